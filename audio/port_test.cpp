@@ -43,7 +43,7 @@ struct AudioPort : testing::Test {
 
 } // namespace
 
-TEST_F(AudioPort, ASilentSoundEndsWithItsFile)
+TEST_F(AudioPort, SoundEndsAfterTheDurationOfItsFile)
 {
     CAudioSound& sound = Create(*Second);
     sound.Play();
@@ -55,7 +55,7 @@ TEST_F(AudioPort, ASilentSoundEndsWithItsFile)
     EXPECT_TRUE(sound.IsPlaying()) << "nobody stopped it";
 }
 
-TEST_F(AudioPort, PlaysAgainButNotWithinAMoment)
+TEST_F(AudioPort, SoundIgnoresPlayCallsInQuickSuccession)
 {
     CAudioSound& sound = Create(*Second);
     sound.Play(1);
@@ -97,7 +97,7 @@ TEST_F(AudioPort, SevenOneShotsOfAKindPlayAtOnce)
 }
 
 // The music of the menus stands first in the list, although a page added its own music earlier.
-TEST_F(AudioPort, OfThePlayListTheLastThatPlaysIsHeard)
+TEST_F(AudioPort, OnlyTheLastPlayingSoundOfThePlayListIsHeard)
 {
     CAudioSound &menus = Create(*MakeResource(5000)), &page = Create(*Second);
     Port->InsertInPlayList(&page);
@@ -114,7 +114,7 @@ TEST_F(AudioPort, OfThePlayListTheLastThatPlaysIsHeard)
     EXPECT_FLOAT_EQ(getLoudness(), loud / 4);
 }
 
-TEST_F(AudioPort, FadesOutForGood)
+TEST_F(AudioPort, FadeInDoesNotCancelAFadeOut)
 {
     CAudioSound& sound = Create(*MakeResource(5000));
     Port->FadeIn(&sound, 1);
@@ -137,7 +137,7 @@ TEST_F(AudioPort, FadesOutForGood)
     EXPECT_TRUE(Port->Sounds.empty());
 }
 
-TEST_F(AudioPort, KindsOfSoundsFollowTheirResources)
+TEST_F(AudioPort, SoundClassDependsOnTheResource)
 {
     const CMwNodRef<CPlugMusic> music = new CPlugMusic;
     MakeResource(1000, music.Get());
@@ -162,7 +162,7 @@ TEST_F(AudioPort, KindsOfSoundsFollowTheirResources)
     EXPECT_EQ(Member<float>(motor, "Rpm"), 2000);
 }
 
-TEST_F(AudioPort, AMoodHasItsBirds)
+TEST_F(AudioPort, MoodPlaysEventSoundsAtTheirMeanPeriod)
 {
     const CMwNodRef<CPlugSoundMood> mood = new CPlugSoundMood;
     MakeResource(1000, mood.Get());
@@ -180,7 +180,7 @@ TEST_F(AudioPort, AMoodHasItsBirds)
 }
 
 // The volume and the pitch of an engine's component follow from the engine's revolutions per minute.
-TEST_F(AudioPort, EnginesMixTheirComponentsBySpeed)
+TEST_F(AudioPort, EngineRpmSetsTheGainAndPitchOfComponents)
 {
     CPlugSoundEngineComponent component;
     component.MaxVolume = 0.8f;
@@ -195,7 +195,7 @@ TEST_F(AudioPort, EnginesMixTheirComponentsBySpeed)
     }
 }
 
-TEST_F(AudioPort, SourcesOfAScenePlayAndEnd)
+TEST_F(AudioPort, SoundSourceHasASoundOnlyWhileItPlays)
 {
     const CMwNodRef<CHmsZone> zone = new CHmsZone;
     const CMwNodRef<CHmsListener> ear = new CHmsListener;
@@ -224,7 +224,7 @@ TEST_F(AudioPort, SourcesOfAScenePlayAndEnd)
 
 // A listener may want the sounds of one car. Then the balance can make the other cars quieter. Otherwise all cars are
 // equally loud.
-TEST_F(AudioPort, BringsOutWhatTheEarIsFor)
+TEST_F(AudioPort, BalanceCanQuietenAllButTheListenersAudioGroup)
 {
     const CMwNodRef<CPlugAudioBalance> balance = new CPlugAudioBalance;
     constexpr u32 kPlayer = CPlugAudioBalance::IndexOf(EAudioBalanceGroup::Player);
@@ -242,7 +242,7 @@ TEST_F(AudioPort, BringsOutWhatTheEarIsFor)
 }
 
 // During a pause, the sounds of the cars are silent, but the fanfare for a medal and the menus are heard.
-TEST_F(AudioPort, APauseSilencesTheSceneAlone)
+TEST_F(AudioPort, PauseSilencesTheSceneButNotTheMenus)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     core->SetGamePaused(true);
@@ -257,7 +257,7 @@ TEST_F(AudioPort, APauseSilencesTheSceneAlone)
 
 // How loud the tyres squeal follows from SkidIntensity, not from the speed. With the values that a new component gets,
 // they are silent up to 0.3 and loudest from 0.9.
-TEST_F(AudioPort, TyresSquealAtAnySpeed)
+TEST_F(AudioPort, TyreSquealDependsOnSkidIntensityNotOnSpeed)
 {
     const CMwNodRef<CPlugSoundSurface> surface = new CPlugSoundSurface;
     const CMwNodRef<CPlugFileSndGen> file = new CPlugFileSndGen;
@@ -274,7 +274,7 @@ TEST_F(AudioPort, TyresSquealAtAnySpeed)
     }
 }
 
-TEST_F(AudioPort, EnginesRunAlsoInReverse)
+TEST_F(AudioPort, EngineWithoutAReverseLoopUsesPositiveRpm)
 {
     const CMwNodRef<CPlugSoundEngine> engine = new CPlugSoundEngine;
     const CMwNodRef<CPlugSoundEngineComponent> component = new CPlugSoundEngineComponent;
@@ -313,7 +313,7 @@ struct HeardScene : AudioPort {
     const CMwNodRef<CHmsSoundSource> Source = new CHmsSoundSource;
 };
 
-TEST_F(HeardScene, SoundsAreWhereAndHowTheirMakerHasSetThem)
+TEST_F(HeardScene, SoundsUseTheirConeRelativePosAndSubSources)
 {
     Second->RolloffFactor = 0;
     const float loud = Play(*Second, {});
@@ -342,7 +342,7 @@ TEST_F(HeardScene, SoundsAreWhereAndHowTheirMakerHasSetThem)
     EXPECT_TRUE(Port->Sounds.empty());
 }
 
-TEST_F(HeardScene, TheRecordingIsThatOfTheDistance)
+TEST_F(HeardScene, DistanceDecidesWhichRecordingPlays)
 {
     const CMwNodRef<CPlugSoundMulti> multi = new CPlugSoundMulti;
     MakeResource(1000, multi.Get());
@@ -361,7 +361,7 @@ TEST_F(HeardScene, TheRecordingIsThatOfTheDistance)
 
 // A variant below 0x10000 chooses a file of the sound by its number; if there are fewer files, the last one. For any
 // other variant, such as the one for a hit on grass, a file is chosen at random, as also with ForceUseRandom.
-TEST_F(HeardScene, RecordingsAreDrawnUnlessOneIsMeant)
+TEST_F(HeardScene, RecordingIsRandomUnlessAVariantSelectsIt)
 {
     const CMwNodRef<CPlugSoundMulti> multi = new CPlugSoundMulti;
     MakeResource(1000, multi.Get());
@@ -385,7 +385,7 @@ TEST_F(HeardScene, RecordingsAreDrawnUnlessOneIsMeant)
 }
 
 // The speed is in km/h, as for the tyres and the wind.
-TEST_F(HeardScene, AnEngineKnowsItsSpeed)
+TEST_F(HeardScene, EngineSoundGetsTheVehicleSpeedInKmh)
 {
     const CMwNodRef<CPlugSoundEngine> engine = new CPlugSoundEngine;
     MakeResource(1000, engine.Get());
@@ -423,7 +423,7 @@ TEST_F(HeardScene, AnEngineIsMuffledUnderWater)
 }
 
 // An engine of recordings that were made with open throttle alone runs also without gas.
-TEST_F(HeardScene, AnEngineNeedsNoRecordingsOfBothKinds)
+TEST_F(HeardScene, EngineLoopsForOpenThrottleAlsoPlayWithoutThrottle)
 {
     const CMwNodRef<CPlugSoundEngine2> engine = new CPlugSoundEngine2;
     engine->Loops = { { 3000, CPlugSoundEngine2::Engine, 1, new CPlugFileSndGen } };
@@ -439,7 +439,7 @@ TEST_F(HeardScene, AnEngineNeedsNoRecordingsOfBothKinds)
 }
 
 // A new sound is created each time, but the same file is never played twice in a row.
-TEST_F(AudioPort, RecordingsFollowEachOther)
+TEST_F(AudioPort, MultiSoundDoesNotRepeatItsLastRecording)
 {
     for (const u32 count : { 2u, 3u }) {
         const CMwNodRef<CPlugSoundMulti> multi = new CPlugSoundMulti;
@@ -461,7 +461,7 @@ TEST_F(AudioPort, RecordingsFollowEachOther)
     }
 }
 
-TEST_F(AudioPort, ASoundOfASceneEndsAndRepeatsAsItsMakerWants)
+TEST_F(AudioPort, SoundsObeyDuplicatesIntervalMinAndFadeStopDuration)
 {
     Second->DuplicatesIntervalMin = 500;
     for (int i = 0; i < 5; ++i)
@@ -500,7 +500,7 @@ TEST_F(AudioPort, ASoundOfASceneEndsAndRepeatsAsItsMakerWants)
     EXPECT_EQ(getLoudness(10), 0);
 }
 
-TEST_F(AudioPort, TheUpperOfTwoEqualBalancesGoesFirst)
+TEST_F(AudioPort, RemoveBalanceRemovesTheLastPushedCopy)
 {
     const CMwNodRef<CPlugAudioBalance> menu = new CPlugAudioBalance, race = new CPlugAudioBalance;
     for (CPlugAudioBalance* balance : { menu.Get(), race.Get(), menu.Get() }) Port->PushBalance(balance);
@@ -514,7 +514,7 @@ TEST_F(AudioPort, TheUpperOfTwoEqualBalancesGoesFirst)
     EXPECT_EQ(Port->CurBalance, race);
 }
 
-TEST_F(AudioPort, ABalanceOfAMomentChangesTheOneThatItFinds)
+TEST_F(AudioPort, TriggeredBalanceScalesOrReplacesThePushedBalance)
 {
     const CMwNodRef<CPlugAudioBalance> title = new CPlugAudioBalance, clip = new CPlugAudioBalance;
     constexpr u32 kMusic = CPlugAudioBalance::IndexOf(EAudioBalanceGroup::Music);
@@ -530,7 +530,7 @@ TEST_F(AudioPort, ABalanceOfAMomentChangesTheOneThatItFinds)
     }
 }
 
-TEST_F(AudioPort, AChangeOfClockEndsBalancesButNoCapture)
+TEST_F(AudioPort, ClockSetBackEndsTriggeredBalancesButNoCapture)
 {
     Port->SetFixedTime(1000000);
     const CMwNodRef<CPlugAudioBalance> race = new CPlugAudioBalance;
@@ -542,7 +542,7 @@ TEST_F(AudioPort, AChangeOfClockEndsBalancesButNoCapture)
     EXPECT_TRUE(Member<u32>(*Port, "IsCapturing"));
 }
 
-TEST_F(AudioPort, IsHeardByThoseInItsZone)
+TEST_F(AudioPort, SoundSourceIsHeardByTheListenerInItsZone)
 {
     const CMwNodRef<CHmsZone> zones[] = { new CHmsZone, new CHmsZone };
     const CMwNodRef<CHmsListener> ears[] = { new CHmsListener, new CHmsListener };
@@ -562,7 +562,7 @@ TEST_F(AudioPort, IsHeardByThoseInItsZone)
     EXPECT_GT(Member<float>(*Port, "CurSoundVolumeRms"), 0) << "the nearest ear is in another zone";
 }
 
-TEST_F(AudioPort, EndsWhateverItsPitchIs)
+TEST_F(AudioPort, SoundWithAnInvalidPitchStillEnds)
 {
     CAudioSound& sound = Create(*Second);
     sound.Pitch = NAN;
@@ -585,7 +585,7 @@ TEST_F(AudioPort, RefusesMusicThatCannotBeDecoded)
     EXPECT_FALSE(Port->CreateSound(music.Get(), EAudioBalanceGroup::Music));
 }
 
-TEST_F(AudioPort, KeepsItsTableInOrder)
+TEST_F(AudioPort, IndexInPortMatchesThePositionInSounds)
 {
     std::mt19937 random(1);
     const CMwNodRef<CPlugSound> resources[] = { Second, MakeResource(50), MakeResource(300) };

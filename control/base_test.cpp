@@ -8,7 +8,7 @@
 #include "tests/fixtures.h"
 
 // New controls and styles are saved to as many bytes as ever.
-TEST(ControlFiles, HoldNewObjectsAsTheyAlwaysDid)
+TEST(ControlFiles, NewControlsKeepTheirStoredForm)
 {
     const struct {
         u32 ClassId;
@@ -33,7 +33,7 @@ TEST(ControlFiles, HoldNewObjectsAsTheyAlwaysDid)
 
 // In old files, a flag could switch off the binding of a control to a member. What was read from such a file must still
 // be saved in a form that can be loaded.
-TEST(ControlFiles, OldFlagsDoNotChangeTheForm)
+TEST(ControlFiles, MemberBindingsOfOldFilesCanBeSavedAgain)
 {
     // The flags of a control without a member, then of one with a member.
     for (const char* flags : { "00 00 00 00", "80 00 00 00" }) {
@@ -62,7 +62,7 @@ TEST(ControlFiles, RefuseStylesOfAnotherClass)
 }
 
 // Files hold a solid that code or a tool has set, not the tree into which a control draws.
-TEST(ControlFiles, HoldOnlySolidsThatWereGiven)
+TEST(ControlFiles, HoldASolidOnlyAfterSetSolid)
 {
     const auto control = CreateControl<CControlFrame>();
     EXPECT_FALSE(Member<bool>(*control, "HasSolid"));
@@ -72,7 +72,7 @@ TEST(ControlFiles, HoldOnlySolidsThatWereGiven)
     EXPECT_TRUE(Member<bool>(*control, "HasSolid"));
 }
 
-TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
+TEST(ControlBase, AlignmentPlacesTheBoxRelativeToTheOrigin)
 {
     const struct {
         EAlignHorizontal Across;
@@ -102,7 +102,7 @@ TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
 // Tests of what one frame of the engine draws, and of where it places controls.
 using ControlLayouts = ControlScene;
 
-TEST_F(ControlLayouts, OneChangeDrawsOnlyWhatHoldsIt)
+TEST_F(ControlLayouts, ChangingAControlRedrawsOnlyThatControl)
 {
     std::vector<CMwNodRef<CTestControl>> all;
     for (int i = 0; i < 10; ++i) {
@@ -160,7 +160,7 @@ TEST_F(ControlLayouts, ChildrenStandWhereTheFramePutsThem)
     EXPECT_TRUE(leaf->GetLocation().Transl.IsNearlyEqual({ 6, 0.5f, -0.02f }));
 }
 
-TEST_F(ControlLayouts, ClipToWhatTheContainersAboveShow)
+TEST_F(ControlLayouts, ClipChildrenAlsoClipsControlsInInnerFrames)
 {
     const auto clipping = [&](CControlFrame& in, const char* id, const GmVec3& position) {
         const auto frame = Add<CControlFrame>(in, id, position);
@@ -200,7 +200,7 @@ TEST_F(ControlLayouts, ClipToWhatTheContainersAboveShow)
 
 using ControlContainers = ControlScene;
 
-TEST_F(ControlContainers, KeepTheirChildrenInOrder)
+TEST_F(ControlContainers, AddMoveAndFindTheirChildren)
 {
     const auto first = Add("Quad"), second = Add("Quad"), third = Add("Quad"), nameless = Add("");
     EXPECT_EQ(second->GetIdName(), "Quad_ 1");
@@ -225,7 +225,7 @@ TEST_F(ControlContainers, KeepTheirChildrenInOrder)
     EXPECT_EQ(FindControlByName(Root.Get(), "Root"), Root.Get());
 }
 
-TEST_F(ControlContainers, OldStatesComeBack)
+TEST_F(ControlContainers, RestoreTheSavedStateOfTheirControls)
 {
     const auto make = [&] {
         const auto frame = CreateControl<CControlFrame>();
@@ -270,7 +270,7 @@ TEST_F(ControlContainers, OldStatesComeBack)
 }
 
 // A copy has controls of its own, and shows the same object in the same style.
-TEST_F(ControlContainers, CopiesShareWhatTheyShow)
+TEST_F(ControlContainers, CopiesShowTheSameMemberInTheSameStyle)
 {
     const auto model = Add<CControlFrame>("Model");
     const auto leaf = Add(*model, "Leaf", { 1, 2, 3 });
@@ -286,7 +286,7 @@ TEST_F(ControlContainers, CopiesShareWhatTheyShow)
     EXPECT_EQ(&copied->GetStyleOrDefault(), &leaf->GetStyleOrDefault());
 }
 
-TEST_F(ControlContainers, ScriptsSayWhyTheyAreRefused)
+TEST_F(ControlContainers, AddControlReportsAnArgumentOfTheWrongClass)
 {
     SMwMemberPath path;
     ASSERT_EQ(path.SetFromText(*Root, "AddControl"), 0);

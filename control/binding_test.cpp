@@ -40,7 +40,7 @@ MW_CLASS_TABLE(CRanges) = {
 };
 // clang-format on
 
-TEST_F(ControlBindings, NumbersAreParts)
+TEST_F(ControlBindings, ValuesCanBeReadAndWrittenAsRatios)
 {
     const CMwNodRef<CRanges> owner = new CRanges;
     const auto control = Add("Slider");
@@ -107,7 +107,7 @@ TEST_F(ControlBindings, EndWithTheOwner)
     EXPECT_FALSE(Root->BindMember(owner.Get(), "Whole")) << "containers show no member";
 }
 
-TEST_F(ControlBindings, EqualValuesTakeNoMemory)
+TEST_F(ControlBindings, UnchangedValuesAllocateNoMemory)
 {
     const CMwNodRef<CRanges> owner = new CRanges;
     for (int i = 0; i < 1000; ++i) Add("")->BindMember(owner.Get(), i % 2 ? "Whole" : "Real");
@@ -117,7 +117,7 @@ TEST_F(ControlBindings, EqualValuesTakeNoMemory)
     EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 }
 
-TEST_F(ControlBindings, ListsAreSeenAsTheyAre)
+TEST_F(ControlBindings, BoundStringListFollowsTheMember)
 {
     const CMwNodRef<CRanges> owner = new CRanges;
     const auto control = Add("List");

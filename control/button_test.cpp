@@ -47,7 +47,7 @@ MW_CLASS_TABLE(CSettings) = {
 };
 // clang-format on
 
-TEST_F(ControlButtons, WorkOnTheirMember)
+TEST_F(ControlButtons, ToggleOrCallTheirMember)
 {
     ASSERT_TRUE(Button->BindMember(Settings.Get(), "IsOn"));
     Frame();
@@ -102,7 +102,7 @@ TEST_F(ControlButtons, SayYesOrNoWithoutALabel)
     EXPECT_EQ(shown(false), u"");
 }
 
-TEST_F(ControlButtons, ShowThePartOfTheirSolidThatFits)
+TEST_F(ControlButtons, ShowThePartOfTheirSolidForTheirState)
 {
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
     for (const char* name : { "ONFOCUS_glow", "off" }) {

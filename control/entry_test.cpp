@@ -69,7 +69,7 @@ MW_CLASS_TABLE(CPlayer) = {
 // clang-format on
 
 // An entry shows a value as a text, and reads what is typed in the same form.
-TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
+TEST_F(ControlEntries, FormatAndParseValues)
 {
     using enum EEntryType;
     const struct {
@@ -118,7 +118,7 @@ TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
 }
 
 // Numbers can be typed with a comma, and with the digits of many scripts.
-TEST_F(ControlEntries, TakeTheNumbersOfAllCountries)
+TEST_F(ControlEntries, AcceptCommasAndDigitsOfOtherScripts)
 {
     const struct {
         const char* Member;
@@ -153,7 +153,7 @@ TEST_F(ControlEntries, TakeTheNumbersOfAllCountries)
     }
 }
 
-TEST_F(ControlEntries, WriteOnlyWhatWasEdited)
+TEST_F(ControlEntries, WriteTheirMemberOnlyAfterAnEditOrReturn)
 {
     const CPlayer before;
     for (const char* member : { "BestTime", "Count", "Share", "Login", "Name", "Place" }) {
@@ -193,7 +193,7 @@ TEST_F(ControlEntries, WriteOnlyWhatWasEdited)
     EXPECT_FALSE(Entry->BindMember(Player.Get(), "IsReady"));
 }
 
-TEST_F(ControlEntries, LeaveRoomForThePointer)
+TEST_F(ControlEntries, PadShortTextsForEasierClicks)
 {
     ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));
     const auto shown = [&](const char16_t* name) {
@@ -225,7 +225,7 @@ TEST_F(ControlEntries, LeaveRoomForThePointer)
 }
 
 // A click sets the cursor to the letter under the pointer, also if the page shows the entry larger or smaller.
-TEST_F(ControlEntries, AreWrittenInAtThePointer)
+TEST_F(ControlEntries, ClickSetsTheCursorToTheClickedLetter)
 {
     ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));
     Entry->MakeStyleUnique();
@@ -258,7 +258,7 @@ TEST_F(ControlEntries, AreWrittenInAtThePointer)
 }
 
 // A text that is being typed is not lost when the entry is drawn anew.
-TEST_F(ControlEntries, GoOnWhenTheyAreDrawnAnew)
+TEST_F(ControlEntries, KeepTheTypedTextWhenRedrawn)
 {
     ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));
     Type(u"ab");
@@ -270,7 +270,7 @@ TEST_F(ControlEntries, GoOnWhenTheyAreDrawnAnew)
 }
 
 // A chat uses `OnEditionEnds` to keep the draft when the player stops typing.
-TEST_F(ControlEntries, GiveTheirDraftAway)
+TEST_F(ControlEntries, OnEditionEndsCanReadTheTypedText)
 {
     Entry->OnEditionEnds = MwBind<&CPlayer::KeepDraft, CControlEntry*>(*Player);
     Type(u"one");
@@ -286,7 +286,7 @@ TEST_F(ControlEntries, GiveTheirDraftAway)
     EXPECT_FALSE(Entry->GetEdition());
 }
 
-TEST(ControlEntryFiles, HoldNewObjectsAsTheyAlwaysDid)
+TEST(ControlEntryFiles, EntrySettingsLoadFromOldAndNewFiles)
 {
     const CMwNodRef<CControlEntry> entry = new CControlEntry, loaded = new CControlEntry;
     EXPECT_EQ(Save(*entry).size(), 176u);

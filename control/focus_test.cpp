@@ -28,7 +28,7 @@ struct ControlFocus : ControlScene {
 
 } // namespace
 
-TEST_F(ControlFocus, IsOneChainFromTheRoot)
+TEST_F(ControlFocus, IsHeldByOneControlAndItsContainers)
 {
     EXPECT_TRUE(FocusControl(*A));
     EXPECT_TRUE(FocusControl(*B));
@@ -50,7 +50,7 @@ TEST_F(ControlFocus, IsOneChainFromTheRoot)
     EXPECT_FALSE(A->HasFocus() || Root->HasFocus());
 }
 
-TEST_F(ControlFocus, StaysOneChainWhateverHappens)
+TEST_F(ControlFocus, StaysConsistentAfterRandomChanges)
 {
     std::mt19937 random(1);
     std::vector<CMwNodRef<CControlBase>> all = { A.Get(), B.Get(), C.Get(), Inner.Get() };
@@ -101,7 +101,7 @@ TEST_F(ControlFocus, StaysOneChainWhateverHappens)
 }
 
 // The command for a lost focus may give the focus to another control.
-TEST_F(ControlFocus, MayBePassedOnWhileItIsLost)
+TEST_F(ControlFocus, FocusLostCommandMayFocusAnotherControl)
 {
     const auto passTo = [](CControlBase& from, CControlBase& to) {
         from.ClearCommand(kCommandFocusLost);
@@ -121,7 +121,7 @@ TEST_F(ControlFocus, MayBePassedOnWhileItIsLost)
     }
 }
 
-TEST_F(ControlFocus, ThePointerGivesItAndOnePressActs)
+TEST_F(ControlFocus, PointerFocusesAControlAndAPressRunsItsAction)
 {
     B->AddFastCallCommand(kCommandAction, MwBind<&ControlFocus::CountAction>(*this));
     EXPECT_FALSE(B->AddFastCallCommand(kCommandAction, MwBind<&ControlFocus::CountAction>(*this))) << "it has one";

@@ -70,7 +70,7 @@ TEST_F(AnimatedFrames, BeginAnewAfterAReset)
     EXPECT_EQ(FramesUntil(true), 2000u) << "stopped by hand";
 }
 
-TEST_F(AnimatedFrames, KeepWhatOthersMove)
+TEST_F(AnimatedFrames, AlsoScrollControlsAddedWhileScrolling)
 {
     const GmVec3 home = Children[0]->GetLocation().Transl;
     Scrolling->StartScroll(0.5f, 0, 1);
@@ -86,7 +86,7 @@ TEST_F(AnimatedFrames, KeepWhatOthersMove)
     EXPECT_EQ(Children[0]->GetLocation().Transl, home);
 }
 
-TEST_F(AnimatedFrames, HideAtOnce)
+TEST_F(AnimatedFrames, HideWithoutWaitingForTheHidingEffect)
 {
     const CMwNodRef<CControlStyle> style = new CControlStyle;
     style->EffectMaster = new CControlEffectMaster;
@@ -103,7 +103,7 @@ TEST_F(AnimatedFrames, HideAtOnce)
     }
 }
 
-TEST_F(AnimatedFrames, StyledOnesGiveTheirSheetAsTheRoot)
+TEST_F(AnimatedFrames, StyledFramesUseTheirStyleSheetOnlyAsRoot)
 {
     const CMwNodRef<CControlFrameStyled> styled = CreateControl<CControlFrameStyled>();
     styled->StyleSheet = new CControlStyleSheet;

@@ -31,7 +31,7 @@ struct ControlLabels : ControlScene {
 } // namespace
 
 // New controls are saved to as many bytes as ever.
-TEST(PlainControlFiles, HoldNewObjectsAsTheyAlwaysDid)
+TEST(PlainControlFiles, NewControlsKeepTheirStoredForm)
 {
     const std::pair<u32, size_t> cases[] = { { ClassIdOf<CControlLabel>, 148 },
                                              { ClassIdOf<CControlQuad>, 168 },
@@ -50,7 +50,7 @@ TEST(PlainControlFiles, HoldNewObjectsAsTheyAlwaysDid)
 }
 
 // Names that players have typed are not translated, and keep what stands between two bars at their beginning.
-TEST_F(ControlLabels, ShowWhatSomebodyHasTyped)
+TEST_F(ControlLabels, ShowUserTextsUntranslated)
 {
     const CClassicI18n before = CClassicI18n::s_Instance;
     CClassicI18n::s_Instance.SetDictionary({ { u"Open", u"Ouvrir" } }, "fr");
@@ -66,7 +66,7 @@ TEST_F(ControlLabels, ShowWhatSomebodyHasTyped)
     CClassicI18n::s_Instance = before;
 }
 
-TEST_F(ControlLabels, KnowTheirLinesBeforeTheyAreSeen)
+TEST_F(ControlLabels, CountTheirLinesWithoutBeingShown)
 {
     const auto label = AddLabel(u"a\nb\nc");
     label->MaxLine = 0;
@@ -125,7 +125,7 @@ TEST_F(ControlLabels, TakeTheSizeOfTheirText)
     EXPECT_TRUE(label->IsReadOnly);
 }
 
-TEST_F(ControlLabels, ShowPicturesInTheirProportions)
+TEST_F(ControlLabels, ShowBitmapsInProportionUnlessASizeIsSet)
 {
     const auto label = AddLabel(u"abc");
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
@@ -147,7 +147,7 @@ TEST_F(ControlLabels, ShowPicturesInTheirProportions)
 }
 
 // The oldest labels hold their font and colour themselves, not in a style.
-TEST_F(ControlLabels, OldOnesHaveALookOfTheirOwn)
+TEST_F(ControlLabels, LabelsFromOldFilesGetTheirOwnStyle)
 {
     const auto label = AddLabel(u"");
     Frame(), Frame();

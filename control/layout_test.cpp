@@ -30,7 +30,7 @@ TEST(ControlLayout, PutsAChildIntoItsCell)
     }
 }
 
-TEST(ControlLayout, OldOnesUseTheWholeCell)
+TEST(ControlLayout, LayoutsFromOldFilesUseTheWholeCell)
 {
     CControlLayout layout;
     ASSERT_TRUE(Load(layout, "00 C0 00 07  02 00 00 00  01 00 00 00  00 00 80 3F  00 00 00 40  01 DE CA FA"));
@@ -40,7 +40,7 @@ TEST(ControlLayout, OldOnesUseTheWholeCell)
     EXPECT_EQ(layout.RatioVertical, 1);
 }
 
-TEST(ControlLayout, IsSavedAsItWas)
+TEST(ControlLayout, NewLayoutKeepsItsStoredForm)
 {
     const std::string file =
         "01 C0 00 07 01 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 80 3F 00 00 80 3F 01 DE CA FA";

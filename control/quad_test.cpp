@@ -32,7 +32,7 @@ struct ControlQuads : ControlScene {
 
 } // namespace
 
-TEST_F(ControlQuads, LeanAsTheirStyleSays)
+TEST_F(ControlQuads, UseTheSkewOfTheirStyle)
 {
     const auto corner = [&](u32 tree, u32 vertex) { return Shown(tree)->GetVertexArray()[vertex].Pos; };
     const auto isAt = [](GmVec2 place, float x, float y) {
@@ -84,7 +84,7 @@ TEST_F(ControlQuads, HaveAGradient)
     EXPECT_EQ(Shown(1)->GetVertexArray()[0].Color, (GmVec4{ 0, 0, 0, 0 }));
 }
 
-TEST_F(ControlQuads, ShowTheIconOfTheirState)
+TEST_F(ControlQuads, ShowTheirIconInsteadOfFillAndLines)
 {
     const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
     icons->SetWantedCount(kIconStateCount);
@@ -99,7 +99,7 @@ TEST_F(ControlQuads, ShowTheIconOfTheirState)
 }
 
 // Older files hold a second size, which counts for controls without a box.
-TEST_F(ControlQuads, OldOnesTakeTheirSizeWhenTheyAreDrawn)
+TEST_F(ControlQuads, QuadsFromOldFilesGetTheirSizeWhenDrawn)
 {
     const CMwNodRef<CControlQuad> quad = CreateControl<CControlQuad>();
     quad->Box = {};

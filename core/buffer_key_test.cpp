@@ -9,7 +9,7 @@ static CFastBufferKey<SFastKey<u32>> Track(std::initializer_list<float> times)
     return track;
 }
 
-TEST(KeyTimes, SpansAroundATime)
+TEST(KeyTimes, FindTheKeysAroundATime)
 {
     const auto track = Track({ 0, 1, 2, 2, 5 });
     const struct {

@@ -6,7 +6,7 @@
 
 #include <random>
 
-TEST(CameraKeys, ComeBackFromTheirLocation)
+TEST(CameraKeys, SetFromLocationRestoresTheKey)
 {
     std::mt19937 random(1);
     std::uniform_real_distribution<float> turn(-3.1f, 3.1f), pitch(-1.56f, 1.56f);
@@ -28,7 +28,7 @@ TEST(CameraKeys, ComeBackFromTheirLocation)
     EXPECT_EQ(down.Roll, 0);
 }
 
-TEST(CameraKeys, OrbitTheirTarget)
+TEST(CameraKeys, OrbitalKeysConvertToFreeKeysAndInterpolate)
 {
     const SCameraOrbitalKey key = { 10, 0.5f, 0.3f, { 1, 2, 3 } };
     EXPECT_LT(Length(key.GetLocation().Transl - key.GetFreeKey().GetLocation().Transl), 1e-5f);
@@ -38,7 +38,7 @@ TEST(CameraKeys, OrbitTheirTarget)
     EXPECT_NEAR(between.Yaw, 3.0707963f, 1e-6f);
 }
 
-TEST(CameraKeys, TakeWhatOnlyOneLensSets)
+TEST(CameraKeys, InterpolationTakesDistancesThatOnlyOneLensSets)
 {
     SCameraLens a, b, between;
     a.NearZ = 1;

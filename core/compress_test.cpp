@@ -22,7 +22,7 @@ class CUnseekable : public CClassicBufferMemory {
     bool IsSeekable() const override { return false; }
 };
 
-TEST(CompressedBlocks, OfOneFileShareItsBudget)
+TEST(CompressedBlocks, ShareTheMemoryBudgetOfTheirFile)
 {
     constexpr u32 kSize = 40000, kCount = 4;
     CClassicBufferMemory file;
@@ -57,7 +57,7 @@ TEST(LzoBlocks, GiveBackTheirData)
     }
 }
 
-TEST(LzoBlocks, DamagedOnesGiveNothingAndSayWhy)
+TEST(LzoBlocks, DamagedBlocksFailAndLogTheReason)
 {
     const struct {
         const char *Block, *Log;
@@ -76,7 +76,7 @@ TEST(LzoBlocks, DamagedOnesGiveNothingAndSayWhy)
     }
 }
 
-TEST(Zlib, GivesBackItsData)
+TEST(Zlib, InflateRestoresDeflatedData)
 {
     const std::vector<u8> data = RandomBytes(200000), dictionary(data.begin(), data.begin() + 30000);
     for (EZlib form : { EZlib::Stream, EZlib::Gzip, EZlib::Raw }) {
@@ -91,7 +91,7 @@ TEST(Zlib, GivesBackItsData)
     }
 }
 
-TEST(Zlib, BlocksInsideAnArchive)
+TEST(Zlib, BlocksInArchivesHaveTheirOwnNameTable)
 {
     CMwId name("Sky"), inner("Sky");
     std::vector<float> weights(1000, 0.5f);
@@ -120,7 +120,7 @@ TEST(Zlib, BlocksInsideAnArchive)
     EXPECT_THROW(archiveAll(CClassicArchive(buffer, CClassicArchive::Reads)), CClassicBufferException);
 }
 
-TEST(Zlib, Checksums)
+TEST(Zlib, ComputesCrc32OfBytesAndStreams)
 {
     CClassicBufferMemory text(Hex("31 32 33 34 35 36 37 38 39"));
     EXPECT_EQ(ComputeCrc32(text.Bytes), 0xCBF43926);

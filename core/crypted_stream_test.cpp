@@ -11,7 +11,7 @@ static std::vector<u8> Numbers(u32 count)
     return bytes;
 }
 
-TEST(CryptedStreams, GiveBackTheirData)
+TEST(CryptedStreams, ReadBackTheirDataWithTheRightKey)
 {
     const std::vector<u8> key(16, 0x5A), wrong(16, 0x5B);
     for (const auto mode : { CClassicBufferCrypted::Chained, CClassicBufferCrypted::Counted })
@@ -35,7 +35,7 @@ TEST(CryptedStreams, GiveBackTheirData)
         }
 }
 
-TEST(CryptedStreams, CountedOnesAreReadFromAnywhere)
+TEST(CryptedStreams, CountedStreamsReadFromAnyPosition)
 {
     const std::vector<u8> key(16, 0x5A), data = Numbers(1000);
     CClassicBufferMemory file;
@@ -67,7 +67,7 @@ struct CSmallDisk : CClassicBufferMemory {
 };
 } // namespace
 
-TEST(CryptedStreams, TellOfAFullDisk)
+TEST(CryptedStreams, ReportAFullDisk)
 {
     using enum CClassicBufferCrypted::EMode;
     const std::vector<u8> data = Numbers(256);
@@ -80,7 +80,7 @@ TEST(CryptedStreams, TellOfAFullDisk)
     }
 }
 
-TEST(CryptedStreams, Containers)
+TEST(CryptedStreams, ContainersAreSaltedAndReadBack)
 {
     const std::vector<u8> data = Numbers(1000);
     CClassicBufferMemory plain, first, second;

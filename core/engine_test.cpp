@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Engines, ShutDownInReverse)
+TEST(Engines, ShutDownInReverseOrderOfRegistration)
 {
     static std::string s_Order;
     struct CNoted : CMwEngine {

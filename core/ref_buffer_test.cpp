@@ -30,7 +30,7 @@ TEST(RefBuffers, KeepNodesOfOneClass)
     EXPECT_EQ(list.GetCount(), 0u);
 }
 
-TEST(RefBuffers, HoldTheirNodesOnlyWhenAsked)
+TEST(RefBuffers, CountReferencesOnlyWithUseAddRefRelease)
 {
     const s32 before = CMwNod::s_LiveCount;
     CMwRefBuffer list;

@@ -22,7 +22,7 @@ TEST(StatsValue, SummarisesItsSamples)
     EXPECT_EQ(Member<float>(stats, "Max"), 0);
 }
 
-TEST(StatsValue, LeavesOutWhatDoesNotCount)
+TEST(StatsValue, MedianLeavesOutExtremeSamples)
 {
     CMwStatsValue stats;
     stats.ComputeMedian = stats.ComputeDeviatedMean = true;

@@ -29,7 +29,7 @@ TEST(FuncCurves, BlendBetweenTheirCurves)
     EXPECT_EQ(copy.Evaluate(0.5f, 5, 0), 7.5f);
 }
 
-TEST(FuncCurves, ToolsSeeTheirColumns)
+TEST(FuncCurves, ToolsAddAndRemoveItemsThroughXs)
 {
     CFuncCurvesReal curves;
     const float x = 3;

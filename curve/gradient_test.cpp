@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(FuncGradient, OlderFilesHoldScreenColours)
+TEST(FuncGradient, ConvertsSrgbColoursOfOlderFiles)
 {
     std::string file = "00 80 03 05 ";
     for (u32 i = 0; i < 14; ++i) file += "00 00 00 3F "; // each number is 0.5
@@ -38,7 +38,7 @@ TEST(FuncGradient, BlendsFromKeyToKey)
     EXPECT_EQ(gradient.Evaluate(1), (GmColor{ 0, 0, 1 }));
 }
 
-TEST(FuncEnvelope, RisesFallsAndSwings)
+TEST(FuncEnvelope, InterpolatesKeysAndAddsModulation)
 {
     CFuncEnvelope envelope;
     envelope.KeyFrameValue1 = envelope.KeyFrameValue2 = 1;
@@ -53,7 +53,7 @@ TEST(FuncEnvelope, RisesFallsAndSwings)
     EXPECT_NEAR(envelope.Evaluate(0.25f), 0, 1e-6f);
 }
 
-TEST(FuncColor, TheResultFollowsWhatIsWritten)
+TEST(FuncColor, OutColorFollowsBlendAndColors)
 {
     CFuncColor func;
     EXPECT_EQ(func.SetMemberText("Blend", u"1.7"), kParamDone);

@@ -19,7 +19,7 @@ static CMwNodRef<CFuncKeysPath> MakePath(EFuncPathDrawMode mode, std::initialize
     return path;
 }
 
-TEST(FuncKeysPath, StoresTurnsWithTheirRealPartFirst)
+TEST(FuncKeysPath, StoresQuaternionsWithWFirst)
 {
     constexpr const char* kPose = R"(
         01 20 00 05  01 00 00 00  00 00 00 00
@@ -40,7 +40,7 @@ TEST(FuncKeysPath, StoresTurnsWithTheirRealPartFirst)
     EXPECT_EQ(ToHex(Save(copy)), ToHex(Save(*path)));
 }
 
-TEST(FuncKeysPath, KeysAreReplacedWhole)
+TEST(FuncKeysPath, InsertKeyReplacesTheWholeKeyAtItsTime)
 {
     const auto path = MakePath(Line, { {}, { 1, 0, 0 } });
     path->InsertKey({ 0.999996f, { 2, 0, 0 }, {}, { 0, 1, 0 } });
@@ -55,7 +55,7 @@ TEST(FuncKeysPath, KeysAreReplacedWhole)
     EXPECT_EQ(path->EvaluateLocation(2), GmIso4());
 }
 
-TEST(FuncKeysPath, KindsOfCurves)
+TEST(FuncKeysPath, DrawModeSelectsTheKindOfCurve)
 {
     const struct {
         EFuncPathDrawMode Mode;
@@ -89,7 +89,7 @@ TEST(FuncKeysPath, BetaSplinesWeighFourKeys)
 }
 
 // Before an object sets off, it waits where the curve begins, and after it has arrived, it stays where the curve ends.
-TEST(FuncKeysPath, NothingJumpsAtTheEnds)
+TEST(FuncKeysPath, PositionIsContinuousAtBothEnds)
 {
     for (u32 mode = 0; mode <= u32(Hermite); ++mode) {
         const auto path = MakePath(EFuncPathDrawMode(mode), { {}, { 6, 0, 0 }, { 12, 0, 0 } });
@@ -102,7 +102,7 @@ TEST(FuncKeysPath, NothingJumpsAtTheEnds)
 }
 
 // With UseTangentOrientation, an object on a path of one of these kinds looks in the direction in which it moves.
-TEST(FuncKeysPath, DirectionsFollowTheCurve)
+TEST(FuncKeysPath, TangentOrientationFollowsTheCurve)
 {
     for (EFuncPathDrawMode mode : { Line, BSplineBias, BezierSpline, BetaSpline }) {
         const auto path = MakePath(mode, { {}, { 1, 0, 0 }, { 2, 1, 1 }, { 2, 1, 3 } });
@@ -117,7 +117,7 @@ TEST(FuncKeysPath, DirectionsFollowTheCurve)
     }
 }
 
-TEST(FuncKeysPath, ExtremeSkewGivesPlaces)
+TEST(FuncKeysPath, ExtremeSkewGivesValidLocations)
 {
     const auto path = MakePath(BetaSpline, { {}, { 1, 0, 0 }, { 1, 1, 0 } });
     for (u32 key : { 0, 1, 2 }) path->Track.Keys[key].Rot = key == 1 ? GmQuat().SetRotY(kPi) : GmQuat();

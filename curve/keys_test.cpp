@@ -61,7 +61,7 @@ TEST(FuncKeys, CurvesInterpolate)
     EXPECT_EQ(MakeCurve({})->Evaluate(1), 0);
 }
 
-TEST(FuncKeys, LongCurvesFindTheSpanThatAWalkFinds)
+TEST(FuncKeys, FindTheSameSpanAsAPlainSearch)
 {
     CFuncKeysReal curve;
     for (u32 i = 0; i < 41; ++i) curve.AppendKey({ float(i * 2 / 3) }); // some keys share their time
@@ -122,7 +122,7 @@ TEST(FuncKeys, ToolsAddAndRemoveWholeKeys)
     EXPECT_TRUE(SaveFile(*curve).empty());
 }
 
-TEST(FuncKeys, AWayHasALength)
+TEST(FuncKeys, GetLengthMeasuresThePathOfTheKeys)
 {
     CFuncKeysTrans way;
     for (u32 i = 0; i < 3; ++i) way.AppendKey({ float(i), { float(i), 0, 0 } });
@@ -158,7 +158,7 @@ TEST(FuncPlug, CyclesStaySmoothHoweverLongTheProgramRuns)
     }
 }
 
-TEST(FuncKeys, ListsOfRealsAreLimited)
+TEST(FuncKeys, FilesWithTooManyRealsPerKeyFail)
 {
     const auto chunks = [](const std::string& count) {
         return "01 20 00 05  00 00 00 00  00 A0 02 05 " + count + " 00 00 00 00  01 DE CA FA";

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(FuncClouds, TheirProfileHasTwoPoints)
+TEST(FuncClouds, ProfileKeepsItsFirstTwoPoints)
 {
     CFuncCloudsParam param;
     ASSERT_TRUE(Load(param, R"(01 60 04 05  03 00 00 00  00 00 80 3F  00 00 00 40
@@ -16,7 +16,7 @@ TEST(FuncClouds, TheirProfileHasTwoPoints)
     EXPECT_EQ(param.Points[1].Height, 7);
 }
 
-TEST(FuncClouds, OlderFilesHoldTheirSpeedInMetresPerSecond)
+TEST(FuncClouds, SpeedOfOlderFilesIsConvertedToKnots)
 {
     for (const auto& [chunk, speed] : { std::pair("01", 97.192f), { "04", 50.f } }) {
         CFuncClouds clouds;

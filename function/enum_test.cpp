@@ -13,7 +13,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(FuncEnum, ValuesKeepTheirCells)
+TEST(FuncEnum, ValuesKeepTheirAtlasRows)
 {
     CFuncEnum func;
     for (u32 i = 0; i < 3; ++i) {
@@ -33,7 +33,7 @@ TEST(FuncEnum, ValuesKeepTheirCells)
     EXPECT_EQ(func.WantedCount, 1u);
 }
 
-TEST(FuncEnum, ReadsItsFirstFiles)
+TEST(FuncEnum, ReadsTheOldestFileFormat)
 {
     CFuncEnum func;
     ASSERT_TRUE(
@@ -57,7 +57,7 @@ static GmRect GetTexels(const CPlugTree& quad, u32 layer = 0)
     return { uvs[0].x * 8, uvs[0].y * 4, uvs[3].x * 8, uvs[3].y * 4 };
 }
 
-TEST(FuncEnum, ShowsTheCellOfAValue)
+TEST(FuncEnum, ShowsTheAtlasCellOfAValue)
 {
     CFuncEnum func;
     func.AtlasX = 4;
@@ -107,7 +107,7 @@ TEST(FuncEnum, ShowsANamedPictureInItsProportions)
     }
 }
 
-TEST(FuncEnum, FitsACopyOfASolid)
+TEST(FuncEnum, ScalesACopyOfASolidToTheWantedSize)
 {
     const auto solid = CreateSolidFromVisual(*MakeSurface(4, 4, TorusAt), *new CPlugShaderApply);
     solid->GetTree()->SetLocation({ GmMat3().SetRotYQuarterTurns(1), {} });

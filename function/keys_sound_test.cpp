@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(FuncKeys, SoundsShowTheirLengthAndFile)
+TEST(FuncKeys, SoundKeysGiveTheirDurationAndFileName)
 {
     CFuncKeysSound keys;
     keys.AppendKey({ 0, new CPlugSound });

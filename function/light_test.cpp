@@ -36,7 +36,7 @@ TEST(FuncLight, ColoursComeFromAnImage)
     }
 }
 
-TEST(FuncLight, HoldsAFlickeringIntensity)
+TEST(FuncLight, FlickeringIntensityIsHeldWhileNoTimePasses)
 {
     GxLight light;
     CFuncStateRef state;

@@ -37,7 +37,7 @@ bool FindPath(CPfmMesh& mesh, const GmVec3& from, const GmVec3& to, FPath* path)
 
 } // namespace
 
-TEST(PathMesh, FlatWaysAreStraight)
+TEST(PathMesh, PathsOnFlatGroundAreStraight)
 {
     CPfmMesh strip = MakeField(5, 1);
     FPath path;
@@ -50,7 +50,7 @@ TEST(PathMesh, FlatWaysAreStraight)
     EXPECT_EQ(path.size(), 2u);
 }
 
-TEST(PathMesh, WaysBendWithTheGround)
+TEST(PathMesh, PathsBendWhereTheSlopeBegins)
 {
     CPfmMesh strip = MakeField(6, 1, {}, [](u32 x) { return x > 3 ? float(x - 3) : 0.f; });
     FPath path;
@@ -60,7 +60,7 @@ TEST(PathMesh, WaysBendWithTheGround)
     }));
 }
 
-TEST(PathMesh, WaysLeadAroundHoles)
+TEST(PathMesh, PathsLeadAroundHoles)
 {
     u32 random = 1;
     const auto isHole = [](u32 x, u32 z) { return x * 7 % 5 == 1 && z * 3 % 4 > 1; };

@@ -34,7 +34,7 @@ TEST(FuncPuffLull, CellsDriftWithTheWindAndFade)
     EXPECT_LT(Distance(cell.Display[1], SPuffLullCell::SPatch({ 0.25f, { 464.645f, 214.645f }, 50 })), 1e-2f);
 }
 
-TEST(FuncPuffLull, LifetimesAreTexts)
+TEST(FuncPuffLull, LifetimesAreEditedAsHoursAndMinutes)
 {
     CFuncPuffLull func;
     const std::pair<const char16_t*, u32> cases[] = { { u"soon", 60'000 },

@@ -26,7 +26,7 @@ static CMwNodRef<CFuncShaderLayerUV> MakeFunc(CFuncShaderLayerUV::ESignalType ty
     return func;
 }
 
-TEST(FuncShaderLayerUV, MovesTheTexture)
+TEST(FuncShaderLayerUV, SignalTypesTransformTheTexture)
 {
     using enum CFuncShaderLayerUV::ESignalType;
     const struct {
@@ -67,7 +67,7 @@ TEST(FuncShaderLayerUV, MovesTheTexture)
 }
 
 // Most signal types have a chunk of their own. Of these chunks, only that of the current type is written.
-TEST(FuncShaderLayerUV, StoresItsTypeAlone)
+TEST(FuncShaderLayerUV, StoresOnlyTheChunkOfItsSignalType)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::Rotate);
     const std::string file = ToHex(Save(*func));
@@ -86,7 +86,7 @@ TEST(FuncShaderLayerUV, StoresItsTypeAlone)
 
 // A text file holds the members of all signal types. "Amplitude" and the two angles are the same numbers, which must
 // not change when all of these members are loaded.
-TEST(FuncShaderLayerUV, MembersThatShareANumberLeaveItAlone)
+TEST(FuncShaderLayerUV, LoadingTheAnglesKeepsTheAmplitude)
 {
     const auto scroll = MakeFunc(CFuncShaderLayerUV::TransLinear);
     for (const auto& [member, text] : { std::pair("Amplitude", u"1 0"), { "AngleStart", u"1" }, { "AngleEnd", u"0" } })
@@ -94,7 +94,7 @@ TEST(FuncShaderLayerUV, MembersThatShareANumberLeaveItAlone)
     EXPECT_EQ(Member<GmVec2>(*scroll, "Amplitude"), (GmVec2{ 1, 0 }));
 }
 
-TEST(FuncShaderLayerUV, OldOnesLearnTheNameOfTheirLayer)
+TEST(FuncShaderLayerUV, ConvertsTheLayerIndexOfOldFilesToItsName)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::Rotate);
     ASSERT_TRUE(Load(*func, "02 50 01 05  00 00 00 00  00 00 80 3F  04 00 00 00  01 DE CA FA"));
@@ -120,7 +120,7 @@ TEST(FuncShaderLayerUV, OldOnesLearnTheNameOfTheirLayer)
     EXPECT_EQ(*static_cast<const u32*>(value.Ptr), 1u);
 }
 
-TEST(FuncShaderLayerUV, KeepsItsBitmapApartFromItsNumbers)
+TEST(FuncShaderLayerUV, ChangingTheOffsetKeepsBitmapCopy)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::CopySubTexture);
     const CMwNodRef<CPlugBitmap> bitmap(new CPlugBitmap);
@@ -134,7 +134,7 @@ TEST(FuncShaderLayerUV, KeepsItsBitmapApartFromItsNumbers)
 }
 
 // "Base" shares its memory with the number of sub-textures. If a tool sets it to 0, that number counts as 1.
-TEST(FuncShaderLayerUV, NoSubTexturesAreOne)
+TEST(FuncShaderLayerUV, ZeroSubTexturesCountAsOne)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::TransSubTexture);
     func->SetMemberText("Base", u"0 0");
@@ -144,7 +144,7 @@ TEST(FuncShaderLayerUV, NoSubTexturesAreOne)
     EXPECT_EQ(shader->BitmapApply[0]->TexCoordTransform, (CFastBuffer<float>{ 1, 0, 0, 1, 0, 0 }));
 }
 
-TEST(FuncShaderLayerUV, AsksForThePictureThatItsLayerIsToShow)
+TEST(FuncShaderLayerUV, RequestsTheSubTextureToCopyOrBlend)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::CopySubTexture);
     const CMwNodRef<CPlugBitmap> pictures(new CPlugBitmap), shown(new CPlugBitmap);
@@ -182,7 +182,7 @@ TEST(FuncShaderLayerUV, AsksForThePictureThatItsLayerIsToShow)
     EXPECT_EQ(pictures->Image->Layout().Width, 16u);
 }
 
-TEST(FuncShaders, HoldNeitherThemselvesNorOneTwice)
+TEST(FuncShaders, ContainNeitherThemselvesNorDuplicates)
 {
     const CMwNodRef<CFuncShaders> funcs(new CFuncShaders);
     const auto layer = MakeFunc(CFuncShaderLayerUV::TransLinear);
@@ -214,7 +214,7 @@ TEST(FuncShaders, HoldNeitherThemselvesNorOneTwice)
 }
 
 // When a list of functions is loaded, the functions of lists inside it take their place, each only once.
-TEST(FuncShaders, ListsWithinAListGiveItTheirFunctions)
+TEST(FuncShaders, InnerListsAreFlattenedWhenLoaded)
 {
     const CMwNodRef<CFuncShaders> outer(new CFuncShaders), inner(new CFuncShaders);
     inner->AddFunc(new CFuncShaderFxFactor);

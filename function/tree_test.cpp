@@ -29,7 +29,7 @@ TEST(FuncTree, OneFunctionMovesSeveralTrees)
     EXPECT_FLOAT_EQ(second->Location.RotL2C1, -0.008f);
 }
 
-TEST(FuncTree, TurnsAndMoves)
+TEST(FuncTree, RotatesAndTranslatesTrees)
 {
     const auto tree = MakeTree({ 1, 0, 0 });
     CFuncStateRef state;
@@ -51,7 +51,7 @@ TEST(FuncTree, TurnsAndMoves)
     }
 }
 
-TEST(FuncTree, ShowsFramesInTurn)
+TEST(FuncTree, ShowsSubVisualsInSequence)
 {
     const struct {
         u32 Start, End;

@@ -19,7 +19,7 @@ static CMwNodRef<CPlugVisualIndexedTriangles> MakeFlag()
     return flag;
 }
 
-TEST(FuncVisual, ShiversOnceAFrame)
+TEST(FuncVisual, ShiverMovesVerticesOncePerFrame)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     const auto flag = MakeFlag();
@@ -53,7 +53,7 @@ TEST(FuncVisual, ShiversOnceAFrame)
     EXPECT_EQ(flag->GetVertexArray()[1].Pos.z, 0);
 }
 
-TEST(FuncVisual, FilesHoldTheFlagAtRest)
+TEST(FuncVisual, ShiveringVisualIsSavedAtRest)
 {
     const auto flag = MakeFlag(), loaded = MakeFlag();
     CFuncVisualShiver shiver;
@@ -68,7 +68,7 @@ TEST(FuncVisual, FilesHoldTheFlagAtRest)
     EXPECT_EQ(flag->GetVertexArray()[1].Pos.z, waving);
 }
 
-TEST(FuncVisual, GoesThroughItsShapes)
+TEST(FuncVisual, BlendShapeWeightsFollowTheKeys)
 {
     const auto face = MakeFlag();
     const CMwNodRef<CPlugBlendShapes> shapes(new CPlugBlendShapes);

@@ -7,7 +7,7 @@
 #include <gtest/gtest.h>
 
 // The first files held one fog and one sea, and no clouds.
-TEST(FuncWeather, ReadsTheFirstFiles)
+TEST(FuncWeather, ReadsTheOldestFileFormat)
 {
     CFuncWeather weather;
     ASSERT_TRUE(Load(weather, R"(
@@ -24,7 +24,7 @@ TEST(FuncWeather, ReadsTheFirstFiles)
     EXPECT_TRUE(weather.FuncClouds);
 }
 
-TEST(FuncWeather, BothFogsAreOfOneKind)
+TEST(FuncWeather, BothFogsShareOneFormula)
 {
     CFuncWeather weather;
     EXPECT_EQ(weather.SetMemberText("FogFormula", u"Exp2"), kParamDone);

@@ -23,7 +23,7 @@ TEST(Calendar, FindsTheEventsOfADay)
     }
 }
 
-TEST(Calendar, KeepsTheDateWhenATextIsNone)
+TEST(Calendar, KeepsTheDateWhenTheTextIsInvalid)
 {
     CGameCalendarEvent event;
     const auto write = [&](const char16_t* text) {

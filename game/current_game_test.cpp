@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(CurrentGame, IsTheApplicationsWhileThatIsThere)
+TEST(CurrentGame, ReturnsTheInstanceMadeCurrentWhileItExists)
 {
     const SCurrentGame& none = CurrentGame();
     {

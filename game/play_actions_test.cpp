@@ -28,7 +28,7 @@ TEST(PlayActions, AreRegisteredOnce)
     EXPECT_EQ(GetPlayAction("_CameraYAxis")->Kind, EInputValueKind::RelativeAxis);
 }
 
-TEST(PlayActions, ThoseOfTheParentStay)
+TEST(PlayActions, AreNotAddedIfTheParentConfigHasThem)
 {
     const SInputDesc other = { .Name = "Snapshot", .DeviceIndex = 0, .ObjectIndex = 7 };
     const CMwNodRef<CInputBindingsConfig> config = new CInputBindingsConfig;

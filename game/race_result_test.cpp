@@ -21,7 +21,7 @@ static SGameCtnGhostRaceResult Read(std::vector<u8> bytes)
     return result;
 }
 
-TEST(RaceResult, CompactFormCountsBackFromTheEnd)
+TEST(RaceResult, CompactFormStoresCheckpointsAsTimeDifferences)
 {
     SGameCtnGhostRaceResult result;
     result.RaceTime = 5000;
@@ -33,7 +33,7 @@ TEST(RaceResult, CompactFormCountsBackFromTheEnd)
 }
 
 // Results with values that the compact form cannot hold are written in the plain form.
-TEST(RaceResult, NothingIsCut)
+TEST(RaceResult, UsesThePlainFormIfTheCompactOneIsTooSmall)
 {
     constexpr u32 kDay = 24 * 60 * 60 * 1000;
     SGameCtnGhostRaceResult results[7];
@@ -51,7 +51,7 @@ TEST(RaceResult, NothingIsCut)
     }
 }
 
-TEST(RaceResult, DamagedOnesAreRefusedWhole)
+TEST(RaceResult, RefusesDamagedData)
 {
     const char* const damaged[] = {
         "01 00 00 00  88 13 00 00  00 00  FF FF  03 00  E8 03 00 00", // has one of its three times
@@ -63,7 +63,7 @@ TEST(RaceResult, DamagedOnesAreRefusedWhole)
     for (const char* bytes : damaged) EXPECT_THROW(Read(Hex(bytes)), CClassicBufferException) << bytes;
 }
 
-TEST(RaceResult, NewerOnesAreLeftOut)
+TEST(RaceResult, SkipsResultsOfNewerVersions)
 {
     CClassicBufferMemory buffer(Hex("02 00 00 00  88 13 00 00"));
     CClassicArchive archive(buffer, CClassicArchive::Reads);

@@ -8,7 +8,7 @@
 #include "tests/fixtures.h"
 #include "tests/members.h"
 
-TEST(Resources, NewOnesAreStoredAsEver)
+TEST(Resources, NewResourcesKeepTheirStoredForm)
 {
     const CMwNodRef<CGameResources> resources = new CGameResources;
     EXPECT_TRUE(
@@ -17,7 +17,7 @@ TEST(Resources, NewOnesAreStoredAsEver)
                                    "74 FF FF FF FF"))));
 }
 
-TEST(Resources, FilesNameTheirSounds)
+TEST(Resources, LoadSoundsByTheirNames)
 {
     const std::string sound = "01 00 00 00  00 A0 01 09  01 DE CA FA ", next = "02" + sound.substr(2);
     const CMwNodRef<CGameResources> resources = new CGameResources;
@@ -89,7 +89,7 @@ TEST(Resources, ReadAllOldChunks)
     }
 }
 
-TEST(Resources, KeepTheirMembers)
+TEST(Resources, SaveAndLoadTheirMembers)
 {
     const CMwNodRef<CGameResources> saved = new CGameResources, loaded = new CGameResources;
     const auto held = GiveMembersOwnValues(*saved, false);
@@ -98,7 +98,7 @@ TEST(Resources, KeepTheirMembers)
     EXPECT_EQ(ToHex(Save(*loaded)), ToHex(file));
 }
 
-TEST(Resources, SolidsStandAtTheSpawn)
+TEST(Resources, EditorSpawnHelperCanBeSetFromASolid)
 {
     const CMwNodRef<CGameResources> resources = new CGameResources;
     const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
@@ -115,7 +115,7 @@ TEST(Resources, SolidsStandAtTheSpawn)
     EXPECT_FALSE(resources->EditorSpawnHelper);
 }
 
-TEST(Resources, SomeSoundsAreReady)
+TEST(Resources, KeepSomeSoundsReadyOnTheAudioPort)
 {
     CMwEngineMain engines;
     engines.RegisterEngine(std::make_unique<CAudioEngine>()).Port = new CAudioPortNull;

@@ -40,7 +40,7 @@ struct SGarage {
 
 } // namespace
 
-TEST(SkinnedNod, LoadsItsModelWithOtherFiles)
+TEST(SkinnedNod, ReplacesFilesWhenLoadingItsModel)
 {
     SGarage garage;
     EXPECT_EQ(garage.GetPaint(), &garage.GetFid(u"Red.kvz"));
@@ -55,7 +55,7 @@ TEST(SkinnedNod, LoadsItsModelWithOtherFiles)
     EXPECT_TRUE(CSystemFidParameters::GetCurrent().IsDefault());
 }
 
-TEST(SkinnedNod, TakesFilesOfTheSkinsClasses)
+TEST(SkinnedNod, AcceptsReplacementsOnlyOfTheRightClass)
 {
     SGarage garage;
     const auto set = [&](const CMwNodRef<CMwNod>& nod) {

@@ -27,7 +27,7 @@ struct CEditor {
 
 } // namespace
 
-TEST(UndoStack, GoesBackAndForth)
+TEST(UndoStack, UndoesAndRedoesChanges)
 {
     CEditor editor;
     editor.State = 'A';
@@ -47,7 +47,7 @@ TEST(UndoStack, GoesBackAndForth)
     EXPECT_EQ(char(editor.State), 'A');
 }
 
-TEST(UndoStack, KeepsTheNewest)
+TEST(UndoStack, KeepsOnlyTheNewestStates)
 {
     CEditor editor;
     for (u32 state = 1; state <= SUndoStack::kMaxStates + 1; ++state) editor.Change(state);
@@ -75,7 +75,7 @@ TEST(UndoStack, IsUsableAfterAFailure)
 }
 
 // Does random steps, and compares the stack with two lists: one of former states, and one of states that were undone.
-TEST(UndoStack, AgreesWithTwoLists)
+TEST(UndoStack, RandomStepsGiveTheSameStatesAsTwoPlainLists)
 {
     std::mt19937 random(1);
     CEditor editor;
@@ -113,7 +113,7 @@ TEST(UndoStack, AgreesWithTwoLists)
 }
 
 // States are packed, so those of a long motion whose keys are nearly all alike take little memory.
-TEST(UndoStack, WhatIsPackedTakesNoRoom)
+TEST(UndoStack, CompressibleStatesTakeLittleMemory)
 {
     std::vector<u32> motion(10'000);
     SUndoStack stack([&](CClassicArchive& archive) { archive.DoArray(&motion); });
@@ -125,7 +125,7 @@ TEST(UndoStack, WhatIsPackedTakesNoRoom)
 }
 
 // Large states share the end that they have in common.
-TEST(UndoStack, KeepsLargeEndsOnce)
+TEST(UndoStack, LargeStatesShareTheirCommonEnd)
 {
     std::mt19937 random(1);
     std::vector<u32> start(300), end(10'000);

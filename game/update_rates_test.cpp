@@ -10,7 +10,7 @@ TEST(UpdateRates, BandsFollowTheDistance)
     EXPECT_EQ(rates.Active, rates.InternetSet);
 }
 
-TEST(UpdateRates, SettingsHoldFromTheNextSessionOn)
+TEST(UpdateRates, NewSettingsApplyWhenARateSetIsSelected)
 {
     SNetUpdateRates rates;
     const SNetUpdateRateSet before = rates.Active;

@@ -11,7 +11,7 @@ static CMwNodRef<GxFog> FogWith(float value)
     return fog;
 }
 
-TEST(GxFog, BlendsRoundTheClock)
+TEST(GxFog, BlendsFromTheLastKeyOfTheDayToTheFirst)
 {
     GxFogBlender saved, blender;
     saved.Keys.Keys = { { 0.75f, FogWith(0) }, { 0.25f, FogWith(1) } }; // files may hold the keys in any order
@@ -28,7 +28,7 @@ TEST(GxFog, BlendsRoundTheClock)
     }
 }
 
-TEST(GxFog, BlendsWhatThereIs)
+TEST(GxFog, BlendSkipsKeysWithoutFog)
 {
     const struct {
         CFastBuffer<SFastKey<CMwNodRef<GxFog>>> Keys;

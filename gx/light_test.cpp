@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-TEST(GxLight, ALightThatTakesLightAwayIsNegative)
+TEST(GxLight, InversedLightHasNegativeIntensity)
 {
     GxLight light;
     light.Intensity = 0.4f;
@@ -24,7 +24,7 @@ TEST(GxLight, ALightThatTakesLightAwayIsNegative)
     EXPECT_TRUE(light.Flags.EnableGroup0);
 }
 
-TEST(GxLight, RadiiFollowTheFirstOne)
+TEST(GxLight, SettingTheRadiusUpdatesTheOtherRadii)
 {
     GxLightBall ball;
     ball.SetMemberText("CustomRadiusSpecular", u"1");
@@ -62,7 +62,7 @@ TEST(GxLight, FadesWithTheDistance)
     EXPECT_EQ(ball.ComputeAttenuation(GxLightBall::kDiffuse).x, 0.25f);
 }
 
-TEST(GxLight, ViewsAndAnglesStayInOrder)
+TEST(GxLight, FrustumAndSpotValuesAreKeptInRange)
 {
     GxLightFrustum projector;
     projector.SetMemberText("FarZ", u"0.1");
@@ -83,7 +83,7 @@ TEST(GxLight, ViewsAndAnglesStayInOrder)
     EXPECT_EQ(spot.AngleInnerShadow, 45);
 }
 
-TEST(GxLight, ANewBallIsSavedAndShinesInLinearColors)
+TEST(GxLight, SavesABallLightAndGivesItsLinearColor)
 {
     GxLightBall ball;
     const std::vector<u8> saved = Save(ball);

@@ -3,7 +3,7 @@
 #include "tests/chunk_words.h"
 #include "tests/fixtures.h"
 
-TEST(HmsConfig, TheEngineBeginsWithOneSmallGroup)
+TEST(HmsConfig, EngineStartsWithOneSmallShadowGroup)
 {
     const CHmsEngine engine;
     ASSERT_EQ(engine.Config->ShadowGroups.size(), 1u);
@@ -13,7 +13,7 @@ TEST(HmsConfig, TheEngineBeginsWithOneSmallGroup)
                   "ShadowGroups[0].TexelCountX=128 ShadowGroups[0].TexelCountY=128 ShadowGroups[1].TexelCountX=256");
 }
 
-TEST(HmsShadowGroup, WritesAreFittedAndAskForNewShadows)
+TEST(HmsShadowGroup, SizeIsRoundedAndItsChangeMarksShadowsDirty)
 {
     const struct {
         const char* Member;

@@ -48,7 +48,7 @@ TEST(GeomBatches, InstancesShareAMeshForOneFrame)
     EXPECT_FALSE(tree.Flags.IsVisible);
 }
 
-TEST(GeomBatches, AnInstanceIsLeftOutWhole)
+TEST(GeomBatches, InstanceIsLeftOutIfOneOfItsMeshesCannotBeAdded)
 {
     const auto bare = RandomMesh(3);
     bare->RemoveTexCoordLayers();

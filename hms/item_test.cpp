@@ -5,7 +5,7 @@
 #include "tests/fixtures.h"
 #include "tests/nearly.h"
 
-TEST(HmsItem, ANewOneIsSaved)
+TEST(HmsItem, SavesANewItemWithItsDefaults)
 {
     CHmsItem item;
     item.Flags.RunTime = 3;
@@ -53,7 +53,7 @@ TEST(HmsItem, EveryChunkLoads)
     }
 }
 
-TEST(HmsItem, SwitchesMoveItThroughTheCategoriesOfBothZones)
+TEST(HmsItem, FlagsDecideItsCategoryInEachZone)
 {
     CHmsZone zones[2];
     CHmsItem item;
@@ -88,7 +88,7 @@ TEST(HmsItem, SwitchesMoveItThroughTheCategoriesOfBothZones)
     for (CHmsZone& zone : zones) EXPECT_EQ(zone.ReflectedCorpora.size(), 1u);
 }
 
-TEST(HmsItem, KeepsItsPoseAcrossTwoZones)
+TEST(HmsItem, MovingAnItemInOneZoneMovesItInTheOther)
 {
     CHmsZone here, there, third;
     CHmsItem item;
@@ -115,7 +115,7 @@ TEST(HmsItem, KeepsItsPoseAcrossTwoZones)
     EXPECT_NEARLY(*item.GetLocation(&here), GmIso4());
 }
 
-TEST(HmsItem, HasASolidOfItsOwn)
+TEST(HmsItem, SolidBelongsToOnlyOneItem)
 {
     CMwNodRef<CHmsItem> first = new CHmsItem, second = new CHmsItem;
     const CMwNodRef<CPlugSolid> solid = new CPlugSolid;

@@ -9,7 +9,7 @@
 
 static GmIso4 At(float x, float y = 0, float z = 0) { return { {}, { x, y, z } }; }
 
-TEST(HmsLight, AZoneListsTheNewestAmbientOne)
+TEST(HmsLight, ZoneListsOnlyTheNewestAmbientLight)
 {
     CHmsZone zone;
     CHmsLight first, second;
@@ -24,7 +24,7 @@ TEST(HmsLight, AZoneListsTheNewestAmbientOne)
     EXPECT_EQ(zone.CorpusLights.size(), 1u);
 }
 
-TEST(HmsLight, MovesInTheZonesThatAreLeft)
+TEST(HmsLight, MovingALightMovesItInAllItsZones)
 {
     CHmsZone zones[3];
     CHmsLight light;
@@ -47,7 +47,7 @@ TEST(HmsLight, MovesInTheZonesThatAreLeft)
     EXPECT_EQ(zones[1].CompanionLightCount, 1u);
 }
 
-TEST(HmsLight, ReachesAsFarAsItsKindSays)
+TEST(HmsLight, InfluenceBoxDependsOnTheKindOfLight)
 {
     CHmsZone zone;
     CHmsLight light;
@@ -73,7 +73,7 @@ TEST(HmsLight, ReachesAsFarAsItsKindSays)
     }
 }
 
-TEST(HmsLight, OnlyAProjectorKeepsItsImage)
+TEST(HmsLight, OnlyAProjectorSavesItsProjectedImage)
 {
     CHmsLight light;
     light.UpdateType = CHmsLight::Static;

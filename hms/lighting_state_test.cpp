@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(LightingState, NumberedValuesBeginAsRenderersExpect)
+TEST(LightingState, EnvValuesAndGroupsStartWithTheirDefaults)
 {
     const SHmsLightingState state;
     EXPECT_EQ(std::bit_cast<u32>(state.EnvValues[27]), 1u);
@@ -16,7 +16,7 @@ TEST(LightingState, NumberedValuesBeginAsRenderersExpect)
     }
 }
 
-TEST(LightingState, TheWindFollowsItsEffect)
+TEST(LightingState, WindFollowsTheWindOnDecalEffect)
 {
     SHmsLightingState state;
     state.ElapsedTime = 2000;

@@ -37,7 +37,7 @@ struct Decals2d : testing::Test {
 
 } // namespace
 
-TEST_F(Decals2d, The65thReplacesTheOldest)
+TEST_F(Decals2d, CellKeepsOnlyTheNewest64Decals)
 {
     for (u32 i = 0; i < 65; ++i) EXPECT_TRUE(Add(i == 0 ? 70 : 71, Near, i, 1, i == 64 ? 1.5f : 0.5f));
     const auto& ring = *CellAt(Near).Ring;
@@ -48,7 +48,7 @@ TEST_F(Decals2d, The65thReplacesTheOldest)
     EXPECT_FALSE(Add(70, { 135, 5, 5 }));
 }
 
-TEST_F(Decals2d, CountsStayThoseOfAPlainList)
+TEST_F(Decals2d, DecalCountsMatchAPlainListAfterRandomSteps)
 {
     u32 seed = 1;
     // for each place, Value and Kind of its decals, in the reverse order of their ring
@@ -79,7 +79,7 @@ TEST_F(Decals2d, CountsStayThoseOfAPlainList)
     }
 }
 
-TEST_F(Decals2d, RangesAllowForTheLargestDecalInTheGrid)
+TEST_F(Decals2d, CellRangeGrowsWithTheLargestDecalInTheGrid)
 {
     EXPECT_EQ(Manager.CellIndex(Near), 1 + 4 * (1 + 2 * 2));
     EXPECT_EQ(Manager.CellIndex({ 141, 5, 5 }), -1);
@@ -93,7 +93,7 @@ TEST_F(Decals2d, RangesAllowForTheLargestDecalInTheGrid)
     EXPECT_EQ(cells[11]->Box, (GmBoxAligned{ Near, { 11, 11, 11 } }));
 }
 
-TEST_F(Decals2d, KindsLastAsLongAsTheirUsers)
+TEST_F(Decals2d, KindStaysUntilItsLastUserReleasesIt)
 {
     Manager.ResetCellsAndFlag();
     Add(71, Near);

@@ -37,7 +37,7 @@ TEST_F(MovingModels, AModelAddedTwiceTakesTwoReleases)
     EXPECT_EQ(Manager.AddModel(*new CPlugSolid2Model), 1u);
 }
 
-TEST_F(MovingModels, IdsAreGivenAgain)
+TEST_F(MovingModels, IdsOfRemovedInstancesAreReused)
 {
     const u32 row = Manager.AddModel(*Model);
     const auto remove = [&](u32 id) {
@@ -58,7 +58,7 @@ TEST_F(MovingModels, IdsAreGivenAgain)
     EXPECT_EQ(Manager.AddInstance(row, {}), 3u);
 }
 
-TEST_F(MovingModels, AnInstanceHasItsOwnLevelAndPose)
+TEST_F(MovingModels, InstanceHasItsOwnLevelOfDetailAndPose)
 {
     Model->LodVertexCounts = { 100, 50, 10 };
     Model->Kind = CPlugSolid2Model::kCar;
@@ -79,7 +79,7 @@ TEST_F(MovingModels, AnInstanceHasItsOwnLevelAndPose)
     EXPECT_EQ(constants.Visual.JointFlags[0], 1u);
 }
 
-TEST_F(MovingModels, HiddenPartsStayHidden)
+TEST_F(MovingModels, HidesGeomsOnlyIfTheModelAllowsIt)
 {
     for (bool isVisible : { true, false })
         Model->ShadedGeoms.push_back({ -1, ~0u, RandomMesh(3).Get(), {}, isVisible });
@@ -112,7 +112,7 @@ TEST_F(MovingModels, LightsFollowTheirInstanceAndLeaveWithIt)
     Manager.AddInstanceOfModel(*Model, {}); // not removed, so that it is still there when the zone is destroyed
 }
 
-TEST_F(MovingModels, AModelBecomesASolidWithItsLevels)
+TEST_F(MovingModels, BuildsASolidWithTheLevelsOfDetailOfTheModel)
 {
     Model->LodDistances = { 30 };
     for (u32 mask : { 1u, 2u, ~0u }) Model->ShadedGeoms.push_back({ -1, mask, RandomMesh(3).Get() });

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(HmsMgrVisVolume, AddsWhatHasAStyle)
+TEST(HmsMgrVisVolume, AddsOnlyVolumesWithAStyle)
 {
     CHmsMgrVisVolume manager;
     const CHmsMgrVisVolume::SStyle own{ { 9 } };

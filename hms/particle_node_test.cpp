@@ -105,7 +105,7 @@ TEST_F(ParticleNode, SpawnsTakeTheAmbientLightUnlessTheyAreGivenAColour)
     expectAmbient({});
 }
 
-TEST_F(ParticleNode, SamplesSpreadOverTheArea)
+TEST_F(ParticleNode, SurfaceSamplesFollowTheAreaOfEachTriangle)
 {
     GmRandSeed(1); // the same samples in every run
     const auto mesh = SkinnedTriangles({ 1, 2, 5 });
@@ -132,7 +132,7 @@ TEST_F(ParticleNode, SamplesSpreadOverTheArea)
     EXPECT_EQ(Node->GetSurfaceSampler(*SkinnedTriangles({ 1 })), 0);
 }
 
-TEST_F(ParticleNode, SomeMeshesCannotBeSampled)
+TEST_F(ParticleNode, EmptyUnskinnedAndDamagedMeshesAreNotSampled)
 {
     const auto broken = SkinnedTriangles({ 1 });
     broken->GetIndices()[2] = 3;

@@ -47,7 +47,7 @@ CMwNodRef<CHmsItem> ItemSampling(CPlugBitmapRender::EKind kind)
 
 } // namespace
 
-TEST(HmsZone, ANewOneIsSaved)
+TEST(HmsZone, WritesTheExpectedBytesForANewZone)
 {
     CHmsZone zone;
     EXPECT_EQ(ToHex(Save(zone, CClassicArchive::E)), ToHex(Hex(R"(
@@ -60,7 +60,7 @@ TEST(HmsZone, ANewOneIsSaved)
     EXPECT_FALSE(zone.Fog->Enabled);
 }
 
-TEST(HmsZone, MembersKeepToWhatTheyCanHold)
+TEST(HmsZone, CorrectsInvalidMemberValues)
 {
     CHmsZone zone;
     const auto write = [&](const char* name, auto value) {
@@ -81,7 +81,7 @@ TEST(HmsZone, MembersKeepToWhatTheyCanHold)
     EXPECT_EQ(zone.ClassInfo.FindMember("GeomInstancingCorpus")->Id(), 0x06004000u + 103);
 }
 
-TEST(HmsZone, WaterAtNearlyOneHeightIsOnePlane)
+TEST(HmsZone, WaterAtNearlyTheSameHeightSharesAPlane)
 {
     CHmsZone zone;
     std::vector<CMwNodRef<CHmsItem>> items;
@@ -96,7 +96,7 @@ TEST(HmsZone, WaterAtNearlyOneHeightIsOnePlane)
     EXPECT_EQ(addWater(10.2f), 2u);
 }
 
-TEST(HmsZone, MapsARenderedBitmapOntoItsSurface)
+TEST(HmsZone, MapsARenderedBitmapOntoAnItemsSurface)
 {
     CHmsZone zone;
     const CMwNodRef<CHmsItem> item = ItemSampling(CPlugBitmapRender::SurfaceMapped);
@@ -108,7 +108,7 @@ TEST(HmsZone, MapsARenderedBitmapOntoItsSurface)
     EXPECT_TRUE(zone.SurfaceMappedCorpora.empty());
 }
 
-TEST(HmsZone, TheClockFadesTheLevel)
+TEST(HmsZone, LightingTransitionFollowsLevelAndTime)
 {
     const struct {
         u32 Now;
@@ -132,7 +132,7 @@ TEST(HmsZone, TheClockFadesTheLevel)
     EXPECT_EQ(state.Transition->Weight, 1);
 }
 
-TEST(HmsZoneOverlay, ListsWhatIsVisible)
+TEST(HmsZoneOverlay, ListsOnlyVisibleCorpora)
 {
     CHmsZoneOverlay overlay;
     CHmsItem items[3];
@@ -154,7 +154,7 @@ TEST(HmsZoneOverlay, ListsWhatIsVisible)
     EXPECT_EQ(size, (GmVec3{ 2, 6, 2 }));
 }
 
-TEST(HmsZone, OldChunksOfItsElementsLoad)
+TEST(HmsZone, ReadsOldChunksOfOverlaysAndSoundSources)
 {
     CHmsZoneOverlay overlay;
     ASSERT_TRUE(Load(overlay, MakeStoredObject(0x06009000, { 1, 0.f, 0.f, 5.f, 1.f, 2.f, 3.f, 1, 9.f, 9.f, 1, 0.f, .5f,
@@ -165,7 +165,7 @@ TEST(HmsZone, OldChunksOfItsElementsLoad)
     ExpectMembers(source, "PriorityAdjustement=2.7182818 UseLowQuality=1 BalanceGroup=3");
 }
 
-TEST(HmsFogPlane, KeepsItsNormal)
+TEST(HmsFogPlane, ScalesItsPlaneByTheStoredFactor)
 {
     CHmsFogPlane saved, fog;
     ASSERT_TRUE(Load(fog, MakeStoredObject(0x06017002, { 0.f, 1.f, 0.f, 2.f, 3.f, 1.f, 1.f, 1.f, 1.f, 4, 5 })));
@@ -338,7 +338,7 @@ private:
 
 } // namespace
 
-TEST(HmsZone, ListsAgreeWithWhatComesAndGoes)
+TEST(HmsZone, ListsMatchItsItemsLightsAndSounds)
 {
     CRandomScene scene;
     for (u32 step = 0; step < 3000 && !HasFailure(); ++step) {

@@ -69,7 +69,7 @@ TEST(CarSkinCommand, PacksAFolder)
 
 // The archive gets the body of its own skin, whatever lies in the temporary folder. Bodies have the same name in all
 // skins, and several skins may be packed at once.
-TEST(CarSkinCommand, PacksItsOwnBodyWhateverOthersLeaveInTemp)
+TEST(CarSkinCommand, PacksTheSkinsOwnBodyDespiteLeftoversInTemp)
 {
     SSkinFolders program;
     create_symlink("/dev/null", program.User / "Temp/body.solid.kvz");
@@ -79,7 +79,7 @@ TEST(CarSkinCommand, PacksItsOwnBodyWhateverOthersLeaveInTemp)
 
 // Private files, and files outside the artist's folders, are left out, because links in an archive from the web may
 // lead to them. Meshes are taken from everywhere, because artists link to what a modelling program exports.
-TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
+TEST(CarSkinCommand, LeavesOutPrivateFilesAndFilesFromOutside)
 {
     SSkinFolders program;
     program.Write("Config/StoredTexts.key", "secret");
@@ -102,7 +102,7 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
         EXPECT_NE(program.Errors.find(name), std::string::npos) << program.Errors;
 }
 
-TEST(CarSkinCommand, TellsWhatNoCarWears)
+TEST(CarSkinCommand, WarnsOfBadPartsInMeshesAndFinishedSolids)
 {
     const std::pair<const char*, const char*> cases[] = {
         { "sBody", "" },
@@ -127,7 +127,7 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
     }
 }
 
-TEST(CarSkinCommand, TellsWhichPartsDoNothing)
+TEST(CarSkinCommand, WarnsOfPartsAndSettingsThatHaveNoEffect)
 {
     SSkinFolders program;
     const std::vector<std::string> names{
@@ -166,7 +166,7 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
 }
 
 // The command does not warn of parts that work. Here, they have the names that older cars use.
-TEST(CarSkinCommand, TellsNothingOfPartsThatWork)
+TEST(CarSkinCommand, DoesNotWarnOfPartsThatWork)
 {
     for (const bool hasSidesSwapped : { false, true }) {
         SSkinFolders program;
@@ -196,7 +196,7 @@ TEST(CarSkinCommand, TellsNothingOfPartsThatWork)
 
 // The .3ds files of Blender keep the origins of the parts as the artist has set them. Parts that open need theirs at
 // the hinge.
-TEST(CarSkinCommand, TellsWhatDoesNotOpenAtItsHinge)
+TEST(CarSkinCommand, WarnsOfPartsWhoseOriginIsNotAtTheHinge)
 {
     const struct {
         const char* Name;
@@ -232,7 +232,7 @@ TEST(CarSkinCommand, TellsWhatDoesNotOpenAtItsHinge)
 
 // The parts were turned as objects in Blender, so their own axes are turned, too. They open or shine in the wrong
 // direction.
-TEST(CarSkinCommand, TellsWhatOpensAboutAnotherAxis)
+TEST(CarSkinCommand, WarnsOfPartsWithTurnedAxes)
 {
     constexpr GmVec3 x{ 1, 0, 0 }, y{ 0, 1, 0 }, z{ 0, 0, 1 }; // z is up
     const struct {
@@ -264,7 +264,7 @@ TEST(CarSkinCommand, TellsWhatOpensAboutAnotherAxis)
     }
 }
 
-TEST(CarSkinCommand, TellsOneReasonForOneFault)
+TEST(CarSkinCommand, DoesNotWarnOfTheConsequencesOfAFault)
 {
     SSkinFolders program;
     const auto write = [&](const char* name, const std::vector<S3dsTestMesh>& meshes) {
@@ -295,7 +295,7 @@ TEST(CarSkinCommand, TellsOneReasonForOneFault)
         EXPECT_EQ(program.Errors.find(note), std::string::npos) << program.Errors;
 }
 
-TEST(CarSkinCommand, TellsOfPicturesThatNoCarWears)
+TEST(CarSkinCommand, WarnsOfPicturesThatCarsCannotUse)
 {
     SSkinFolders program;
     const std::string tga = std::string("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18) + std::string(192, 'x');

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Heap, HoldsMoreListsThanItKeepsCountOf)
+TEST(Heap, KeepsListsIntactBeyondItsMaximumOfBlocks)
 {
     constexpr size_t kSize = (16 << 10) / sizeof(size_t), kCount = 4100;
     std::vector<std::unique_ptr<size_t[]>> lists(kCount);
@@ -16,7 +16,7 @@ TEST(Heap, HoldsMoreListsThanItKeepsCountOf)
     }
 }
 
-TEST(Heap, LeavesOtherListsAloneWhenALargeOneTakesTheMemoryOfGaps)
+TEST(Heap, LargeListInFormerGapsLeavesOtherListsIntact)
 {
     constexpr size_t kSize = (3 << 20) / sizeof(size_t), kCount = 40;
     std::vector<std::unique_ptr<size_t[]>> lists(kCount);

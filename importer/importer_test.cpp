@@ -13,7 +13,7 @@ constexpr const char* kUsage = "Syntax : TavokImporter CarSkin <SourceFolderName
                                "Syntax : TavokImporter Object <SourceFileName> [/MaxSize=xxx] [/HqDds]\n"
                                "Syntax : TavokImporter Object /MaterialList\n";
 
-TEST(Importer, ExplainsItselfAndMakesTheUsersFolders)
+TEST(Importer, PrintsItsUsageAndCreatesTheUserFolders)
 {
     CImporterProgram program;
     EXPECT_EQ(program.Run({}), 1);
@@ -32,7 +32,7 @@ TEST(Importer, ExplainsItselfAndMakesTheUsersFolders)
     }
 }
 
-TEST(Importer, FollowsItsSettingsInAnyAlphabet)
+TEST(Importer, FollowsSettingsWithNonAsciiPaths)
 {
     for (const char* form : { "[DrovaSphere]\nUserDir=%\n", "\xEF\xBB\xBF[DrovaSphere]\r\nUserDir=%\r\n" }) {
         CImporterProgram program;
@@ -50,7 +50,7 @@ TEST(Importer, FollowsItsSettingsInAnyAlphabet)
     }
 }
 
-TEST(Importer, RefusesAFolderItCannotName)
+TEST(Importer, RefusesAnUnusableCurrentFolder)
 {
     CImporterProgram program;
     const std::filesystem::path here = program.Folder.Host / "a:b";
@@ -76,7 +76,7 @@ TEST(Importer, StartsEightEngines)
               "Trying to use a class (0x0afff000) from engine \"Scene\", which is not available in this exe.\n");
 }
 
-TEST(Importer, AFailureIsNeverForgotten)
+TEST(Importer, CommandResultStaysFailedAfterLaterMessages)
 {
     CLogCapture log;
     CCommandResult result;

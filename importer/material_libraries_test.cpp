@@ -23,7 +23,7 @@ TEST(MaterialLibraries, AreListedForArtists)
     EXPECT_EQ(materials, 144u);
 }
 
-TEST(LibraryMaterial, IsNamedByTheSourceMaterial)
+TEST(LibraryMaterial, SourceMaterialNameGivesRecordTextureAndSurface)
 {
     const struct {
         const char *Name, *Record, *TextureBase;

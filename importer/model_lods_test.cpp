@@ -37,7 +37,7 @@ SResult Fold(const std::vector<const char*>& names)
 
 } // namespace
 
-TEST(ModelLods, NamesTellTheLevels)
+TEST(ModelLods, FindsLevelsOfDetailByNodeNames)
 {
     const struct {
         std::vector<const char*> Names;

@@ -90,7 +90,7 @@ TEST(ModelToSolid2, LevelsOfDetailHaveMasks)
     EXPECT_FALSE(model->PreLight) << "glass has no light map";
 }
 
-TEST(ModelToSolid2, SkinsKnowTheirJoints)
+TEST(ModelToSolid2, SkinsFindTheirJointsInTheSkeleton)
 {
     const auto mesh = MakeObject("Glass");
     mesh->VertexInfluenceCount = 1;
@@ -108,7 +108,7 @@ TEST(ModelToSolid2, SkinsKnowTheirJoints)
     EXPECT_EQ(model->ShadedGeoms[0].Visual->GetSkin()->Joints[0].Index, 1);
 }
 
-TEST(ModelToSolid2, TakesMaterialsOfTheEngine)
+TEST(ModelToSolid2, KeepsEngineMaterialsOfTheMesh)
 {
     const auto mesh = MakeObject("");
     const CMwNodRef<CPlugMaterial> material(new CPlugMaterial(MakeLightMappedShader(1, "PreLightGenTx").Get()));

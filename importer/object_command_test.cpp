@@ -124,7 +124,7 @@ TEST(ObjectCommand, MakesAnItemWithItsTextures)
     EXPECT_TRUE(item->PhyModel->IsKindOf(ClassIdOf<CPlugSurface>));
 }
 
-TEST(ObjectCommand, NoSourceReplacesTheItemOfAnother)
+TEST(ObjectCommand, RefusesTwoSourcesForOneItem)
 {
     SArtist artist;
     for (const char* name : { "Rock.v2.fbx", "Stone.fbx" })
@@ -143,7 +143,7 @@ TEST(ObjectCommand, NoSourceReplacesTheItemOfAnother)
 }
 
 // Old textures are replaced although they are read-only, as some version control systems leave them.
-TEST(ObjectCommand, RenewsItsTextures)
+TEST(ObjectCommand, ReplacesOldTexturesEvenIfReadOnly)
 {
     SArtist artist;
     artist.Write("Kyrel/Sub/Texture/Rock_D.tga", MakeTga(8, 8));
@@ -163,7 +163,7 @@ TEST(ObjectCommand, RenewsItsTextures)
 }
 
 // A map knows an item by the path of its file, and stores on which of the item's pivots it stands.
-TEST(ObjectCommand, OnMapsItStaysWhatAndWhereItIs)
+TEST(ObjectCommand, KeepsTheCaseOfItemPathsAndWarnsOfNewPivots)
 {
     SArtist artist;
     ASSERT_EQ(artist.Run({ "Object", "Kyrel/sUB/rOCK.fbx" }), 0);
@@ -190,7 +190,7 @@ TEST(ObjectCommand, TexturesKeepNamesWithDots)
 }
 
 // The node `_Door` is the damaged pose of the door, in another place.
-TEST(ObjectCommand, NobodyCollidesWithTheDamagedPose)
+TEST(ObjectCommand, CollisionSurfaceLeavesOutTheDamagedPose)
 {
     SArtist artist;
     artist.Write("Kyrel/Sub/Rock.fbx",
@@ -208,7 +208,7 @@ TEST(ObjectCommand, NobodyCollidesWithTheDamagedPose)
     EXPECT_EQ(static_cast<const GmSurfMesh&>(*surface.Parts.at(0).Surf).Triangles.size(), 12u);
 }
 
-TEST(ObjectCommand, SaysWhyItCannot)
+TEST(ObjectCommand, SaysWhyAnItemCannotBeMade)
 {
     SArtist artist;
     artist.Write("Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock" }));
@@ -247,7 +247,7 @@ TEST(ObjectCommand, SaysWhyItCannot)
 }
 
 // An artist is told what an object lacks, and not only that it was saved.
-TEST(ObjectCommand, TellsWhatItLeavesOut)
+TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
 {
     SArtist artist;
     const auto write = [&](const char* name, const std::vector<SFbxTestNode>& nodes) {
@@ -383,7 +383,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     EXPECT_EQ(artist.Errors, "");
 }
 
-TEST(ObjectCommand, TakesOverTheParameters)
+TEST(ObjectCommand, ReadsItemParametersFromXml)
 {
     SArtist artist;
     artist.Write("Kyrel/Sub/Rock.xml", R"(<Item AuthorName="ada">
@@ -412,7 +412,7 @@ TEST(ObjectCommand, TakesOverTheParameters)
 }
 
 // A Mac writes "é" as "e" and an accent, and so do the archives that it makes.
-TEST(ObjectCommand, FindsWhatAMacHasNamed)
+TEST(ObjectCommand, FindsFilesWithDecomposedAccents)
 {
     SArtist artist;
     artist.Write("Kyrel/Kre\u0301e.fbx", SArtist::MakeRock({ "_TDSN_Kr\u00E9e" }));
@@ -423,7 +423,7 @@ TEST(ObjectCommand, FindsWhatAMacHasNamed)
     }
 }
 
-TEST(ObjectCommand, MakesTheSurfaceToCollideWith)
+TEST(ObjectCommand, BuildsTheCollisionSurfaceOfTheItem)
 {
     SArtist artist;
     artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock_Grass" }));
@@ -468,7 +468,7 @@ TEST(ObjectCommand, MakesTheSurfaceToCollideWith)
         EXPECT_EQ(triangle.SurfaceId, u8(ESurfaceId::Metal)) << "also where the name says nothing";
 }
 
-TEST(ObjectCommand, NamesTellTheLevelsOfDetail)
+TEST(ObjectCommand, FindsLevelsOfDetailByNodeNames)
 {
     SArtist artist;
     artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock_LOD0", "_TDSN_Rock_LOD1" }));
@@ -514,7 +514,7 @@ TEST(ObjectCommand, AnAnimatedItemRefersToItsFiles)
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 1);
 }
 
-TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
+TEST(ObjectCommand, KeepsAnimationsSavedByTheGame)
 {
     SArtist artist;
     ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0) << artist.Output;
@@ -558,7 +558,7 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
 }
 
 // An item in which the game has saved animations may refer to the file of its former mesh, which is gone.
-TEST(ObjectCommand, WhatTheGameHasAnimatedOutlivesTheMesh)
+TEST(ObjectCommand, KeepsSavedAnimationsIfTheFormerMeshIsGone)
 {
     SArtist artist;
     artist.WriteAnimation();
@@ -580,7 +580,7 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedOutlivesTheMesh)
     EXPECT_TRUE(GetAnimatedModel(item.Get())->AnimFile);
 }
 
-TEST(ObjectCommand, ShowsItsIconInTheHeader)
+TEST(ObjectCommand, WritesTheIconIntoTheFileHeader)
 {
     SArtist artist;
     artist.Write("Kyrel/Sub/Icon/Rock.tga", MakeTga(128, 128));
@@ -632,7 +632,7 @@ TEST(ObjectCommand, TheCatalogueListsTheItem)
 }
 
 // Once the game has saved a file of the importer, opening it and saving it again changes no byte.
-TEST(ObjectCommand, WhatTheSamplesBecomeIsSavedAgainAsItIs)
+TEST(ObjectCommand, RepeatedSavesOfImportedSamplesAreIdentical)
 {
     SArtist artist;
     const std::filesystem::path samples = FindSources() / "samples", user = artist.Folder.Host / "home/DrovaSphere";

@@ -77,7 +77,7 @@ TEST(SolidCommand, WritesASolidBesideItsSource)
 // The command refuses a path that the engine's file tree would take for another file. On the disk, names may differ
 // only in upper and lower case, which are one name for the engine, and a link is followed before ".." leads to the
 // parent folder.
-TEST(SolidCommand, ConvertsTheFileThatWasNamed)
+TEST(SolidCommand, RefusesPathsThatTheEngineWouldMisread)
 {
     CImporterProgram program;
     const std::string longName(240, 'n');
@@ -104,7 +104,7 @@ TEST(SolidCommand, ConvertsTheFileThatWasNamed)
         EXPECT_FALSE(exists(program.Folder.Host / solid));
 }
 
-TEST(SolidCommand, SaysWhyItCannot)
+TEST(SolidCommand, SaysWhyAFileCannotBeConverted)
 {
     CImporterProgram program;
     program.Folder.Write("GameData/a.txt", "MM");
@@ -246,7 +246,7 @@ TEST(SolidCommand, PairsADamagedPartWithItsIntactOne)
 // In a car, a part and its damaged form must have the same vertices in the same order. If the damaged form has other
 // edges, because of dents or because Blender has cut a square along the other diagonal, only the order in the file is
 // the same for both.
-TEST(SolidCommand, DentsOfCarsStayWithTheirVertices)
+TEST(SolidCommand, VerticesOfDamagedAndIntactCarPartsMatch)
 {
     S3dsTestMesh door = Make3dsBox("sDoor", {}, { 1, 1, 1 });
     const auto convert = [&](const S3dsTestMesh& damaged) {
@@ -313,7 +313,7 @@ TEST(SolidCommand, KeepsEveryTriangleOfALargeMesh)
 }
 
 // Whatever matrix a mesh was made under, it has the same size, and its faces look outwards.
-TEST(SolidCommand, KeepsSizesAndSides)
+TEST(SolidCommand, MeshMatrixChangesNeitherSizeNorFacing)
 {
     const GmVec3 matrices[] = { { 1, 1, 1 }, { 0.01f, 0.01f, 0.01f }, { 1000, 1000, 1000 }, { -1, 1, 1 } };
     for (const GmVec3& scale : matrices) {

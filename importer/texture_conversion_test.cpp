@@ -20,7 +20,7 @@ static void WriteTga(CSystemFid& fid, u32 width, u32 height, u32 nbComp, u32 col
     ASSERT_TRUE(image.SaveToFid(fid));
 }
 
-TEST(TextureConversion, MakesTheTexturesOfItems)
+TEST(TextureConversion, ConvertsTgaPicturesToDdsTextures)
 {
     const struct {
         const char16_t* Name;
@@ -86,7 +86,7 @@ TEST(TextureConversion, MakesTheTexturesOfItems)
 
 // Plain areas take so little room in a file that a picture may be a hundred times larger than its file. Such pictures
 // are read all the same, because they are the artist's own.
-TEST(TextureConversion, ReadsLargePlainPictures)
+TEST(TextureConversion, ReadsPicturesMuchLargerThanTheirFiles)
 {
     CInstallation installation;
     CSystemFids& folder = *installation->GetUserFolder();
@@ -104,7 +104,7 @@ TEST(TextureConversion, ReadsLargePlainPictures)
 
 // A PNG picture whose name ends in ".tga" is refused, and the log tells its real kind. Blender takes the format from
 // its settings, whatever ending the name has.
-TEST(TextureConversion, TellsAPictureOfAnotherKind)
+TEST(TextureConversion, NamesTheRealFormatOfAMisnamedPicture)
 {
     CInstallation installation;
     CSystemFids& folder = *installation->GetUserFolder();
@@ -116,7 +116,7 @@ TEST(TextureConversion, TellsAPictureOfAnotherKind)
     EXPECT_NE(notes.Text.find("/Rock_D.tga is a PNG picture"), std::string::npos) << notes.Text;
 }
 
-TEST(TextureConversion, TakesTexturesAsTheyAre)
+TEST(TextureConversion, CopiesDdsTexturesUnchanged)
 {
     CInstallation installation;
     CSystemFids& folder = *installation->GetUserFolder();

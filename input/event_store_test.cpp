@@ -68,7 +68,7 @@ TEST(InputEvents, NoButtonStaysPressedWhenTheStoreOverflows)
     EXPECT_EQ(store.GetState(&s_Button).Time, 1u) << "nothing has changed";
 }
 
-TEST(InputEvents, AgreeWithAListOfAllEvents)
+TEST(InputEvents, GetStateFindsTheLatestEventUpToATime)
 {
     const SInputDesc inputs[] = { { EInputValueKind::Integer, "a" },
                                   { EInputValueKind::Integer, "b" },

@@ -59,7 +59,7 @@ CFastString NamesOf(const SInputActionMap& map)
 
 } // namespace
 
-TEST_F(InputPort, ShowsItsSettings)
+TEST_F(InputPort, MembersHaveTheirDefaultValues)
 {
     EXPECT_EQ(Member<u32>(*Port, "MinHistoryLength"), 1536u);
     EXPECT_EQ(Member<u32>(*Port, "MaxSampleRate"), 166u);
@@ -82,7 +82,7 @@ TEST_F(InputPort, TheSecondPressOfADoubleClickHoldsTheButton)
 }
 
 // Replays number the inputs in the order of the bindings, so this order must stay as it is.
-TEST_F(InputPort, ABindingOfAnEarlierDeviceTurnsTheLaterOnes)
+TEST_F(InputPort, ActionMapKeepsTheBindingOrderOfReplays)
 {
     SInputActionMap map("", 2);
     const SInputDesc inputs[] = { { .Name = "a" }, { .Name = "b" }, { .Name = "c" }, { .Name = "button " } };
@@ -114,7 +114,7 @@ TEST_F(InputPort, KeysHaveTheirDefaultMeanings)
     EXPECT_EQ(text.Bindings.size(), 2u);
 }
 
-TEST_F(InputPort, AHeldKeyIsKnownAfterAChangeOfMap)
+TEST_F(InputPort, KnowsHeldKeysAfterChangingTheActionMap)
 {
     CTestDevice& keyboard = *Add(EInputDeviceKind::Keyboard, "Keyboard");
     SInputActionMap* const map = Port->CreateActionMap(CInputPort::EActionMapKind::Text, "Text");
@@ -135,7 +135,7 @@ constexpr const char* kReplay = R"(
     03 00 00 00  00  00 00 00 00                                           // frame 3: MenuUp is released
     01 DE CA FA)";
 
-TEST_F(InputPort, RecordsWhatItPlaysBack)
+TEST_F(InputPort, RecordsAndPlaysBackInputs)
 {
     SInputActionMap* const map = Port->CreateActionMap(CInputPort::EActionMapKind::Empty, "Game");
     Port->SetActionMap(map, EInputsMode::NotTimed);
@@ -163,7 +163,7 @@ TEST_F(InputPort, RecordsWhatItPlaysBack)
     EXPECT_EQ(seen, "|_Up11|1|_Up00|0");
 }
 
-TEST_F(InputPort, AReplayForgetsTheInputsOfTheLastMap)
+TEST_F(InputPort, ReplayDropsInputsOfTheFormerActionMap)
 {
     Add(EInputDeviceKind::Keyboard, "Keyboard");
     const SInputDesc jump = { .Name = "Jump" };
@@ -179,7 +179,7 @@ TEST_F(InputPort, AReplayForgetsTheInputsOfTheLastMap)
     EXPECT_FALSE(hasJump());
 }
 
-TEST(InputReplay, RefusesWhatOtherPlayersMadeUp)
+TEST(InputReplay, RefusesFilesWithInvalidEvents)
 {
     std::vector<u8> file = Hex(kReplay);
     const u32 place = 42; // where the first event stands in the file: its time, then the number of its name
@@ -190,7 +190,7 @@ TEST(InputReplay, RefusesWhatOtherPlayersMadeUp)
     }
 }
 
-TEST_F(InputPort, KeyAssignmentsSurviveTheirActions)
+TEST_F(InputPort, KeyAssignmentsLoadBeforeTheirActions)
 {
     CInputDevice& keyboard = *Add(EInputDeviceKind::Keyboard, "Keyboard");
     const SInputDesc jump = { .Name = "Jump", .ObjectIndex = 1 }, fire = { .Name = "Fire", .ObjectIndex = 2 };

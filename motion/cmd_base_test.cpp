@@ -18,7 +18,7 @@ struct MotionTimeBase : testing::Test {
 
 } // namespace
 
-TEST_F(MotionTimeBase, ShapesItsValueByAWave)
+TEST_F(MotionTimeBase, WaveTypeShapesItsValue)
 {
     using enum EMotionWave;
     const std::tuple<EMotionWave, float, float> cases[] = {
@@ -55,7 +55,7 @@ TEST_F(MotionTimeBase, ResumesWhereItStopped)
         }
 }
 
-TEST_F(MotionTimeBase, GoesOnFromWhereItIsWithAnotherPeriodOrClock)
+TEST_F(MotionTimeBase, KeepsItsPhaseWhenPeriodOrClockChanges)
 {
     Player.Play();
     Scene.Frame(kTenDays + 333);
@@ -73,7 +73,7 @@ TEST_F(MotionTimeBase, GoesOnFromWhereItIsWithAnotherPeriodOrClock)
     EXPECT_NEAR(TimeBase.GetNormedValue(), 0.333f, 0.003f);
 }
 
-TEST_F(MotionTimeBase, FollowsASharedRecordWithoutCountingItsChangesAsLoops)
+TEST_F(MotionTimeBase, ChangesOfSharedParamsAreNotCountedAsLoops)
 {
     auto* const shared = new CMotionCmdBaseParams;
     TimeBase.SetCmdBaseParams(shared);
@@ -94,7 +94,7 @@ TEST_F(MotionTimeBase, FollowsASharedRecordWithoutCountingItsChangesAsLoops)
     EXPECT_EQ(shared->Rhythm.PeriodMs, 90'000u);
 }
 
-TEST_F(MotionTimeBase, ReadsOldAndOddFiles)
+TEST_F(MotionTimeBase, ReadsOldChunksAndExtremePhases)
 {
     const struct {
         u32 Chunk;

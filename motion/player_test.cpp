@@ -36,7 +36,7 @@ TEST(MotionPlayer, IsStoredWithItsTimeBase)
     )")));
 }
 
-TEST(MotionPlayer, ComesFromItsFileInTheStateItAsksFor)
+TEST(MotionPlayer, LoadsWithItsSavedPlayState)
 {
     CTestScene scene;
     CTestMobil mobil(scene);
@@ -72,7 +72,7 @@ TEST(MotionPlayer, ReadsOldChunks)
     EXPECT_TRUE(player.GetTracks().empty());
 }
 
-TEST(MotionPlayer, ShowsWhereItStandsWhilePaused)
+TEST(MotionPlayer, RunsTracksWhilePausedButNotWhileStopped)
 {
     CTestScene scene;
     auto* const track = new CRecordingTrack;
@@ -128,7 +128,7 @@ TEST(MotionPlayer, OutlivesItsObjectAndTakesAnother)
     scene.Frame(100);
 }
 
-TEST(Motions, SpeakForAllTheirElements)
+TEST(Motions, CombineThePlayStatesOfTheirElements)
 {
     CTestScene scene;
     CMotions list;
@@ -152,7 +152,7 @@ TEST(Motions, SpeakForAllTheirElements)
     EXPECT_EQ(loaded.GetMotions()[0]->GetIdName(), "NewMotion_ 1");
 }
 
-TEST(Motions, RefuseThemselvesAndWhatIsNoMotion)
+TEST(Motions, RefuseCyclesAndObjectsThatAreNoMotions)
 {
     const CMwNodRef<CMotions> outer = new CMotions, inner = new CMotions;
     CMwNod other;

@@ -31,7 +31,7 @@ static bool ForbidNamelessFiles()
     return prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
 }
 
-TEST(HostFiles, NothingStaysOfAnUnfinishedFileWhenTheProgramIsEnded)
+TEST(HostFiles, SignalsThatEndTheProgramRemoveUnfinishedFiles)
 {
     const CTemporaryFolder folder;
     for (const int signal : { SIGINT, SIGTERM, SIGHUP }) {
@@ -55,7 +55,7 @@ TEST(HostFiles, NothingStaysOfAnUnfinishedFileWhenTheProgramIsEnded)
     }
 }
 
-TEST(HostFiles, NamesThatNoFileCanHaveAreNotWritten)
+TEST(HostFiles, OpenRefusesInvalidFileNames)
 {
     const CTemporaryFolder folder;
     EXPECT_FALSE(CHostFile().Open(folder.Path + u"Solid:1", CHostFile::Replaces));

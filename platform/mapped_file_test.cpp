@@ -7,7 +7,7 @@
 #include <gtest/gtest.h>
 
 // Artists may export a mesh over its file while that file is imported.
-TEST(MappedFile, WhatAnotherProgramCutsOffIsZeros)
+TEST(MappedFile, ReadsZerosAfterAnotherProgramShortensTheFile)
 {
     const CTemporaryFolder folder;
     folder.Write("Mesh", std::string(100000, 'x'));

@@ -5,7 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-TEST(Parallel, GoesOnWithTheThreadsThereAre)
+TEST(Parallel, ParallelForWorksIfNoThreadCanBeStarted)
 {
     const pid_t child = fork();
     if (child == 0) {

@@ -11,7 +11,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(PlugEngine, KnowsFilesByTheirNames)
+TEST(PlugEngine, FindsTheClassOfAFileByItsName)
 {
     const struct {
         const char16_t* Name;
@@ -27,7 +27,7 @@ TEST(PlugEngine, KnowsFilesByTheirNames)
     for (const auto& [name, classId] : cases) EXPECT_EQ(ClassIdFromFileName(name), classId);
 }
 
-TEST(PlugEngine, CreatesTheClassesOfSolids)
+TEST(PlugEngine, CreatesConcreteButNotAbstractClasses)
 {
     const CLogCapture quiet;
     for (u32 classId : { 0x0902B000, 0x0904F000, 0x09015000, 0x09062000, 0x09005000, 0x090BB000, 0x090BE000, 0x09056000,
@@ -40,7 +40,7 @@ TEST(PlugEngine, CreatesTheClassesOfSolids)
         EXPECT_FALSE(CreateNodByClassId(classId)) << std::hex << classId;
 }
 
-TEST(PlugEngine, ReadsBitmapsThatPeopleDescribe)
+TEST(PlugEngine, LoadsBitmapsFromXmlButDoesNotSaveThemThere)
 {
     CInstallation files;
     CPlugEngine().OnRegistered();

@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(PlugLight, AnotherKindShinesAlike)
+TEST(PlugLight, ChangingTheKindKeepsColorIntensityAndFlags)
 {
     CPlugLight resource;
     resource.MakeSpot();
@@ -32,7 +32,7 @@ TEST(PlugLight, AnotherKindShinesAlike)
     }
 }
 
-TEST(PlugLight, ALightNamesItsResourceWhileThatHoldsIt)
+TEST(PlugLight, GxLightPointsToTheResourceThatHoldsIt)
 {
     CPlugLight saved;
     saved.OnCreate();
@@ -47,7 +47,7 @@ TEST(PlugLight, ALightNamesItsResourceWhileThatHoldsIt)
     EXPECT_EQ(second->PlugLight, nullptr);
 }
 
-TEST(PlugLight, OldFilesAreNotReflectedByTheGround)
+TEST(PlugLight, LightsOfOldFilesAreNotReflectedByTheGround)
 {
     CPlugLight resource;
     ASSERT_TRUE(
@@ -55,7 +55,7 @@ TEST(PlugLight, OldFilesAreNotReflectedByTheGround)
     EXPECT_EQ(std::bit_cast<u32>(resource.ResourceFlags), 4u);
 }
 
-TEST(PlugLight, OnlyAFrustumKeepsItsColorBehindAnImage)
+TEST(PlugLight, ProjectorImageSetsTheColorExceptForFrustumLights)
 {
     const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
     image->SetPixels({ .Format = EPlugImgFormat::Bgra, .NbComp = 3, .Width = 2, .Height = 1 },
@@ -77,7 +77,7 @@ TEST(PlugLight, OnlyAFrustumKeepsItsColorBehindAnImage)
     EXPECT_EQ(resource.GetLight()->Color, (GmColor{ 1, 0, 0 }));
 }
 
-TEST(PlugLight, TreesShareTheLightOrCopyIt)
+TEST(PlugLight, TreesCopyLightsThatFlickerOrAreToBeDuplicated)
 {
     CPlugTreeLight tree;
     tree.OnCreate();

@@ -27,7 +27,7 @@ TEST(BitmapRenderScene3d, HasOneCamera)
 
 // This view has a perspective, so the file holds its window and its depths. Of an orthographic view, it would hold the
 // box.
-TEST(BitmapRenderScene3d, KeepsItsView)
+TEST(BitmapRenderScene3d, KeepsItsCameraViewInFiles)
 {
     constexpr const char* kStored = R"(
         00 D0 01 0A  FF FF FF FF                                      // no scene

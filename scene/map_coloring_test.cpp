@@ -32,7 +32,7 @@ TEST(MapColoring, GivesEachBaseItsHue)
     EXPECT_EQ(shown.Groups[3].Hue, 0);
 }
 
-TEST(MapColoring, PutsEmblemsOnWhatIsCaptured)
+TEST(MapColoring, PutsEmblemsOnCapturableMobils)
 {
     CInstallation files;
     CPlugBitmap pictures;
@@ -77,7 +77,7 @@ TEST(MapColoring, PutsEmblemsOnWhatIsCaptured)
     manager.UpdateVis(); // a mobil that has left the scene is skipped
 }
 
-TEST(MapColoring, BlendsAndKeepsStates)
+TEST(MapColoring, InterpolatesAndStoresStates)
 {
     SSceneMapColoringState state = CSceneMgrMapColoring::LerpState({ 0.2f, 0, 7 }, { 0.6f, 1, 8, true }, 0.5f);
     EXPECT_NEAR(state.Hue, 0.4f, 1e-6f);

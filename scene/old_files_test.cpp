@@ -51,7 +51,7 @@ const string kMoods = kVersion + kOne + "04 00 00 00  00 20 04 0A  00 20 04 0A  
 
 } // namespace
 
-TEST(OldSceneFiles, GiveTheLightOfTheirScene)
+TEST(OldSceneFiles, SceneGetsItsLights)
 {
     const string withSector = "00 30 00 0A " + kOne + kSector, place = kOne + kAtThree;
     const struct {
@@ -83,7 +83,7 @@ TEST(OldSceneFiles, GiveTheLightOfTheirScene)
     }
 }
 
-TEST(OldSceneFiles, GiveTheMobilsOfTheirScene)
+TEST(OldSceneFiles, SceneGetsItsMobils)
 {
     for (const char* chunk : { "02 10 00 0A ", "06 10 00 0A " }) {
         const CMwNodRef<CScene3d> scene = new CScene3d;
@@ -94,7 +94,7 @@ TEST(OldSceneFiles, GiveTheMobilsOfTheirScene)
     }
 }
 
-TEST(OldSceneFiles, GiveTheirLayer)
+TEST(OldSceneFiles, Scene2dGetsItsOverlayAndObjects)
 {
     const string head = "00 00 00 BF 00 00 00 BF 00 00 00 3F 00 00 00 3F " + kSector;
     const struct {
@@ -116,7 +116,7 @@ TEST(OldSceneFiles, GiveTheirLayer)
 }
 
 // Files name a sector's scene by its number, which is that of an object still being read.
-TEST(OldSceneFiles, NameTheSceneOfASector)
+TEST(OldSceneFiles, SectorGetsItsSceneAndBox)
 {
     const string box = "00 00 80 3F 00 00 80 3F 00 00 80 3F  00 00 40 40 00 00 40 40 00 00 40 40 ";
     for (const bool isCentered : { false, true }) {
@@ -129,7 +129,7 @@ TEST(OldSceneFiles, NameTheSceneOfASector)
     }
 }
 
-TEST(OldSceneFiles, GiveLinksInTheLayoutOfTheirId)
+TEST(OldSceneFiles, ObjectLinksLoadFromBothOldLayouts)
 {
     const struct {
         string Chunks;
@@ -147,7 +147,7 @@ TEST(OldSceneFiles, GiveLinksInTheLayoutOfTheirId)
     }
 }
 
-TEST(OldSceneFiles, GiveObjectsAndPlacements)
+TEST(OldSceneFiles, MobilsAndCameraPlacementsLoad)
 {
     const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
     EXPECT_TRUE(Load(*mobil, "00 50 00 0A  02 50 00 0A " + kOne + "04 50 00 0A " + kOne + "00 10 01 0A  04 10 01 0A " +
@@ -170,7 +170,7 @@ TEST(OldSceneFiles, GiveObjectsAndPlacements)
 }
 
 // A mobil whose link holds a mobil that holds the first one.
-TEST(OldSceneFiles, RefuseACircleOfMobils)
+TEST(OldSceneFiles, RefuseMobilsThatCarryEachOther)
 {
     const string link = "00 40 01 0A  01 40 01 0A " + kOne + kNone, tail = kAtThree + kOne + kEnd;
     const string inner = "02 00 00 00  00 10 01 0A  03 10 01 0A " + kOne + "03 00 00 00 " + link + kZero + tail + kEnd;

@@ -23,7 +23,7 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
-TEST(SceneFiles, HoldNewObjectsAsTheyAlwaysDid)
+TEST(SceneFiles, StoredFormOfNewObjectsStaysTheSame)
 {
     EXPECT_EQ(ToHex(Save(*CMwNodRef<CMwNod>(new CSceneMobil))),
               ToHex(Hex("01 50 00 0A 03 00 00 00 FF FF FF FF 03 50 00 0A FF FF FF FF"
@@ -48,7 +48,7 @@ TEST(SceneFiles, HoldNewObjectsAsTheyAlwaysDid)
     }
 }
 
-TEST(SceneFiles, KeepWhatStandsInAScene)
+TEST(SceneFiles, KeepTheMobilsAndLightsOfAScene)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     ASSERT_EQ(scene->Sectors.size(), 1u);
@@ -89,7 +89,7 @@ TEST(SceneFiles, KeepWhatStandsInAScene)
 }
 
 // After any sequence of steps, the mobils, their links, their scenes and their zones agree with each other.
-TEST(Scenes, KeepTheirListsInStep)
+TEST(Scenes, KeepMobilsLinksAndZonesConsistent)
 {
     const CLogCapture quiet;
     std::mt19937 random(3);
@@ -164,7 +164,7 @@ static std::vector<CMwNodRef<CMwNod>> SetAScene(CHmsViewport& viewport)
              scene->Sectors[0].Get() };
 }
 
-TEST(Scenes, MayEndInAnyOrder)
+TEST(Scenes, SceneObjectsCanBeDestroyedInAnyOrder)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     core->IsEnabled = true;
@@ -182,7 +182,7 @@ TEST(Scenes, MayEndInAnyOrder)
     }
 }
 
-TEST(Scenes, LeavePlacesThatAreInNone)
+TEST(Scenes, LocationsForgetTheSectorOfADestroyedScene)
 {
     CSceneLocation place;
     place.SetLocation(PlaceAt({ 1, 0, 0 }), NewScene<CScene3d>()->GetDefaultSector());
@@ -201,7 +201,7 @@ TEST(SceneMood, StoresNoPlaceOfAnAmbientLight)
     EXPECT_EQ(Save(mood).size() - Save(*light).size(), ofAmbient + sizeof(GmIso4));
 }
 
-TEST(SceneConfig, AppliesTheNextLowerLevel)
+TEST(SceneConfig, UsesTheNextLowerVisionLevelIfOneIsMissing)
 {
     CRecordingViewport viewport;
     const CMwNodRef<CHmsConfig> usual = viewport.Config;
@@ -214,7 +214,7 @@ TEST(SceneConfig, AppliesTheNextLowerLevel)
     EXPECT_NE(viewport.Config, config.VisionPC0->HmsConfig);
 }
 
-TEST(SceneMotions, ShareManagersThatComeAndGo)
+TEST(SceneMotions, ShareOneManagerWhileTheyAreInTheScene)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     const CMwNodRef<CSceneMobil> boats[2] = { NewMobil(), NewMobil() };
@@ -247,7 +247,7 @@ TEST(SceneMotions, ShareManagersThatComeAndGo)
     EXPECT_TRUE(scene->GetMotionManager(ClassIdOf<CMotionManagerMeteo>));
 }
 
-TEST(SceneFiles, KeepTheRectangleOfALayer)
+TEST(SceneFiles, KeepTheOverlayRectOfA2dScene)
 {
     const CMwNodRef<CScene2d> scene = NewScene<CScene2d>();
     scene->SetOverlayRect({ -0.5f, -0.25f }, { 0.5f, 0.25f });
@@ -257,7 +257,7 @@ TEST(SceneFiles, KeepTheRectangleOfALayer)
     EXPECT_EQ(loaded->GetZone()->DrawRectMax, (GmVec2{ 0.5f, 0.25f }));
 }
 
-TEST(SceneMotions, MoveAMobilAndWhatHangsOnIt)
+TEST(SceneMotions, MoveAMobilAndItsLinkedObjects)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     core->IsEnabled = true;

@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 // The player's settings may allow shadows of no car, of the player's own, or of all.
-TEST(SceneVisItemFlags, CastShadowsAsThePlayerWants)
+TEST(SceneVisItemFlags, ShadowsFollowThePlayerShadowSetting)
 {
     const struct {
         u32 Setting;

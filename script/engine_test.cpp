@@ -63,7 +63,7 @@ TEST(ScriptEngine, RunsScriptsWithLibrariesAndSettings)
     EXPECT_EQ(engine.DestroyScript(script), -1);
 }
 
-TEST(ScriptEngine, RunsOneFunctionWithStartValues)
+TEST(ScriptEngine, RunsASingleFunctionWithArguments)
 {
     CScriptEngine engine;
     SScriptCompilationLog log;
@@ -169,7 +169,7 @@ TEST(ScriptEngine, AScriptMayDestroyItself)
     EXPECT_TRUE(context->GetErrorText().ends_with(u" : Now")); // the script ends at `Now`, because its object is gone
 }
 
-TEST(ScriptEngine, SurvivesWhatTheProgramThrows)
+TEST(ScriptEngine, ExceptionsInCalledFunctionsBecomeScriptErrors)
 {
     CScriptEngine engine;
     CScriptLibraryDefined library{ "Game", {} };
@@ -191,7 +191,7 @@ TEST(ScriptEngine, SurvivesWhatTheProgramThrows)
     }
 }
 
-TEST(ScriptEngine, ScriptsEndWithTheirLibrary)
+TEST(ScriptEngine, ScriptsStopWhenTheirLibraryIsUnregistered)
 {
     CScriptEngine engine;
     auto library = std::make_unique<CScriptLibraryDefined>();
@@ -260,7 +260,7 @@ TEST(ScriptEngine, ScriptsShareALibrary)
 
 // New effects and plug-ins start with these texts. They must run as they are, and also when the author removes the
 // comment marks before their code.
-TEST(ScriptEngine, DefaultTextsRun)
+TEST(ScriptEngine, DefaultScriptsOfEffectsAndPluginsRun)
 {
     CFastString effect = "#RequireContext CGameCtnMediaBlockCameraEffectScript\n#Include \"MathLib\" as MathLib\n"
                          "// each frame, the script may update\n"

@@ -162,9 +162,8 @@ constexpr struct {
     { "Void F(Real A) { log(A); } main() { F(1); }", "[1, 38] Incorrect arguments to call the function F\n" },
     { "Integer F() { if (True) return 1; } main() { log(F()); }", "" },
     { "Reset(1);", "[1, 6] The function Reset takes no arguments\n" },
-    { "declare B = Measure(\"\", <1., 1., 1.>, X);",
-      "[1, 40] The member or variable X does not exist.\n"
-      "[1, 20] Incorrect arguments to call the function Measure\n" },
+    { "declare B = Measure(\"\", <1., 1., 1.>, X);", "[1, 40] The member or variable X does not exist.\n"
+                                                     "[1, 20] Incorrect arguments to call the function Measure\n" },
     { "declare B = Measure(\"\", <1., 1., 1.>, True);",
       "[1, 20] Some out-arguments used when calling the function Measure are not writable\n" },
     { "log(1); Void F() { log(1); }", "[1, 8] The global section can only contain declarations.\n" },
@@ -215,7 +214,7 @@ TEST(ScriptMessages, DependOnWhatTheScriptMayDo)
     }
 }
 
-TEST(ScriptMessages, LongAndDeepTextsEndInMessages)
+TEST(ScriptMessages, TooLongOrTooNestedScriptsGiveErrors)
 {
     const auto repeat = [](std::string_view text, u32 count) {
         CFastString all;
@@ -255,7 +254,7 @@ TEST(ScriptMessages, LongAndDeepTextsEndInMessages)
 }
 
 // Line breaks of one or two characters count once; columns count bytes.
-TEST(ScriptMessages, ArePlacedByLineAndColumn)
+TEST(ScriptMessages, ColumnsCountBytesAndLineBreaksCountOnce)
 {
     EXPECT_EQ(ScriptMessages("\"\xC3\xA9\"; // a\r\n/* \n\r\n */ \t@"),
               "[4, 7] Unrecognized character '@'\n[4, 7] syntax error, unexpected TAVOK_LEX_ERROR, expecting $end\n");

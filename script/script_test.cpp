@@ -90,7 +90,7 @@ constexpr SProgram kPrograms[] = {
 
 } // namespace
 
-TEST(Script, ProgramsGiveTheirLogsWithAndWithoutPauses)
+TEST(Script, ProgramsGiveTheSameLogWithAndWithoutPauses)
 {
     for (const SProgram& program : kPrograms) {
         SCOPED_TRACE(program.Text);
@@ -101,7 +101,7 @@ TEST(Script, ProgramsGiveTheirLogsWithAndWithoutPauses)
     }
 }
 
-TEST(Script, StopsWhenItWorksTooLongAndDoesSoAgain)
+TEST(Script, StopsAnEndlessLoopInEachRun)
 {
     SScriptCompilationLog log;
     const auto script = CompileScript("declare Integer N; while (True) { N = N + 1; log(N); }", {}, &log);
@@ -115,7 +115,7 @@ TEST(Script, StopsWhenItWorksTooLongAndDoesSoAgain)
     }
 }
 
-TEST(Script, StopsWhatNeedsTooMuchOfAnything)
+TEST(Script, StopsWhenItNeedsTooManyResources)
 {
     CFastString sum = "log(1";
     for (u32 i = 0; i < 900; ++i) sum += "+1";
@@ -134,7 +134,7 @@ TEST(Script, StopsWhatNeedsTooMuchOfAnything)
     EXPECT_EQ(SScriptMemoryCounter::s_Used, 0u);
 }
 
-TEST(Script, FindsRoundKeysAsFastAsOthers)
+TEST(Script, FindsKeysThatEndInZeroBitsAsFastAsOthers)
 {
     constexpr u32 kCount = 16000;
     CScriptTypes types;
@@ -155,7 +155,7 @@ TEST(Script, FindsRoundKeysAsFastAsOthers)
 // A single statement can be as long as the whole script, so a long one counts as more work than a short one. This
 // script first does most of the work that it is allowed, so that the loop with the long statement soon exceeds the
 // limit.
-TEST(Script, CountsWhatLongStatementsDo)
+TEST(Script, CountsLongStatementsAsMoreWork)
 {
     CFastString text = "declare T = \"0123456789\"; declare S = T; declare B = True;"
                        "for (I, 1, 22) { T = T ^ T; if (I == 19) S = T; } for (I, 1, 3) { B = S == S; }"
@@ -167,7 +167,7 @@ TEST(Script, CountsWhatLongStatementsDo)
 }
 
 // The type of each variable contains the type of the one before it. So types can nest deeper than the text does.
-TEST(Script, BoundsTypesThatGrowFromVariables)
+TEST(Script, RefusesTypesThatNestTooDeeply)
 {
     for (const char* array : { "declare A%d = [A%d];", "declare A%d = [A%d => A%d];" }) {
         SCOPED_TRACE(array);
@@ -177,7 +177,7 @@ TEST(Script, BoundsTypesThatGrowFromVariables)
     }
 }
 
-TEST(Script, FailsWhereOthersLeaveNoMemory)
+TEST(Script, FailsWhileOtherScriptsUseAllMemory)
 {
     SScriptCompilationLog log;
     const auto script = CompileScript("declare A = [1]; log(A);", {}, &log);
@@ -193,7 +193,7 @@ TEST(Script, FailsWhereOthersLeaveNoMemory)
     EXPECT_EQ(context.TakeLog(), u"[1]\n");
 }
 
-TEST(Script, ReleasesConstantsThatFoundNoMemory)
+TEST(Script, FailedCompilationReleasesItsMemory)
 {
     const u64 limit = SScriptMemoryCounter::s_Limit, used = SScriptMemoryCounter::s_Used;
     bool isCompiled = false;
@@ -222,7 +222,7 @@ TEST(Script, NestsCallsUpToTheLimit)
               RunScript("Void F() { F(); } Void G() { F(); } main() { F(); }").Error);
 }
 
-TEST(Script, SleepsUntilItsTime)
+TEST(Script, SleepAndWaitLastForTheGivenTime)
 {
     SScriptCompilationLog log;
     const auto script = CompileScript("sleep(1000); log(1); wait(False, 500); log(2); sleep(-1000); log(3);", {}, &log);
@@ -238,7 +238,7 @@ TEST(Script, SleepsUntilItsTime)
 }
 
 // A script is stopped after too much processor time, even if little of what the program does for it counts as work.
-TEST(Script, StopsWhatHoldsUpTheProgram)
+TEST(Script, StopsAfterTooMuchProcessorTime)
 {
     struct CSlow : CScriptLibraryFunction {
         CSlow() : CScriptLibraryFunction("Slow") {}

@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(EncapsuledChunk, StandsAloneWithinItsArchive)
+TEST(EncapsuledChunk, CanBeReadWithoutTheRestOfItsArchive)
 {
     const CMwNodRef<CMwNod> nod(new CMwRefBuffer);
     CMwId name("Rock"), readName;

@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(ResourceFile, OfAnObjectWithoutData)
+TEST(ResourceFile, EmptyObjectIsSavedWithTheExpectedBytes)
 {
     const CMwNodRef<CMwNod> nod(new CMwNod);
     EXPECT_EQ(ToHex(SaveFile(*nod, kSaveWithoutEditorData | kSaveCompressed)), ToHex(Hex(R"(
@@ -46,7 +46,7 @@ TEST(ResourceFile, HoldsEveryObjectOnce)
     for (u32 options : { 1, 3, 10 }) EXPECT_TRUE(LoadFile<CTestFamily>(SaveFile(*root, options))) << options;
 }
 
-TEST(ResourceFile, RefusesWhatCannotBeReadBack)
+TEST(ResourceFile, RefusesToSaveObjectsThatItCouldNotLoad)
 {
     const CLogCapture quiet;
     const CMwNodRef<CTestFamily> root(new CTestFamily);
@@ -147,7 +147,7 @@ TEST(ResourceFile, OlderVersionsLoad)
     }
 }
 
-TEST(ResourceFile, ClonesAreWhole)
+TEST(ResourceFile, ClonesHaveTheSameContentAsTheOriginal)
 {
     const CMwNodRef<CTestFamily> root = LoadFile<CTestFamily>(Hex(kFamily));
     const CMwNodRef<CTestFamily> copy = CloneNodViaArchive(*root);

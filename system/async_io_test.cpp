@@ -17,7 +17,7 @@ static AsyncIOData::EStatus Finish(const std::unique_ptr<AsyncIOData>& request)
     return request->Status;
 }
 
-TEST(AsyncIO, OwnsItsData)
+TEST(AsyncIO, WritesCopyTheirDataAndDroppedReadsAreSafe)
 {
     const CTemporaryFolder folder;
     const std::string content(100000, 'x');
@@ -40,7 +40,7 @@ TEST(AsyncIO, OwnsItsData)
     EXPECT_EQ(read, std::string(3, '\0') + "xxxxx--");
 }
 
-TEST(AsyncIO, ChangesOnlyWhilePumpedAndEndsWithItsFile)
+TEST(AsyncIO, ClosingAFileCancelsRequestsAtTheNextPump)
 {
     const CTemporaryFolder folder;
     CSystemFile file(folder.Path + u"a", CSystemFile::Appends);
@@ -53,7 +53,7 @@ TEST(AsyncIO, ChangesOnlyWhilePumpedAndEndsWithItsFile)
     EXPECT_EQ(file.StartAsyncWrite("3", 1, 0), nullptr);
 }
 
-TEST(AsyncIO, AFileTakesItsRequestsAlong)
+TEST(AsyncIO, DestroyingAFileCancelsItsPendingRequests)
 {
     const CTemporaryFolder folder;
     const std::string content(1000000, 'x');
@@ -66,7 +66,7 @@ TEST(AsyncIO, AFileTakesItsRequestsAlong)
     EXPECT_EQ(requests.back()->Status, AsyncIOData::Cancelled);
 }
 
-TEST(AsyncIO, FramesTellWhatHasFinished)
+TEST(AsyncIO, FramesCompleteRequestsAndReportReads)
 {
     const CTemporaryFolder folder;
     folder.Write("a", "text");

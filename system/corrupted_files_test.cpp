@@ -74,7 +74,7 @@ TEST(CorruptedFiles, AreMovedAfterTheyCrashedTheProgram)
 }
 
 // A user who makes a damaged file anew, or puts back a backup with its old date, keeps the new file.
-TEST(CorruptedFiles, AreNotThoseThatHaveTakenTheirPlace)
+TEST(CorruptedFiles, AreNotMovedIfTheUserHasReplacedThem)
 {
     CInstallation files;
     const std::filesystem::path file = files.Disk.Host / "user/A.Kvz", backup = files.Disk.Host / "backup.Kvz";
@@ -102,7 +102,7 @@ TEST(CorruptedFiles, AreNotThoseThatHaveTakenTheirPlace)
     }
 }
 
-TEST(CorruptedFiles, AreNotThoseOfTheProgram)
+TEST(CorruptedFiles, DataFolderFilesAreNotMarkedAsCorrupted)
 {
     CInstallation files;
     files.Disk.Write("app/GameData/a", "x");
@@ -114,7 +114,7 @@ TEST(CorruptedFiles, AreNotThoseOfTheProgram)
 
 // Other users may be able to write the list of damaged files. The program must not move a file from elsewhere because
 // that list names it.
-TEST(CorruptedFiles, AreOnlyThoseOfTheDrive)
+TEST(CorruptedFiles, FilesOutsideTheUserFolderAreNotMoved)
 {
     CInstallation files;
     files.Disk.Write("home/private");
@@ -131,7 +131,7 @@ TEST(CorruptedFiles, AreOnlyThoseOfTheDrive)
 
 // A file that cannot be read does not count as damaged: the disk or the network may work again, or the user may update
 // the program.
-TEST(CorruptedFiles, AreNotThoseThatCannotBeReadToday)
+TEST(CorruptedFiles, UnreadableOrNewerFilesDoNotCountAsCorrupted)
 {
     CInstallation files;
     const std::filesystem::path list = files.Disk.Host / "user/CorruptedFiles.txt";

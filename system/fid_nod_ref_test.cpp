@@ -41,7 +41,7 @@ TEST(FidNodRef, AFileThatDoesNotLoadIsReadOnce)
     EXPECT_TRUE(ref.GetOrLoad());
 }
 
-TEST(FidNodRef, AFileMayLoadLater)
+TEST(FidNodRef, RetriesAFileThatFailedWithinAnotherLoad)
 {
     CInstallation files;
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Ring.Kvz", *CMwNodRef<CMwNod>(new CTestAsking)));

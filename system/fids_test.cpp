@@ -18,7 +18,7 @@ static std::vector<std::string> Names(CSystemFids& folder)
     return names;
 }
 
-TEST(FileTree, FollowsTheDisk)
+TEST(FileTree, BrowseListsNewFilesAndDropsDeletedOnes)
 {
     CInstallation files;
     for (const char* name : { "user/b", "user/A", "user/THUMBS.db", "user/a.dummy", "user/Sub/c" })
@@ -44,7 +44,7 @@ TEST(FileTree, FollowsTheDisk)
 
 // The game sees only one of two files or folders whose names differ in case only, and no file with characters in its
 // name that it does not know. It has no other place than the log to tell this to the user.
-TEST(FileTree, SaysOnceWhatItLeavesOut)
+TEST(FileTree, LogsFilesItLeavesOutOnlyOnce)
 {
     CInstallation files;
     for (const char* name : { "user/\xC0\xE0.Map.Kvz", "user/ÉTÉ", "user/été", "user/Maps/a", "user/maps/b" })
@@ -59,7 +59,7 @@ TEST(FileTree, SaysOnceWhatItLeavesOut)
         EXPECT_NE(log.Text.find(part), log.Text.npos) << log.Text;
 }
 
-TEST(FileTree, NeverAnswersWithAnotherFile)
+TEST(FileTree, LookupsIgnoreWildcardsAndStayInTheirFolder)
 {
     CInstallation files;
     files.Disk.Write("user/a_b");
@@ -74,7 +74,7 @@ TEST(FileTree, NeverAnswersWithAnotherFile)
 
 // The tree ignores case, but the host does not: two folders may differ in case only. The host also follows links before
 // it resolves "..".
-TEST(FileTree, PathsLeadWhereTheHostSays)
+TEST(FileTree, PathsNeverLeadToAnotherFileThanOnDisk)
 {
     CInstallation files;
     for (const char* name :
@@ -103,7 +103,7 @@ TEST(FileTree, PathsLeadWhereTheHostSays)
     EXPECT_EQ(files->CreateFidByPath(files.Disk.Path + u"app\\new\\D"), fid);
 }
 
-TEST(FileTree, ObjectsWithoutAFileStayInMemory)
+TEST(FileTree, ObjectsWithAFakeFidAreNotSavedToDisk)
 {
     CInstallation files;
     const std::filesystem::path before = std::filesystem::current_path();
@@ -116,7 +116,7 @@ TEST(FileTree, ObjectsWithoutAFileStayInMemory)
     std::filesystem::current_path(before);
 }
 
-TEST(FileTree, DrivesAreNamedOrFoundByTheirFolders)
+TEST(FileTree, FindsFilesByDriveNameOrByFullPath)
 {
     CInstallation files;
     files.Disk.Write("app/Resource/a");
@@ -137,7 +137,7 @@ TEST(FileTree, DrivesAreNamedOrFoundByTheirFolders)
     EXPECT_EQ(files->GetMediaFid(46), nullptr);
 }
 
-TEST(FileTree, ReadOnlyFilesOfTheUserAreReplaced)
+TEST(FileTree, CanWriteReadOnlyUserFilesButNotDataFiles)
 {
     CInstallation files;
     for (const char* name : { "user/a", "app/a" }) {
@@ -151,7 +151,7 @@ TEST(FileTree, ReadOnlyFilesOfTheUserAreReplaced)
     AllowWriteAnyDrive = false;
 }
 
-TEST(FileTree, NumbersTheFilesOfASeries)
+TEST(FileTree, NumberedFileNamesReuseTheOldestWhenAllAreTaken)
 {
     CInstallation files;
     const CSystemFids& user = *files->GetUserFolder();

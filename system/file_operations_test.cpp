@@ -37,7 +37,7 @@ TEST(FileOperations, FoldersAreCreatedAndRemoved)
     EXPECT_EQ(folder.Names(), std::vector<std::string>{ "plain" });
 }
 
-TEST(FileOperations, DeletesExactlyTheFolderNamed)
+TEST(FileOperations, DeletesOnlyTheGivenFolderAndNoLinkTargets)
 {
     const CTemporaryFolder folder;
     const CFastStringInt name(200, u'n');
@@ -57,7 +57,7 @@ TEST(FileOperations, DeletesExactlyTheFolderNamed)
     for (const char16_t* path : { u"", u"\\", u".", u"..\\" }) EXPECT_FALSE(DeleteFolder(path));
 }
 
-TEST(FileOperations, CopyAndMove)
+TEST(FileOperations, CopyAndMoveCreateFoldersAndOverwriteOnlyIfAllowed)
 {
     const CTemporaryFolder folder;
     folder.Write("a", "1");
@@ -80,7 +80,7 @@ TEST(FileOperations, CopyAndMove)
 }
 
 // Read-only files are also protected from a super user, who may write everything.
-TEST(FileOperations, ReadOnlyFiles)
+TEST(FileOperations, ReadOnlyFilesAreKeptUnlessDeletionIsForced)
 {
     const CTemporaryFolder folder;
     folder.Write("a", "1");

@@ -27,7 +27,7 @@ static bool WriteFile(const CFastStringInt& path, std::string_view content, CSys
     return file.IsOpen() && file.WriteAll(content.data(), u32(content.size())) && file.Close();
 }
 
-TEST(SystemFile, ReadsAcrossItsBuffer)
+TEST(SystemFile, ReadsAndSeeksAcrossBufferBoundaries)
 {
     const CTemporaryFolder folder;
     std::string content(20000, '\0');
@@ -55,7 +55,7 @@ TEST(SystemFile, ReadsAcrossItsBuffer)
     EXPECT_EQ(file.GetPosition(), 20000u);
 }
 
-TEST(SystemFile, TellsHowMuchWasRead)
+TEST(SystemFile, ReportsTheTotalBytesReadToItsCallback)
 {
     struct CTotals : CSystemFile::CReadCallback {
         void OnFileRead(u64 total) override
@@ -76,7 +76,7 @@ TEST(SystemFile, TellsHowMuchWasRead)
     EXPECT_EQ(totals.Seen, (std::vector<u64>{ 1200, 2400 }));
 }
 
-TEST(SystemFile, LetsTheEngineRunMeanwhile)
+TEST(SystemFile, RunsHighFrequencyCallsDuringLongReadsAndWrites)
 {
     struct SCalls {
         void Add() { ++Count; }
@@ -122,7 +122,7 @@ TEST(SystemFile, FindsNamesInAnyCase)
     EXPECT_FALSE(CSystemFile(u"C:" + folder.Path + u"a.txt", CSystemFile::Reads).IsOpen());
 }
 
-TEST(SystemFile, ReplacesOnlyWhenComplete)
+TEST(SystemFile, ReplacesTheOldFileOnlyOnceFullyWritten)
 {
     const CTemporaryFolder folder;
     folder.Write("a", "old");
@@ -169,7 +169,7 @@ static int RunApart(auto work)
 }
 
 // If a file cannot be replaced, its new content is not lost: the user can still rename the temporary file.
-TEST(SystemFile, StaysUnderItsTemporaryNameWhereItsOwnIsTaken)
+TEST(SystemFile, KeepsItsTemporaryFileIfItCannotReplaceTheTarget)
 {
     const CTemporaryFolder folder;
     CSystemFile file(folder.Path + u"a", CSystemFile::Replaces);
@@ -180,7 +180,7 @@ TEST(SystemFile, StaysUnderItsTemporaryNameWhereItsOwnIsTaken)
     EXPECT_EQ(folder.Read(folder.Names()[folder.Names()[0] == "a"]), "new");
 }
 
-TEST(SystemFile, WritesInPlaceWhatIsNoOrdinaryFile)
+TEST(SystemFile, WritesIntoPipesInsteadOfReplacingThem)
 {
     const CTemporaryFolder folder;
     const std::string pipe = folder.Host / "pipe";
@@ -192,7 +192,7 @@ TEST(SystemFile, WritesInPlaceWhatIsNoOrdinaryFile)
     close(reader);
 }
 
-TEST(SystemFile, SavingKeepsWhatOthersShare)
+TEST(SystemFile, SavingKeepsGroupAndPermissionsOfTheOldFile)
 {
     if (geteuid() != 0) GTEST_SKIP() << "only a super user can be somebody else";
     const CTemporaryFolder folder;
@@ -256,7 +256,7 @@ TEST(SystemFile, KeepsTheOldFileWhenTheDiskIsFullOrTheProcessDies)
     EXPECT_EQ(folder.Names().size(), 1u) << "nothing stays of what was begun";
 }
 
-TEST(SystemFile, FindsNewNamesThoughAnotherProcessLooksForSome)
+TEST(SystemFile, FindsNewFilesDespiteLookupsInAForkedProcess)
 {
     const CTemporaryFolder folder, other;
     const auto look = [](const CTemporaryFolder& where) { return ReadFile(where.Path + u"new"); };
@@ -268,7 +268,7 @@ TEST(SystemFile, FindsNewNamesThoughAnotherProcessLooksForSome)
     EXPECT_EQ(look(folder), "x");
 }
 
-TEST(SystemFile, LinksStay)
+TEST(SystemFile, WritesThroughLinksInsteadOfReplacingThem)
 {
     const CTemporaryFolder folder;
     folder.Write("sub/old");

@@ -29,7 +29,7 @@ static bool SaveFamily(const CFastStringInt& drive)
 }
 
 // A file names others by their place relative to itself. So they are found on both drives, and in another process.
-TEST(ResourceFiles, ReferToEachOther)
+TEST(ResourceFiles, LoadTheFilesThatTheyReferTo)
 {
     for (const CFastStringInt drive : { u":data:\\GameData\\", u":user:\\" }) {
         CInstallation files;
@@ -57,7 +57,7 @@ TEST(ResourceFiles, ReferToEachOther)
 }
 
 // Makes a chain of files, each of which needs the one before it.
-TEST(ResourceFiles, LoadInLongChainsButNotInEndlessOnes)
+TEST(ResourceFiles, LoadChainsOfReferencesUpToALimit)
 {
     CInstallation files;
     const auto nameOf = [](int number) { return std::to_string(10000 + number) + ".Kvz"; };
@@ -80,7 +80,7 @@ TEST(ResourceFiles, LoadInLongChainsButNotInEndlessOnes)
     EXPECT_TRUE(load(1023));
 }
 
-TEST(ResourceFiles, InARingLoadForClassesThatExpectIt)
+TEST(ResourceFiles, CircularReferencesLoadOnlyForAllowedClasses)
 {
     CInstallation files;
     const auto save = [](CTestFamily& nod, const char16_t* path) {
@@ -127,7 +127,7 @@ TEST(ResourceFiles, AreReplacedOnlyWhenTheyChange)
     EXPECT_NE(inode(), first);
 }
 
-TEST(ResourceFiles, AFullDiskLeavesTheOldOne)
+TEST(ResourceFiles, SavingOnAFullDiskKeepsTheOldFile)
 {
     CInstallation files;
     const CMwNodRef<CTestFamily> nod(new CTestFamily);
@@ -178,7 +178,7 @@ TEST(ResourceFiles, LoadOnceForTheSameParameters)
 }
 
 // An interrupted copy leaves part of a file. Nothing half-read stays in memory, so the whole file loads afterwards.
-TEST(ResourceFiles, CutAnywhereTheyDoNotLoad)
+TEST(ResourceFiles, TruncatedFilesDoNotLoad)
 {
     CInstallation files;
     files.Disk.Write("user/Friend.txt");

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(PackedDateTime, IsAFileTime)
+TEST(PackedDateTime, ConvertsToFileTimesAndBack)
 {
     const SPackedDateTime time = { .Year = 2012, .Month = 12, .Day = 27, .Hour = 10, .Minute = 5 };
     u64 fileTime = 0;
@@ -19,7 +19,7 @@ TEST(PackedDateTime, IsAFileTime)
     EXPECT_FALSE(PackedTimeFromFileTime(back, 1ull << 63));
 }
 
-TEST(PackedDateTime, Arithmetic)
+TEST(PackedDateTime, AddsSecondsAndComparesTimes)
 {
     SPackedDateTime time = { .Year = 2012, .Month = 2, .Day = 28, .Hour = 12 };
     EXPECT_TRUE(PackedTimeAddSeconds(time, 86400));

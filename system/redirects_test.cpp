@@ -45,7 +45,7 @@ struct Redirects : testing::Test {
 
 } // namespace
 
-TEST_F(Redirects, MakeOtherObjectsOfJustTheFilesThatLeadToThem)
+TEST_F(Redirects, AffectOnlyObjectsThatUseTheReplacedFile)
 {
     const CMwNodRef<CMwNod> red = Load(u"Car.kvz"), plain = Load(u"Plain.kvz");
     CMwNodRef<CMwNod> blue;
@@ -62,7 +62,7 @@ TEST_F(Redirects, MakeOtherObjectsOfJustTheFilesThatLeadToThem)
     EXPECT_EQ(Load(u"Car.kvz"), red);
 }
 
-TEST_F(Redirects, AnObjectLoadedFirstWithAReplacementIsNotTakenForTheOriginal)
+TEST_F(Redirects, ObjectsWithReplacementsAreNotReusedAsOriginals)
 {
     std::optional<CSystemFidParameters::CPush> push(InPlaceOfRed(u"Blue.kvz"));
     const CMwNodRef<CMwNod> blue = Load(u"Car.kvz");
@@ -72,7 +72,7 @@ TEST_F(Redirects, AnObjectLoadedFirstWithAReplacementIsNotTakenForTheOriginal)
     EXPECT_FALSE(CSystemArchiveNod::SaveNodToFid(File(u"Car.kvz"), *blue));
 }
 
-TEST_F(Redirects, TheOriginalServesForAReplacementThatDoesNotLoad)
+TEST_F(Redirects, KeepTheOriginalIfTheReplacementDoesNotLoad)
 {
     const CLogCapture quiet;
     Files.Disk.Write("app/GameData/Broken.kvz", "KVZ");
@@ -83,7 +83,7 @@ TEST_F(Redirects, TheOriginalServesForAReplacementThatDoesNotLoad)
     }
 }
 
-TEST_F(Redirects, FoldersTakeThoseBelowThemAlong)
+TEST_F(Redirects, ApplyToSubfoldersThatTheReplacementHas)
 {
     Files.Disk.Write("app/GameData/Skin/Small/a.txt");
     CSystemFids& data = *Files->GetDataFolder();
@@ -111,7 +111,7 @@ TEST_F(Redirects, FoldersTakeThoseBelowThemAlong)
 }
 
 // An author removes files whose objects are still open. Each object is then saved within the file that refers to it.
-TEST_F(Redirects, WhatCameFromAFileThatIsGoneIsSavedWithinOthers)
+TEST_F(Redirects, ObjectsOfDeletedFilesAreSavedInReferringFiles)
 {
     const CMwNodRef<CMwRefBuffer> both = new CMwRefBuffer;
     both->Add(Load(u"Car.kvz").Get());

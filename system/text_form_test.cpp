@@ -67,7 +67,7 @@ TEST(TextForm, KeepsCurves)
 }
 
 // A new object may already have elements, such as the gears of a car.
-TEST(TextForm, ListsReplaceThoseOfANewObject)
+TEST(TextForm, ListsInTheTextReplaceDefaultLists)
 {
     CPlugVehicleCarPhyTuning car;
     CFastString errors;
@@ -86,7 +86,7 @@ TEST(TextForm, ListsReplaceThoseOfANewObject)
     EXPECT_EQ(EvaluateCurve(copy.Items[1].Curve, 0), 6);
 }
 
-TEST(TextForm, GoesOnAfterWhatItCannotRead)
+TEST(TextForm, ReportsUnreadableValuesAndReadsTheRest)
 {
     CInstallation files;
     g_ClassesLoadableFromXml = { CTestTexts::ClassInfo.ClassId };

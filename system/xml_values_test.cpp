@@ -28,7 +28,7 @@ TEST(XmlValues, AreReadWholeOrNotAtAll)
     EXPECT_FALSE(XmlGetTextFloats(a, five));
 }
 
-TEST(XmlValues, ACommaIsAPointOrStandsBetweenNumbers)
+TEST(XmlValues, AcceptCommasAsDecimalPointsOrSeparators)
 {
     constexpr struct {
         const char* Text;

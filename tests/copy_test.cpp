@@ -71,7 +71,7 @@ void Furnish(CPlugVisual3D& visual)
 
 // Scenes show copies, players paint copies, and editors change copies, while the original is still in use. So a copy
 // must have all that files hold.
-TEST(Copies, KeepTheSavedFormOfEveryClass)
+TEST(Copies, SaveTheSameBytesAsTheirOriginals)
 {
     const CLogCapture quiet;
     for (const CMwClassInfo* info : CollectCreatableClasses(CMwNod::ClassInfo)) {

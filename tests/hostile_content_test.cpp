@@ -147,7 +147,7 @@ void LoadPictures(FBytes bytes)
 } // namespace
 
 // A car may have five large textures, even if these are of one colour, and so take hardly any bytes in the archive.
-TEST(HostileContent, LeavesRoomForTheLargestSkins)
+TEST(HostileContent, MemoryLimitsStillAllowTheLargestSkins)
 {
     constexpr u32 kSide = 4096;
     FBytes picture = Hex("00 00 02 0000 0000 00 0000 0000 0010 0010 20 28");
@@ -158,7 +158,7 @@ TEST(HostileContent, LeavesRoomForTheLargestSkins)
 }
 
 // The game does not read an archive that unpacks to so much, so it must not write one either.
-TEST(HostileContent, IsNotPacked)
+TEST(HostileContent, ZipWriterRefusesArchivesThatUnpackToTooMuch)
 {
     CZipWriter zip;
     const CZipWriter::SPacked empty = CZipWriter::Pack(FBytes(45 << 20));
@@ -167,7 +167,7 @@ TEST(HostileContent, IsNotPacked)
     EXPECT_FALSE(zip.Close(&archive));
 }
 
-TEST(HostileContent, TakesWhatItWeighs)
+TEST(HostileContent, StaysWithinMemoryAndTimeLimits)
 {
     constexpr struct {
         const char* Name;
@@ -199,7 +199,7 @@ TEST(HostileContent, TakesWhatItWeighs)
 
 // A script is also stopped if the engine's functions take long on its behalf. `Before` and the loops after it use up
 // most of the time that the script has.
-TEST(HostileContent, ScriptsWaitForNothingLong)
+TEST(HostileContent, ScriptsWithSlowEngineCallsAreStopped)
 {
     const struct {
         const char *Before, *Asks;
@@ -227,7 +227,7 @@ TEST(HostileContent, ScriptsWaitForNothingLong)
 }
 
 // Each of these calls could mean any of the 10,001 functions, so the compiler must not try them all.
-TEST(HostileContent, ScriptsCompileInTime)
+TEST(HostileContent, ScriptsWithManyOverloadsCompileQuickly)
 {
     CFastString same, other = "Void F(Integer A) { }\n", calls;
     for (int i = 0; i < 10'000; ++i) {

@@ -9,7 +9,7 @@
 
 // Pages name members of the menus as texts. If such a name is mistyped, the control is greyed out, and no message says
 // why.
-TEST(MenuMembers, AreThereWhereScreensNameThem)
+TEST(MenuMembers, ExistIfPagesBindControlsToThem)
 {
     // These buttons do nothing, because the menus have no such members.
     constexpr std::string_view kMissing[] = {

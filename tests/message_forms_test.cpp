@@ -276,7 +276,7 @@ private:
 
 // People who play together may have older and newer programs. A test that reads only what it has written itself does
 // not notice a changed message. So the bytes of each message stand in a table, which this test makes anew.
-TEST_F(MessageForms, AreThoseOfProgramsInUse)
+TEST_F(MessageForms, EveryMessageIsSentAsByProgramsInUse)
 {
     CheckForm<CNetFormQuerrySessions>();
     CheckForm<CNetFormEnumSessions>();

@@ -16,7 +16,7 @@ static void ArchiveEvents(CClassicArchive& archive)
 
 // Damaged files are put aside at the next start. So a file with a kind of value that only newer programs know must not
 // count as damaged.
-TEST(NewerPrograms, MakeNoDamagedFilesWhereAKindIsNew)
+TEST(NewerPrograms, NewKindsOfValuesDoNotCountAsDamage)
 {
     const std::string variable = "00200011 02000000 01000000 01000000 54 ", surface = "03C00009 00000000 ",
                       rest(200, '0');

@@ -105,7 +105,7 @@ static CFastString DescribeNote()
 
 // A new field in a chunk that files have already makes all these files unreadable. Tests that read what they have
 // written themselves do not notice this. So the forms of all classes stand in a table, which this test makes anew.
-TEST(StoredForms, AreThoseThatFilesHaveAlready)
+TEST(StoredForms, EveryClassIsStoredAsInExistingFiles)
 {
     const fs::path table = FindSources() / "tests/stored_forms.txt",
                    made = fs::read_symlink("/proc/self/exe").parent_path() / table.filename();

@@ -111,7 +111,7 @@ TEST(XmlMirror, NodesWithoutADocumentHoldNothing)
     }
 }
 
-TEST(XmlHeader, NewDocument)
+TEST(XmlHeader, NewDocumentsHaveCameraAndModelsElements)
 {
     const CMwNodRef<CHdrDocument> header(new CHdrDocument);
     header->BuildFromTiXml(new CXmlTree);
@@ -121,7 +121,7 @@ TEST(XmlHeader, NewDocument)
     EXPECT_FALSE(header->HasError());
 }
 
-TEST(XmlHeader, NamesFilesOfTheDataFolder)
+TEST(XmlHeader, RefersOnlyToFilesInTheDataFolder)
 {
     CInstallation files;
     files.Disk.Write("app/GameData/Solids/a.txt");

@@ -35,7 +35,7 @@ TEST(ScriptXml, ReadsDocuments)
     EXPECT_EQ(c->GetAttributeText(u"none", u"default"), u"default");
 }
 
-TEST(ScriptXml, PathsEndWithTheirDocument)
+TEST(ScriptXml, NodePathsFailAfterTheirDocumentIsDestroyed)
 {
     CXmlScriptManager xml;
     CXmlScriptDocument* const first = xml.Create("<a><b/></a>");
@@ -56,7 +56,7 @@ TEST(ScriptXml, PathsEndWithTheirDocument)
     EXPECT_EQ(value.Ptr, static_cast<CMwNod*>(second));
 }
 
-TEST(ScriptXml, RefusesWhatIsNoDocument)
+TEST(ScriptXml, RefusesInvalidAndOversizedDocuments)
 {
     std::string deep, wide = "<a";
     for (int i = 0; i < 50000; ++i) deep += "<a>";
@@ -68,7 +68,7 @@ TEST(ScriptXml, RefusesWhatIsNoDocument)
     EXPECT_TRUE(xml.Documents.empty());
 }
 
-TEST(ScriptXml, DocumentsTakeFromTheMemoryOfScripts)
+TEST(ScriptXml, DocumentsCountAgainstTheMemoryLimitOfScripts)
 {
     const u64 before = SScriptMemoryCounter::s_Used;
     {
@@ -87,7 +87,7 @@ TEST(ScriptXml, DocumentsTakeFromTheMemoryOfScripts)
     EXPECT_EQ(SScriptMemoryCounter::s_Used, before);
 }
 
-TEST(ScriptXml, WorksInScripts)
+TEST(ScriptXml, ScriptsCreateSearchAndDestroyDocuments)
 {
     CXmlScriptManager xml;
     const SScriptResult result =

@@ -34,7 +34,7 @@ CFastString Written()
     return xml;
 }
 
-TEST(XmlStream, Writes)
+TEST(XmlStream, WritesIndentedAndEscapedElements)
 {
     EXPECT_EQ(Written(), "<?xml version=\"1.0\" encoding=\"utf-8\" standalone=\"yes\"?>\n"
                          "<friend id=\"&quot;1&quot; &amp; &apos;a&apos;\">\n"
@@ -42,7 +42,7 @@ TEST(XmlStream, Writes)
                          "</friend>\n");
 }
 
-TEST(XmlStream, ReadsOnceAllHasArrived)
+TEST(XmlStream, ReadsElementsOnlyWhenComplete)
 {
     const CFastString text =
         "<?xml version='1.0'?><!DOCTYPE a [<!ENTITY b 'c'>]><!-- <no> -->\n"
@@ -70,7 +70,7 @@ TEST(XmlStream, ReadsOnceAllHasArrived)
     }
 }
 
-TEST(XmlStream, TellsWhereItIsBroken)
+TEST(XmlStream, ReportsLineAndColumnOfSyntaxErrors)
 {
     const struct {
         const char* Text;
@@ -93,7 +93,7 @@ TEST(XmlStream, TellsWhereItIsBroken)
 
 // The input may begin with the end of an element that was opened before it. The elements that follow must still have
 // their ends.
-TEST(XmlStream, EndsAreNotOwed)
+TEST(XmlStream, AcceptsTheEndTagOfAnEarlierElement)
 {
     XmlReader reader("</stream><a>");
     EXPECT_FALSE(reader.ReadElement());

@@ -41,7 +41,7 @@ CAudioSoundEngine_Mixer& HighQualityMixer() { return GetEngineMixer(EMixerArithm
 
 } // namespace
 
-TEST(EngineMixer, FiltersWhatItSums)
+TEST(EngineMixer, FiltersItsOutput)
 {
     SLoop loop = Ramp(64);
     SEngineMixFilterState filter;
@@ -63,7 +63,7 @@ TEST(EngineMixer, GainsFollowTheVolume)
 }
 
 // Sines within the band of the filter keep their loudness. Slower ones get quieter.
-TEST(EngineMixer, LetsTheBandPass)
+TEST(EngineMixer, FilterWeakensLowFrequencies)
 {
     const struct {
         bool IsHighQuality;
@@ -83,7 +83,7 @@ TEST(EngineMixer, LetsTheBandPass)
     }
 }
 
-TEST(EngineMixer, StaysWithinItsLoops)
+TEST(EngineMixer, NeverReadsBeyondTheEndOfALoop)
 {
     for (const float pitch : { 20.f, 1e9f, 0.f }) {
         SLoop loop = Ramp(17); // the address sanitizer would notice reads far beyond the loop
@@ -99,7 +99,7 @@ TEST(EngineMixer, StaysWithinItsLoops)
     EXPECT_EQ(Mix(HighQualityMixer(), open, 1, 1, 3, filter), std::vector<s16>(3));
 }
 
-TEST(EngineMixer, KeepsTheLoudest)
+TEST(EngineMixer, PlaysOnlyTheLoudestLoops)
 {
     std::vector<SLoop> loops(6, Ramp(64));
     for (SLoop& loop : loops) {

@@ -50,7 +50,7 @@ struct OalPort : testing::Test {
 
 } // namespace
 
-TEST_F(OalPort, KnowsWhatItsDevicesCanDo)
+TEST_F(OalPort, ListsDevicesWithTheirCapabilities)
 {
     EXPECT_EQ(Save(*CMwNodRef<COalDevice>(new COalDevice)).size(), 144u);
     ASSERT_TRUE(Port->Init());
@@ -97,7 +97,7 @@ TEST_F(OalPort, ASoundIsHeardAsSoonAsASourceIsFree)
     EXPECT_GT(Measure(300, 100).Left, 1000);
 }
 
-TEST_F(OalPort, RoomsGiveSoundsBack)
+TEST_F(OalPort, AudioEnvironmentAddsReverb)
 {
     ASSERT_TRUE(Port->Init());
     const CMwNodRef<CHmsListener> ear = new CHmsListener;

@@ -18,7 +18,7 @@ struct SoundTuning : testing::Test {
 
 } // namespace
 
-TEST_F(SoundTuning, KeepsWhatADesignerHears)
+TEST_F(SoundTuning, SavesAndReloadsChangedSoundParameters)
 {
     const CMwNodRef<CPlugSoundEngine> made = new CPlugSoundEngine;
     made->Components.push_back(new CPlugSoundEngineComponent);
@@ -59,7 +59,7 @@ TEST_F(SoundTuning, KeepsWhatADesignerHears)
 }
 
 // Changed values are also kept for sounds among the game's own data, such as horns and engines.
-TEST_F(SoundTuning, KeepsAlsoWhatItHearsOfTheGame)
+TEST_F(SoundTuning, AlsoSavesParametersOfTheGamesOwnSounds)
 {
     Installation.Disk.Write("user/SoundParams.xml", "<KvzSounds/>");
     CSystemFid& fid = *Installation->GetDataFolder()->GetOrCreateFidByPath(u"Sounds\\Horn.Sound.kvz");
@@ -75,7 +75,7 @@ TEST_F(SoundTuning, KeepsAlsoWhatItHearsOfTheGame)
 }
 
 // The designer tries the recordings a and c of a folder. Each one is written over b, which the horn plays.
-TEST_F(SoundTuning, PutsOtherRecordingsInPlaceOfOne)
+TEST_F(SoundTuning, AudioEditorReplacesARecordingByItsVariants)
 {
     std::filesystem::create_directories(Installation.Disk.Host / "user/Horn");
     const CMwNodRef<CPlugFileSndGen> recording = new CPlugFileSndGen;

@@ -42,7 +42,7 @@ struct ColorChoosers : ControlScene {
 
 } // namespace
 
-TEST_F(ColorChoosers, EachPaintsItsOwnStrip)
+TEST_F(ColorChoosers, ChoosersThatShareAShaderPaintSeparateImages)
 {
     const auto other = CreateControl<CControlColorChooser>();
     Root->AddControl(*other);
@@ -55,13 +55,13 @@ TEST_F(ColorChoosers, EachPaintsItsOwnStrip)
     EXPECT_EQ(GetPixel(*other, 0), 0xE42B2Bu);
 }
 
-TEST_F(ColorChoosers, OldFilesHaveSquareOnes)
+TEST_F(ColorChoosers, OldFilesStoreOneSizeForWidthAndHeight)
 {
     ASSERT_TRUE(Load(Square, "00 E0 01 07  00 00 40 3F  01 DE CA FA"));
     EXPECT_EQ(Member<GmVec2>(Square, "ColorChooserSize"), (GmVec2{ 0.75f, 0.75f }));
 }
 
-TEST_F(ColorChoosers, APairReportsEachStepOfADragOnce)
+TEST_F(ColorChoosers, ReportEachStepOfADragOnce)
 {
     Square.SetStyleType(CControlColorChooser::EStyleType::SLSquare);
     Pair->Listener = MwBind<&ColorChoosers::OnColor, GmColor, bool>(static_cast<ColorChoosers&>(*this));
@@ -89,7 +89,7 @@ TEST_F(ColorChoosers, APairReportsEachStepOfADragOnce)
 }
 
 // White has no hue, so the chooser must remember the last one.
-TEST_F(ColorChoosers, ASquareKeepsItsHue)
+TEST_F(ColorChoosers, SquareKeepsItsHueWhenTheColorIsWhite)
 {
     Square.SetStyleType(CControlColorChooser::EStyleType::SLSquare);
     Square.SetColor({ 0, 0, 1 });

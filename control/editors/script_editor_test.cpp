@@ -48,7 +48,7 @@ struct ScriptEditor : ControlScene {
 MW_CLASS_TABLE(CDocument) = { .ClassId = 0x07FF5000, .Members = { FIELD(Script) } };
 
 // All that follows an open comment has the colour of comments, until the comment is closed.
-TEST_F(ScriptEditor, ColoursByWhatFollows)
+TEST_F(ScriptEditor, OpenCommentColoursAllFollowingLines)
 {
     constexpr GmVec4 kKeyword{ 0.7f, 0.7f, 1, 1 }, kComment{ 0.7f, 0.7f, 0.7f, 1 }, kBlank{ 1, 0, 0, 1 };
     EXPECT_EQ(GetColors(U"if\nif\n"), (std::vector{ kKeyword, kBlank, kKeyword, kBlank }));
@@ -57,7 +57,7 @@ TEST_F(ScriptEditor, ColoursByWhatFollows)
     EXPECT_EQ(GetColors(U"\n"), (std::vector{ kBlank }));
 }
 
-TEST_F(ScriptEditor, TakesAllColoursOrNone)
+TEST_F(ScriptEditor, RefusesColorsOfTheWrongSizeOrVersion)
 {
     const auto colors = Member<CFastString>(*Editor, "Colors");
     ASSERT_EQ(colors.size(), 164u);
@@ -92,7 +92,7 @@ TEST_F(ScriptEditor, ReadsTheColoursOfOldFiles)
 }
 
 // The editor shows the selected line also if it does not have the focus.
-TEST_F(ScriptEditor, ShowsTheLineThatIsAskedFor)
+TEST_F(ScriptEditor, SelectLineScrollsToTheLine)
 {
     CFastStringInt text;
     for (u32 i = 0; i < 100; ++i) text += u"line\n";
@@ -143,7 +143,7 @@ TEST_F(ScriptEditor, WritesWhatTheUserHasChanged)
     EXPECT_EQ(Editor->GetText(), u"other");
 }
 
-TEST_F(ScriptEditor, TheConsoleShowsTheEndAndKeepsNoFormerTexts)
+TEST_F(ScriptEditor, ConsoleFreesItsFormerHistory)
 {
     const auto console = CreateControl<CControlScriptConsole>();
     console->SetStyle(Style.Get());

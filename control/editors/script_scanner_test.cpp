@@ -107,7 +107,7 @@ std::string GetKindsByRules(const std::string& text)
 
 } // namespace
 
-TEST(ScriptScanner, KnowsEveryKind)
+TEST(ScriptScanner, FindsTheKindOfEachToken)
 {
     const std::pair<std::string_view, const char*> cases[] = {
         { "if (X==.5) log(\"a\\n\"^CNod);\n", "1 10 7 6 2 3 7 10 1 7 3 3 2 3 2 5 7 7 10" },
@@ -121,7 +121,7 @@ TEST(ScriptScanner, KnowsEveryKind)
     for (const auto& [text, kinds] : cases) EXPECT_EQ(GetKinds(text), kinds) << text;
 }
 
-TEST(ScriptScanner, AgreesWithItsRules)
+TEST(ScriptScanner, AgreesWithRegularExpressionsOnRandomTexts)
 {
     const std::string_view parts[] = {
         "if",          "main", "X", "CNod", "_",     "1",   ".", "5",   "\"",   "\"\"\"", "\\",

@@ -123,7 +123,7 @@ private:
 
 } // namespace
 
-TEST_F(TimeLine, TheRulerFollowsTheSpan)
+TEST_F(TimeLine, RulerAdaptsItsTicksToTheTimeSpan)
 {
     const auto countLong = [](const std::vector<GmVec2>& ticks) {
         return std::ranges::count_if(ticks, [](GmVec2 tick) { return tick.y > 0.04f; });
@@ -191,7 +191,7 @@ TEST_F(TimeLine, SqueezesKeysWithAlt)
 }
 
 // A drag ends when the button is up, even if a dialog has got the release of the button.
-TEST_F(TimeLine, ADragEndsWithItsButton)
+TEST_F(TimeLine, DragEndsWhenTheMouseButtonIsUp)
 {
     Io->Tracks = { { { 0, 1, { 0.2f, 0.5f, 0.8f } } } };
     Frame();
@@ -203,7 +203,7 @@ TEST_F(TimeLine, ADragEndsWithItsButton)
     EXPECT_NEAR(Io->Tracks[0][0].Keys[1], 0.6f, 1e-5);
 }
 
-TEST_F(TimeLine, EditsItsRangeWithAlt)
+TEST_F(TimeLine, KeysInARangeSetWithAltMoveTogether)
 {
     Io->Tracks = { { { 0, 4, { 0.5f, 1, 2, 3.5f } } } };
     Set("TimeMax", 4.f);
@@ -253,7 +253,7 @@ TEST_F(TimeLine, LeavesReadOnlyTracksAlone)
     EXPECT_EQ(Io->Tracks[1][0].Keys, keys) << "within the range that has moved";
 }
 
-TEST_F(TimeLine, ADragEndsWithTheFocus)
+TEST_F(TimeLine, DragEndsWhenTheFocusIsLost)
 {
     Io->Tracks = { { { 0, 1, { 0.2f, 0.5f, 0.8f } } } };
     for (const bool isReadOnly : { false, true }) {

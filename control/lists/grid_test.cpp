@@ -20,7 +20,7 @@ struct ControlGrids : ControlScene {
 
 } // namespace
 
-TEST_F(ControlGrids, RowsAreAsHighAsTheyNeedToBe)
+TEST_F(ControlGrids, RowsAndColumnsFitTheirControlsOrForcedSizes)
 {
     Add(*Grid, "a", { 0, 0, 0 }, { 1, 0.5f });
     Add(*Grid, "b", { 1, 0, 0 }, { 2, 0.4f });
@@ -42,7 +42,7 @@ TEST_F(ControlGrids, RowsAreAsHighAsTheyNeedToBe)
 
 // With UseTableLayout, a uniform height of 0 stands for that of the highest row, and the grid keeps the box that it was
 // given.
-TEST_F(ControlGrids, Tables)
+TEST_F(ControlGrids, TableLayoutCanMakeAllRowsEquallyHigh)
 {
     Add(*Grid, "a", { 0, 0, 0 }, { 1, 0.5f });
     Add(*Grid, "b", { 1, 0, 0 }, { 2, 0.4f });
@@ -71,7 +71,7 @@ TEST_F(ControlGrids, Tables)
     }
 }
 
-TEST_F(ControlGrids, TextsNeedNotBeHigherThanTheirLines)
+TEST_F(ControlGrids, ResizeTextHeightFitsLabelsToTheirLines)
 {
     const CMwNodRef<CControlLabel> label = Add<CControlLabel>(*Grid, "a", {}, { 2, 2 });
     const CMwNodRef<CTestControl> other = Add(*Grid, "b", { 0, 1, 0 });
@@ -104,14 +104,14 @@ TEST_F(ControlGrids, TextsNeedNotBeHigherThanTheirLines)
     EXPECT_FLOAT_EQ(label->GetHeight(), 3);
 }
 
-TEST(ControlGridFiles, OldLayouts)
+TEST(ControlGridFiles, ReadTheColumnWidthsOfOldFiles)
 {
     const CMwNodRef<CControlGrid> grid = new CControlGrid;
     ASSERT_TRUE(Load(*grid, "00 50 01 07  02 50 01 07  01 00 00 00  00 00 00 3F  01 DE CA FA"));
     EXPECT_EQ(grid->ForceColumnsWidths, CFastBuffer<float>{ 0.5f });
 }
 
-TEST_F(ControlGrids, StandWhereTheyStoodWhenLaidOutAgain)
+TEST_F(ControlGrids, KeepTheirControlsInPlaceWhenRedrawn)
 {
     std::mt19937 random(1);
     const auto any = [&](float low, float high) { return std::uniform_real_distribution<float>(low, high)(random); };
@@ -139,7 +139,7 @@ TEST_F(ControlGrids, StandWhereTheyStoodWhenLaidOutAgain)
     }
 }
 
-TEST_F(ControlGrids, TakeSquaresAsTexts)
+TEST_F(ControlGrids, ReadAndWriteSquaresAsTexts)
 {
     Add(*Grid, "a");
     SMwMemberPath path;

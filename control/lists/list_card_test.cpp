@@ -38,7 +38,7 @@ struct ControlCards : ControlScene {
 
 } // namespace
 
-TEST_F(ControlCards, ARefilledListStaysOnItsPage)
+TEST_F(ControlCards, RefilledListShowsTheLastPageIfItsPageIsGone)
 {
     Fill(30);
     List->SetCurrentPage(4);
@@ -69,7 +69,7 @@ TEST_F(ControlCards, AreMadeWhenTheyAreSeen)
     EXPECT_EQ(MadeCount, 10u);
 }
 
-TEST_F(ControlCards, AreStillThereWhenTheirFrameComesBack)
+TEST_F(ControlCards, ReappearWhenTheirFrameReturnsToTheScene)
 {
     Fill(7);
     List->SelectCard(6);
@@ -81,7 +81,7 @@ TEST_F(ControlCards, AreStillThereWhenTheirFrameComesBack)
     EXPECT_FALSE(List->GetChilds()[1]->IsHidden());
 }
 
-TEST_F(ControlCards, StandInTheirOrder)
+TEST_F(ControlCards, ArePlacedByPageSizeAndTranspose)
 {
     Fill(12);
     List->SelectCard(5);
@@ -102,7 +102,7 @@ TEST_F(ControlCards, StandInTheirOrder)
     }
 }
 
-TEST(ControlListCardFiles, OldOnes)
+TEST(ControlListCardFiles, OldListsLoadTheirPageSizeAndTranspose)
 {
     for (const char* file :
          { "00 60 03 07  0A 00 00 00  01 00 00 00  FF FF FF FF  02 00 00 00  03 00 00 00  01 00 00 00",
@@ -179,7 +179,7 @@ TEST_F(ControlPagers, ReachEveryPageOfAGrid)
     }
 }
 
-TEST_F(ControlPagers, FollowCardsAndTexts)
+TEST_F(ControlPagers, TurnThePagesOfCardListsAndLabels)
 {
     ASSERT_TRUE(Pager->BindMember(List.Get(), "CurrentPage"));
     Pager->OnLastPage(), Pager->OnFastNextPage();
@@ -210,7 +210,7 @@ TEST_F(ControlPagers, FollowCardsAndTexts)
 
 // New pagers, card lists and grids are saved to as many bytes as ever. A file in which the label of a pager is a quad
 // does not load.
-TEST(ControlPagerFiles, KnowTheirParts)
+TEST(ControlPagerFiles, RefusePartsOfTheWrongClass)
 {
     const CMwNodRef<CControlPager> pager = new CControlPager;
     const CMwNodRef<CControlQuad> button = new CControlQuad;

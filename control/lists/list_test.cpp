@@ -97,7 +97,7 @@ TEST_F(ControlLists, TurnTheirPages)
     EXPECT_EQ(Member<u32>(*List, "CurLine"), 45u);
 }
 
-TEST_F(ControlLists, BeginWithTheirButtons)
+TEST_F(ControlLists, HaveTheirPageButtonsAsFirstChildren)
 {
     const CMwNodRef<CControlList> bound = Add<CControlList>("Bound before its first picture");
     Owner->Rows.assign(12, new CRow);
@@ -110,7 +110,7 @@ TEST_F(ControlLists, BeginWithTheirButtons)
     }
 }
 
-TEST_F(ControlLists, GoToALineAndSelectIt)
+TEST_F(ControlLists, GoToALineAndMarkSelectedLines)
 {
     List->GoToLine(23, true);
     List->SetNbLinesPerPage(10);
@@ -262,7 +262,7 @@ TEST_F(ControlLists, SaveTheirColumns)
     EXPECT_EQ(loaded->GetChilds().size(), 18u) << "15 cells, and the buttons that were saved";
 }
 
-TEST(ControlListFiles, OldAndDamagedOnes)
+TEST(ControlListFiles, ReadOldListsAndRefuseDamagedLists)
 {
     const CMwNodRef<CControlList> list = new CControlList;
     const std::string columns = "01 F0 00 07  01 00 00 00  05 00 00 00  00 00 00 00  00 00 80 3F  02 00 00 00 ";
@@ -277,7 +277,7 @@ TEST(ControlListFiles, OldAndDamagedOnes)
     EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlList)).size(), 240u);
 }
 
-TEST(ControlListFiles, OldLayouts)
+TEST(ControlListFiles, ReadTheLayoutFromOldChunks)
 {
     const std::string height = "00 00 00 40 ", none = "FF FF FF FF ", two = "02 00 00 00 ", zero = "00 00 00 00 ";
     const std::string width = "00 00 00 3F ", name = "01 00 00 00 61 ", yes = "01 00 00 00 ";
@@ -312,7 +312,7 @@ TEST(ControlListFiles, OldLayouts)
 }
 
 // A list takes no memory for its lines before it is shown, however many lines the file asks for.
-TEST(ControlListFiles, AreAsLargeInMemoryAsOnDisk)
+TEST(ControlListFiles, LoadingTakesNoMemoryForTheLines)
 {
     const std::vector<u8> file = Hex("07 F0 00 07  00 00 00 00  00 00 01 00  01 00 00 00  00 00 00 00  00 00 00 00"
                                      "00 00 00 00  00 00 00 00  00 00 00 00  01 DE CA FA");
@@ -322,7 +322,7 @@ TEST(ControlListFiles, AreAsLargeInMemoryAsOnDisk)
     EXPECT_LT(allocations.GetRequestedBytes(), 10'000u);
 }
 
-TEST(ControlListFiles, Rows)
+TEST(ControlListFiles, KeepTheUnicodeTextsOfRows)
 {
     const CMwNodRef<CControlListItem> item = new CControlListItem;
     EXPECT_EQ(Save(*item).size(), 140u);

@@ -77,7 +77,7 @@ TEST_F(Field2, ArrowsShowLengthsAndAngles)
 }
 
 // Tests more arrows than can be drawn, a field without cells, no field, and a control that is added to its scene again.
-TEST_F(Field2, ShowsWhatThereIs)
+TEST_F(Field2, LimitsItsArrowsAndAcceptsEmptyFields)
 {
     Set("IsAutoDisplaySkipLevel", false);
     Set("IsDisplayFieldRect", true);

@@ -113,7 +113,7 @@ TEST_F(Panels, AGraphGetsAColumnEachPeriod)
     EXPECT_EQ(count(*other, 0), 256u) << "nothing is there any more, and the clock has gone round";
 }
 
-TEST_F(Panels, ADockableApproachesItsEndAndTurnsBack)
+TEST_F(Panels, DockableOpensGraduallyAndSwitchesScreens)
 {
     const auto dockable = CreateControl<CControlUiDockable>();
     Root->AddControl(*dockable);
@@ -186,7 +186,7 @@ TEST_F(Panels, AFormFindsThePartsOfItsModel)
     EXPECT_EQ(pressCount, 1);
 }
 
-TEST_F(Panels, AnOverlayShowsTheSceneThatItHasNow)
+TEST_F(Panels, OverlayCameraFollowsTheShownScene)
 {
     const auto overlay = CreateControl<CControlOverlay>();
     Root->AddControl(*overlay);

@@ -20,7 +20,7 @@ CMwNodRef<CControlEffectSimi> NewFade(float seconds = 1)
 
 } // namespace
 
-TEST(EffectSimi, GoesFromKeyToKey)
+TEST(EffectSimi, InterpolatesBetweenItsKeys)
 {
     const CMwNodRef<CControlEffectSimi> fade = NewFade();
     SKeySpan span;
@@ -44,7 +44,7 @@ TEST(EffectSimi, GoesFromKeyToKey)
     EXPECT_NEAR(y.y, 0, 1e-6);
 }
 
-TEST(EffectSimi, IsEditedByItsMembers)
+TEST(EffectSimi, KeysCanBeEditedThroughMembers)
 {
     const CMwNodRef<CControlEffectSimi> effect = NewFade();
     const auto write = [&](const char* member, const char16_t* text) {
@@ -71,7 +71,7 @@ TEST(EffectSimi, IsEditedByItsMembers)
     }
 }
 
-TEST(EffectSimi, ReadsKeysOfAllVersions)
+TEST(EffectSimi, ReadsKeysOfTheFirstVersion)
 {
     const CMwNodRef<CControlEffectSimi> effect = NewFade();
     EXPECT_EQ(Save(*effect).size(), 124u);
@@ -87,7 +87,7 @@ TEST(EffectSimi, ReadsKeysOfAllVersions)
 
 using ControlEffectsOfKeys = ControlScene;
 
-TEST_F(ControlEffectsOfKeys, ChangeWhatControlsShow)
+TEST_F(ControlEffectsOfKeys, ScaleAndColourTheShownControl)
 {
     const CMwNodRef<CControlStyle> style = new CControlStyle;
     style->Font = NewFont().Get();

@@ -53,7 +53,7 @@ struct ControlEffects : ControlScene {
 
 } // namespace
 
-TEST_F(ControlEffects, EventsAndTheirOppositesMeetInTheQueue)
+TEST_F(ControlEffects, OppositeEventsCancelOutInTheQueue)
 {
     Master->FocusEffect = Master->SleepingEffect = Master->ActionEffect = new CFade(1);
     const struct {
@@ -83,7 +83,7 @@ TEST_F(ControlEffects, EventsAndTheirOppositesMeetInTheQueue)
 
 // While nothing happens, a control may ask for a special effect. This effect ends when the control no longer asks for
 // it, even if the style has no sleeping effect to follow.
-TEST_F(ControlEffects, OfAValueEndWithIt)
+TEST_F(ControlEffects, SpecialEffectEndsWhenNoLongerRequested)
 {
     struct CState : CTestControl {
         u32 GetIdleEffectEvent() const override { return Idle; }
@@ -124,7 +124,7 @@ TEST_F(ControlEffects, StartWhenTheirDelayIsOver)
     EXPECT_EQ(framesUntil(kEffectFocusLost), 3) << "10 ms";
 }
 
-TEST_F(ControlEffects, WorkOnCopiesOfWhatIsDrawn)
+TEST_F(ControlEffects, ChangeOnlyACopyOfTheDrawnVisual)
 {
     Master->HidingEffect = new CFade(0.1f);
     const auto control = AddWith(Master.Get());
@@ -166,7 +166,7 @@ TEST_F(ControlEffects, WorkOnCopiesOfWhatIsDrawn)
     EXPECT_TRUE(control->IsHidden()) << "without waiting";
 }
 
-TEST_F(ControlEffects, LayOutOnlyWhatTheyMove)
+TEST_F(ControlEffects, FadingAFrameDoesNotLayOutItsChildren)
 {
     struct CCounting : CControlFrame {
         void UpdateChildren() override { ++Count, CControlFrame::UpdateChildren(); }
@@ -186,7 +186,7 @@ TEST_F(ControlEffects, LayOutOnlyWhatTheyMove)
     EXPECT_EQ(frame->Count, 0u);
 }
 
-TEST_F(ControlEffects, AMenuWaitsForTheLastOne)
+TEST_F(ControlEffects, RootCountsItsPendingHidingEffects)
 {
     std::vector<CMwNodRef<CFade>> fades;
     std::vector<CMwNodRef<CTestControl>> controls;

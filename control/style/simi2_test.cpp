@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(ControlSimi2, DragsItsTarget)
+TEST(ControlSimi2, DraggingMovesRotatesOrScalesItsTarget)
 {
     const struct {
         const char* Button;

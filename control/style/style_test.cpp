@@ -68,7 +68,7 @@ TEST_F(ControlStyles, ControlsFollowTheSheetOfTheirScene)
     EXPECT_EQ(&other->GetStyleOrDefault(), Style.Get()) << "for good";
 }
 
-TEST_F(ControlStyles, OldLooksLoad)
+TEST_F(ControlStyles, ReadTheColoursOfOldFiles)
 {
     // Chunk 0x1B: no font, then three looks of version 1. Their palette number 6 stands for a colour of their own,
     // because the palette had only six colours then.
@@ -91,7 +91,7 @@ TEST_F(ControlStyles, OldLooksLoad)
     EXPECT_EQ(sheet->ColorsAlpha[0], 0);
 }
 
-TEST_F(ControlStyles, IconsShowTheMostSimilarState)
+TEST_F(ControlStyles, MissingIconStatesUseTheMostSimilarIcon)
 {
     const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
     icons->SetWantedCount(kIconStateCount);
@@ -101,7 +101,7 @@ TEST_F(ControlStyles, IconsShowTheMostSimilarState)
     EXPECT_EQ(shown, "222244");
 }
 
-TEST_F(ControlStyles, TextsStandAtTheEdgeOfTheirBox)
+TEST_F(ControlStyles, AlignTextsWithinTheirBox)
 {
     Style->Font = NewFont().Get();
     Style->FontHeight = Style->FontRatioXY = 1;
@@ -133,7 +133,7 @@ TEST_F(ControlStyles, TextsStandAtTheEdgeOfTheirBox)
     EXPECT_FALSE(tree) << "no font, no text";
 }
 
-TEST_F(ControlStyles, DrawWhatStandsBehindAControl)
+TEST_F(ControlStyles, DrawTheFocusAreaBehindAControl)
 {
     Style->FocusAreaEnable = true;
     const auto control = Add("Button");

@@ -27,7 +27,7 @@ TEST(RelativeUrls, StartAtTheFolderOfTheirPage)
     EXPECT_EQ(accent, u"a/\u00E9");
 }
 
-TEST(Ordinals, AreThoseOfTheLanguage)
+TEST(Ordinals, AreEnglishUnlessTranslated)
 {
     const CClassicI18n before = CClassicI18n::s_Instance;
     CClassicI18n::s_Instance.SetDictionary({}, "EN-us");

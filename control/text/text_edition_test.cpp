@@ -94,7 +94,7 @@ TEST(TextEdition, PutsTheCursorUnderThePointer)
     EXPECT_EQ(editor.GetSelectedText(), u"abcd") << "no hand is still";
 }
 
-TEST(TextEdition, FindsAllPlaces)
+TEST(TextEdition, RepeatedSearchesFindTheNextMatch)
 {
     const struct {
         const char16_t *Text, *Pattern;
@@ -116,7 +116,7 @@ TEST(TextEdition, FindsAllPlaces)
     }
 }
 
-TEST(TextEdition, FindsLettersOfAllLanguages)
+TEST(TextEdition, SearchIgnoresTheCaseOfNonEnglishLetters)
 {
     SEditor editor;
     editor.SetText(u"Ёлка, Étoile");
@@ -126,7 +126,7 @@ TEST(TextEdition, FindsLettersOfAllLanguages)
     }
 }
 
-TEST(TextEdition, TakesWhatFits)
+TEST(TextEdition, ObeysItsLimitsOnTypedAndPastedText)
 {
     SetClipboardText(u"3\r\n4");
     SEditor digits({ .AllowedCharacters = "0123456789", .MaxLength = 3 });
@@ -186,7 +186,7 @@ TEST(TextEdition, IndentsLines)
 }
 
 // Compares the editor with a plain text that has a cursor and the other end of its selection.
-TEST(TextEdition, IsAPlainTextForTheUser)
+TEST(TextEdition, AgreesWithAPlainTextAfterRandomInput)
 {
     SEditor editor({ .MaxLineFeeds = 0, .Wrap = CEdition::EWrap::AtBlanks, .VisibleLines = 3 }, 1);
     std::u16string text, clipboard;
@@ -287,7 +287,7 @@ TEST(TextEdition, IsAPlainTextForTheUser)
     EXPECT_EQ(editor.GetText(), text);
 }
 
-TEST(TextEdition, ShowsTheRowsAroundItsCursor)
+TEST(TextEdition, DrawsOnlyItsVisibleLines)
 {
     SEditor editor({ .MaxLineFeeds = 0, .VisibleLines = 2 }, 1);
     editor.SetText(u"a\nb\nc\nd");
@@ -321,7 +321,7 @@ TEST(TextEdition, ShowsTheRowsAroundItsCursor)
 }
 
 // The editor takes keys that write, because some screens have commands on single keys.
-TEST(TextEdition, KeepsTheKeysThatWrite)
+TEST(TextEdition, ConsumesOnlyKeysThatWriteText)
 {
     SEditor editor;
     const auto press = [&](SInputName key, CEdition::SHeld held = {}) {

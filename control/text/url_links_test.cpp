@@ -66,7 +66,7 @@ struct UrlLinks : ControlScene {
 
 } // namespace
 
-TEST_F(UrlLinks, FollowThePointer)
+TEST_F(UrlLinks, ReportHoveredAndOpenedLinks)
 {
     ASSERT_TRUE(First->LinkTree && Second->LinkTree);
     EXPECT_EQ(Second->LinkTree->GetChilds().size(), 2u) << "one for each line";
@@ -105,7 +105,7 @@ TEST_F(UrlLinks, LieWhereTheirLettersAre)
 
 // If the page is hidden or removed, or its links are cleaned or inhibited, while the pointer is on a link, the
 // application is told that the pointer has left it.
-TEST_F(UrlLinks, AreLeftWithTheirPage)
+TEST_F(UrlLinks, HoverEndsWhenTheirPageIsHiddenOrRemoved)
 {
     const std::function<void()> cases[] = { [this] { Page->SetIsVisible(false); }, [this] { Links->Clean(); },
                                             [this] { Links->SetInhibited(*Root, true); },
@@ -120,7 +120,7 @@ TEST_F(UrlLinks, AreLeftWithTheirPage)
     }
 }
 
-TEST_F(UrlLinks, MarkWhereTheyAre)
+TEST_F(UrlLinks, HighlightTheLinkUnderThePointer)
 {
     const auto shownState = [](const CControlLabel& label) {
         const CPlugTree& picture = *label.LinkTree->GetChilds()[0]->GetChilds()[0];
@@ -143,7 +143,7 @@ TEST_F(UrlLinks, MarkWhereTheyAre)
     EXPECT_FALSE(First->LinkTree);
 }
 
-TEST_F(UrlLinks, MayGoWithThePageThatIsLeft)
+TEST_F(UrlLinks, HoverHookMayRemoveTheLinks)
 {
     CControlUrlLinks::s_UrlLinkHoverHook = [this](const SUrlLinkInfo&) {
         const CMwNodRef<CControlUrlLinks> links = std::exchange(Links, nullptr);
@@ -156,7 +156,7 @@ TEST_F(UrlLinks, MayGoWithThePageThatIsLeft)
     EXPECT_FALSE(Links);
 }
 
-TEST_F(UrlLinks, EndInAnyOrder)
+TEST_F(UrlLinks, LabelsAndLinksCanBeRemovedSeparately)
 {
     // A tool may keep the text's tree alive after the control is gone.
     const CMwNodRef<CPlugTree> held = First->GetTextTree();

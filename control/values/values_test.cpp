@@ -82,7 +82,7 @@ CMwNodRef<CFuncEnum> NewIcons()
 
 } // namespace
 
-TEST_F(ControlValues, NamesMayChangeUnderAValue)
+TEST_F(ControlValues, EnumShowsNewNamesForTheSameValue)
 {
     const auto control = Make<CControlEnum>("Count");
     Values->Count = 1;
@@ -108,7 +108,7 @@ TEST_F(ControlValues, KeysReachEveryEndOfASlider)
     }
 }
 
-TEST_F(ControlValues, ADragMarksWhatFollowsItsFirstChange)
+TEST_F(ControlValues, IsDraggingIsSetAfterTheFirstChangeOfADrag)
 {
     const CMwNodRef<CControlSlider> slider = Add<CControlSlider>("Slider");
     BindSliderAndState(slider.Get(), Values.Get(), "Count", 11, {});
@@ -160,7 +160,7 @@ TEST_F(ControlValues, EnumerationsStepThroughTheirNames)
     expectSteps("_Return", { "S" });
 }
 
-TEST_F(ControlValues, EnumerationsOfOtherKinds)
+TEST_F(ControlValues, EnumsAlsoEditIdsTextsBoolsAndNumbers)
 {
     const CMwNodRef<CControlEnum> color = Make<CControlEnum>("Color");
     Press("_Right");
@@ -191,7 +191,7 @@ TEST_F(ControlValues, EnumerationsOfOtherKinds)
     EXPECT_EQ(Values->Count, 1u);
 }
 
-TEST_F(ControlValues, AGaugeShowsItsGrades)
+TEST_F(ControlValues, GradingRatioDividesAGaugeIntoBlocks)
 {
     const CMwNodRef<CControlUiRange> gauge = Add<CControlUiRange>(*Root, "Gauge", {}, { 2, 1 });
     CControlStyle& style = gauge->GetControlStyleForEdit();
@@ -253,7 +253,7 @@ TEST_F(ControlValues, AGaugeWithoutIconsMovesItsTree)
     EXPECT_FLOAT_EQ(gauge->GetDrawTree()->Location.Transl.x, 0.25f);
 }
 
-TEST(ControlValueFiles, OldOnesCanBeRead)
+TEST(ControlValueFiles, OldEnumsSlidersAndGaugesCanBeRead)
 {
     const std::string none = "FF FF FF FF ", half = "00 00 00 3F ", zero = "00 00 00 00 ", one = "01 00 00 00 ";
     const std::string listStyle = none + none + zero + half;
@@ -294,7 +294,7 @@ TEST(ControlValueFiles, OldOnesCanBeRead)
 
 // A slider follows the pointer after a click and after a double click, until the button is up. If a dialog gets the
 // release of the button, the slider learns it from the input port.
-TEST_F(ControlValues, AnyPressTakesHoldOfASlider)
+TEST_F(ControlValues, ClickOrDoubleClickStartsDraggingASlider)
 {
     const CMwNodRef<CInputPortNull> port = new CInputPortNull;
     Engines.RegisterEngine(std::make_unique<CInputEngine>()).Port = port.Get();

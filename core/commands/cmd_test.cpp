@@ -90,19 +90,19 @@ TEST_F(Commands, SimulationCatchesUpInSteps)
     EXPECT_EQ(Frame(), "200 !second part at 205 210 second part at 215 ");
 }
 
-TEST_F(Commands, SimulationDropsWhatItCannotMakeUpFor)
+TEST_F(Commands, SimulationDropsStepsWhenTooFarBehind)
 {
-    Core->RegisterResyncCall(MwBind<&Commands_SimulationDropsWhatItCannotMakeUpFor_Test::Note>(*this));
+    Core->RegisterResyncCall(MwBind<&Commands_SimulationDropsStepsWhenTooFarBehind_Test::Note>(*this));
     Core->RegisterResyncCall(
-        MwBind<&Commands_SimulationDropsWhatItCannotMakeUpFor_Test::Note>(*this)); // registering it twice has no effect
-    Core->RegisterResyncCall(MwBind<&Commands_SimulationDropsWhatItCannotMakeUpFor_Test::NoteTime>(*this));
+        MwBind<&Commands_SimulationDropsStepsWhenTooFarBehind_Test::Note>(*this)); // registering it twice has no effect
+    Core->RegisterResyncCall(MwBind<&Commands_SimulationDropsStepsWhenTooFarBehind_Test::NoteTime>(*this));
     Core->StartSimulation(true);
     EXPECT_EQ(Log, "!0 ");
     Core->IsSimulationEnabled = true;
     Core->SetFixedStep(true, 20000);
     EXPECT_EQ(Frame(), "!10000 ");
     EXPECT_EQ(Core->GetGameTime(), 10000u);
-    Core->UnregisterResyncCall(MwBind<&Commands_SimulationDropsWhatItCannotMakeUpFor_Test::NoteTime>(*this));
+    Core->UnregisterResyncCall(MwBind<&Commands_SimulationDropsStepsWhenTooFarBehind_Test::NoteTime>(*this));
     Log.clear();
     Core->InitSimulationSchedule(5);
     EXPECT_EQ(Log, "!");
@@ -119,7 +119,7 @@ TEST_F(Commands, TheGameClockRunsForWeeks)
     }
 }
 
-TEST_F(Commands, APauseOutlastsWhoeverSteersTheClock)
+TEST_F(Commands, PauseOutlastsAChangeOfTheTimeFactor)
 {
     Core->StartSimulation(true);
     Core->SetFixedStep(true, 100);
@@ -185,14 +185,14 @@ TEST_F(Commands, HighFrequencyCallsRunWithinFrames)
     EXPECT_EQ(Log, "!");
 }
 
-TEST_F(Commands, ContainersStartTheirsTogether)
+TEST_F(Commands, ContainersStartTheirCommandsTogether)
 {
     {
         CMwCmdContainer container;
         container.AddCmd(Add('a').Get(), 0);
         EXPECT_EQ(Frame(), "");
         container.EnableCommands();
-        container.AddFastCall(MwBind<&Commands_ContainersStartTheirsTogether_Test::Note>(*this), 1);
+        container.AddFastCall(MwBind<&Commands_ContainersStartTheirCommandsTogether_Test::Note>(*this), 1);
         EXPECT_EQ(Frame(), "a!");
     }
     EXPECT_EQ(Frame(), "");
@@ -279,7 +279,7 @@ TEST_F(Commands, RoutinesMayWaitForOneThatHasBegun)
     EXPECT_EQ(Log, "|F.|:D!");
 }
 
-TEST_F(Commands, RoutinesMayLetThemselvesGo)
+TEST_F(Commands, RoutinesMayDestroyThemselves)
 {
     struct SDialog {
         CMwRoutine Run()
@@ -328,7 +328,7 @@ TEST_F(Commands, RoutinesEndWhenTheyAreReplaced)
     EXPECT_EQ(log, "D.");
 }
 
-TEST_F(Commands, RoutinesMayRunManyThatEndAtOnce)
+TEST_F(Commands, RoutinesMayAwaitManyThatReturnImmediately)
 {
     struct SMany {
         CMwRoutine One() { co_return; }
@@ -358,7 +358,7 @@ TEST_F(Commands, RoutinesWaitWithoutTakingMemory)
     EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 }
 
-TEST_F(Commands, RoutinesGiveTheirResultToWhoeverWaits)
+TEST_F(Commands, RoutinesReturnResultsToTheAwaitingRoutine)
 {
     struct SQuestion {
         static CMwRoutineOf<std::string> Ask(int frames)

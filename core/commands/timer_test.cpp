@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Timers, ScaledTimeGoesOnFromWhereItIs)
+TEST(Timers, ScaledTimeDoesNotJumpWhenItsRateChanges)
 {
     CMwTimer timer;
     CMwTimerScaled game(timer);
@@ -23,7 +23,7 @@ TEST(Timers, ScaledTimeGoesOnFromWhereItIs)
     EXPECT_EQ(game.UpdateCurrent(), 0u); // time never gets below 0
 }
 
-TEST(Timers, KnowWhatIsOver)
+TEST(Timers, TellWhetherATimeIsReached)
 {
     constexpr u32 kMonth = 30u * 24 * 3600 * 1000;
     const struct {
@@ -38,7 +38,7 @@ TEST(Timers, KnowWhatIsOver)
         EXPECT_EQ(IsTimeReached(now, time), isReached) << now << ' ' << time;
 }
 
-TEST(Timers, Texts)
+TEST(Timers, FormatAndParseTimes)
 {
     const struct {
         s32 Time;

@@ -4,7 +4,7 @@
 
 static const GmVec2 kPoint2 = { 3, -2 };
 
-TEST(FlatPlaces, OneAfterTheOther)
+TEST(FlatPlaces, ProductEqualsApplyingBothInTurn)
 {
     const GmIso3 a = { GmMat2().Rotate(0.4f), { 1, 2 } }, b = { GmMat2().Rotate(-1.1f), { -3, 0.5f } };
     EXPECT_NEARLY(GmVec2(kPoint2).MultIso3(GmIso3().SetMult(a, b)), GmVec2(kPoint2).MultIso3(a).MultIso3(b));
@@ -58,7 +58,7 @@ TEST(Rects, MapOntoEachOther)
     EXPECT_EQ(GmRect().SetFromUnit(to, { 0, 0, 1, 1 }), GmRect({ 4, 0, 8, 1 }));
 }
 
-TEST(FlatFigures, AreaAndNearestPoint)
+TEST(FlatFigures, ComputePolygonAreasAndSegmentProjections)
 {
     const GmVec2 square[] = { { 0, 0 }, { 1, 0 }, { 1, 1 }, { 0, 1 } };
     EXPECT_EQ(GmPolygonArea2(square), 1);
@@ -70,7 +70,7 @@ TEST(FlatFigures, AreaAndNearestPoint)
     EXPECT_FALSE(GmProjectOnSegment2({ 1, 1 }, { 1, 1 }, { 2, 2 }, &t));
 }
 
-TEST(FlatFigures, DiskSamplesReachFromTheCentreToTheEdge)
+TEST(FlatFigures, DiskSamplesSpreadEvenlyToTheEdge)
 {
     std::array<GmVec2, 213> points;
     EXPECT_FALSE(GmDiskSamples(points));

@@ -2,7 +2,7 @@
 
 #include "tests/nearly.h"
 
-TEST(YawPitchRoll, TurnsTheAxesToTheDirectionsTheyCameFrom)
+TEST(YawPitchRoll, RotatesTheAxesOntoDirAndSide)
 {
     const struct {
         GmVec3 Dir, Side;

@@ -62,7 +62,7 @@ TEST(BoxTree, FindsWhatAPlainLoopFinds)
     }
 }
 
-TEST(BoxTree, HoldsItemsInOnePlace)
+TEST(BoxTree, FindsItemsThatAllLieInOnePlace)
 {
     std::vector<GmBoxTreeItem> items(100);
     GmBoxTree tree;
@@ -80,7 +80,7 @@ static GmBoxTree Read(CClassicBufferMemory& buffer, u32 itemCount)
     return tree;
 }
 
-TEST(BoxTree, IsReadOnlyWhenSound)
+TEST(BoxTree, RefusesDamagedFiles)
 {
     std::vector<GmBoxTreeItem> items = RandomItems(5);
     GmBoxTree tree;

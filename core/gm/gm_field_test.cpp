@@ -15,7 +15,7 @@ static GmField2 FourCells()
     return field;
 }
 
-TEST(Fields, ChangeEvenlyBetweenCells)
+TEST(Fields, InterpolateBetweenCells)
 {
     const GmField2 field = FourCells();
     EXPECT_EQ(field.GetScalar({ 5, 5 }), 3);
@@ -27,7 +27,7 @@ TEST(Fields, ChangeEvenlyBetweenCells)
     EXPECT_EQ(field.GetNearestValue({ 99, -5 }).Length, 1);
 }
 
-TEST(Fields, DirectionsMeetAcrossTheHalfTurn)
+TEST(Fields, InterpolateDirectionsTheShortWay)
 {
     GmField2 wind = FourCells();
     for (u32 i = 0; i < 4; ++i) wind.At(i % 2, i / 2) = { 2, i % 2 ? 3.0f : -3.0f };
@@ -38,7 +38,7 @@ TEST(Fields, DirectionsMeetAcrossTheHalfTurn)
     EXPECT_NEAR(wind.GetVector({ 2.5f, 0 }).Angle, kPi / 2, 1e-5);
 }
 
-TEST(Fields, AreReadOnlyWithAllTheirCells)
+TEST(Fields, RefuseFilesWithAWrongCellCount)
 {
     GmField2 field = FourCells(), read;
     CClassicBufferMemory buffer;
@@ -56,7 +56,7 @@ TEST(Fields, AreReadOnlyWithAllTheirCells)
     EXPECT_EQ(read.GetScalar({ 5, 5 }), -7);
 }
 
-TEST(Fields, PackedOnesShareLeaves)
+TEST(Fields, PackedFieldsFindTheLeafOfEachCell)
 {
     constexpr u32 kLeaf = 0x80000000;
     // The left half is one leaf; the right one is parted by y, its lower half once more by x.

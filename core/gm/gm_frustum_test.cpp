@@ -11,7 +11,7 @@ static const GmFrustum kViews[] = {
     GmFrustum().SetOrtho(GmBoxAligned().SetMinMax({ -1, -0.5f, 1 }, { 2, 0.25f, 100 })),
 };
 
-TEST(Frustums, FromFieldsOfView)
+TEST(Frustums, WindowFollowsFieldOfViewAndAspect)
 {
     EXPECT_NEARLY(GmFrustum().SetPerspectiveFovY(90, 2, 1, 100).GetWindowAtDepth(1), GmRect({ -2, -1, 2, 1 }));
     EXPECT_NEARLY(GmFrustum().SetPerspectiveFovX(90, 2, 1, 100).GetWindowAtDepth(2), GmRect({ -2, -1, 2, 1 }));
@@ -20,7 +20,7 @@ TEST(Frustums, FromFieldsOfView)
 }
 
 // Planes, corners, projection and box tests must agree, because they describe the same space.
-TEST(Frustums, AgreeOnWhatIsInside)
+TEST(Frustums, PlanesProjectionAndBoxTestsAgree)
 {
     for (const GmFrustum& view : kViews) {
         SCOPED_TRACE(view.IsOrtho);
@@ -51,7 +51,7 @@ TEST(Frustums, AgreeOnWhatIsInside)
     }
 }
 
-TEST(Frustums, ViewsTurnedByAQuarterMeetAtTheirSides)
+TEST(Frustums, ComplementXBeginsAtTheEdgeOfTheView)
 {
     const GmFrustum& view = kViews[0];
     const GmFrustum beside = GmFrustum().SetComplementX(view);
@@ -60,7 +60,7 @@ TEST(Frustums, ViewsTurnedByAQuarterMeetAtTheirSides)
     EXPECT_NEAR(turned.x / turned.z, beside.XMin, 1e-5);
 }
 
-TEST(Frustums, AreStoredAsTheirKindAsks)
+TEST(Frustums, OrthographicViewsAreStoredAsBoxes)
 {
     for (const GmFrustum& view : kViews) {
         CClassicBufferMemory buffer;

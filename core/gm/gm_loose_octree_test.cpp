@@ -9,7 +9,7 @@
 static const GmBoxAligned kWorld = { { 32, 32, 32 }, { 32, 32, 32 } };
 static GmBoxAligned Cube(const GmVec3& center, float half) { return { center, { half, half, half } }; }
 
-TEST(LooseOctree, KeysNameLevelAndCell)
+TEST(LooseOctree, FindsTheLevelAndCellOfABox)
 {
     const float nan = std::nanf("");
     const struct {
@@ -71,7 +71,7 @@ TEST(LooseOctree, QueriesEqualAPlainLoopThroughAddsAndRemoves)
     }
 }
 
-TEST(LooseOctree, FlagsGoUpAndMarksGoDown)
+TEST(LooseOctree, FlagsReachParentsAndVisibilityReachesChildren)
 {
     using EVisit = GmOctreeCell::EVisit;
     GmLooseOctree tree({ 3, 3, 3 }, kWorld);

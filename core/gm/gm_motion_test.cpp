@@ -32,7 +32,7 @@ TEST(Motion, BlendsPosesTheShortWay)
     EXPECT_EQ(blended.Trans, GmVec3({ 2.5f, 0, 0 }));
 }
 
-TEST(Distance, CutsSpheresAndCircles)
+TEST(Distance, IntersectsTwoSpheresAndACircleWithAPlane)
 {
     GmCircle circle;
     ASSERT_TRUE(GmSphereSphereIntersect({ {}, 1 }, { { 1, 0, 0 }, 1 }, &circle));
@@ -47,7 +47,7 @@ TEST(Distance, CutsSpheresAndCircles)
 }
 
 // Compares the result with the least distance from many points of the first segment.
-TEST(Distance, FindsTheClosestPointsOfSegments)
+TEST(Distance, FindsTheLeastDistanceOfTwoSegments)
 {
     std::mt19937 random(1);
     std::uniform_real_distribution<float> at(-2, 2);

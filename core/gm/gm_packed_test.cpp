@@ -3,7 +3,7 @@
 #include "core/archive.h"
 #include "tests/nearly.h"
 
-TEST(PackedGeometry, Positions)
+TEST(PackedGeometry, PositionsReadBackToACentimetre)
 {
     EXPECT_EQ(EncodeFixed24(0), (GmPacked<3>{ 0x80, 0, 0 }));
     EXPECT_EQ(EncodeFixed24(1), (GmPacked<3>{ 0x80, 0xF3, 0x01 }));
@@ -15,7 +15,7 @@ TEST(PackedGeometry, Positions)
     EXPECT_LT(Distance(DecodeVec3Fixed24(EncodeVec3Fixed24(position)), position), 0.006f);
 }
 
-TEST(PackedGeometry, DirectionsAndTurns)
+TEST(PackedGeometry, DirectionsAndRotationsReadBackNearlyEqual)
 {
     EXPECT_EQ(EncodeDirection8({ 0, 0, 1 }), (GmPacked<2>{ 0, 127 }));
     EXPECT_EQ(DecodeDirection8({ 0, 0 }), GmVec3({ 1, 0, 0 }));
@@ -36,7 +36,7 @@ TEST(PackedGeometry, DirectionsAndTurns)
     }
 }
 
-TEST(PackedGeometry, TurnsInFiles)
+TEST(PackedGeometry, RotationsInFilesTakeThreeBytes)
 {
     CClassicBufferMemory buffer;
     CClassicArchive writer(buffer, CClassicArchive::Writes), reader(buffer, CClassicArchive::Reads);

@@ -9,14 +9,14 @@
 
 static const float kNoNumber = std::numeric_limits<float>::quiet_NaN();
 
-TEST(Reals, ToleranceGrowsWithThem)
+TEST(Reals, NearlyEqualToleranceGrowsWithTheNumbers)
 {
     EXPECT_TRUE(RealsAreNearlyEqual(1000, 1000.005f));
     EXPECT_FALSE(RealsAreNearlyEqual(0, 0.00002f));
     EXPECT_FALSE(RealsAreNearlyEqual(0, kNoNumber));
 }
 
-TEST(Reals, ClampedAndWrapped)
+TEST(Reals, AreClampedAndWrappedIntoARange)
 {
     EXPECT_EQ(ClampReal(kNoNumber, 1, 2), 1);
     EXPECT_EQ(ClampReal(3, 1, 2), 2);
@@ -26,7 +26,7 @@ TEST(Reals, ClampedAndWrapped)
     EXPECT_NEAR(AngleLerp(3, -3, 0.75f), -3.0708f, 1e-4);
 }
 
-TEST(Reals, SolvedOnlyWhereThereIsAnAnswer)
+TEST(Reals, SolversReportEquationsWithoutSolution)
 {
     float a = 7, b = 8;
     EXPECT_TRUE(GmSolveQuadratic(&a, &b, -1, 0, 4));
@@ -42,7 +42,7 @@ TEST(Reals, SolvedOnlyWhereThereIsAnAnswer)
     EXPECT_EQ(b, 2);
 }
 
-TEST(Reals, AsHalfFloats)
+TEST(Reals, ConvertToHalfFloats)
 {
     const struct {
         float Value;
@@ -56,7 +56,7 @@ TEST(Reals, AsHalfFloats)
     EXPECT_EQ(FloatToHalf(std::bit_cast<float>(0xFF800001)), 0xFC01); // NaN stays NaN
 }
 
-TEST(Colors, ThereAndBack)
+TEST(Colors, ConvertToHsvHslAndLinearAndBack)
 {
     for (const GmColor& color :
          { GmColor{ 0.9f, 0.2f, 0.4f }, { 0.1f, 0.8f, 0.3f }, { 0.3f, 0.2f, 0.7f }, { 0.5f, 0.5f, 0.5f } }) {
@@ -72,7 +72,7 @@ TEST(Colors, ThereAndBack)
     EXPECT_EQ(GmVec3().SetHsvFromRgb({ 0, 1, 0 }).x, 1.0f / 3);
 }
 
-TEST(Colors, AsBytes)
+TEST(Colors, ConvertToSrgbBytesAndBack)
 {
     EXPECT_EQ(LinearToSrgbByte(-1), 0);
     EXPECT_EQ(LinearToSrgbByte(2), 255);

@@ -55,7 +55,7 @@ TEST(RectPackTree, FillsItsArea)
     EXPECT_FALSE(tree.Add(1, 1));
 }
 
-TEST(RectPacker, EqualSquaresFillASquareFromTheLast)
+TEST(RectPacker, PacksEqualSquaresIntoASquareFromLastToFirst)
 {
     const std::vector<GmIso3> placements = GmRectPacker{ std::vector(4, GmRect{ 0, 0, 1, 1 }) }.Pack();
     const GmVec2 expected[] = { { 1, 1 }, { 0, 1 }, { 1, 0 }, { 0, 0 } };
@@ -76,7 +76,7 @@ TEST(RectPacker, KeepsTheMarginBetweenAll)
     }
 }
 
-TEST(RectPacker, EndsOnRectanglesThatAreNone)
+TEST(RectPacker, LeavesRectsWithoutAFiniteSizeInPlace)
 {
     const GmRect unit{ 0, 0, 1, 1 }, line{ 0, 0, 9, 0 }, lost{ 0, 0, NAN, 1 }, endless{ 0, 0, INFINITY, 1 };
     EXPECT_EQ((GmRectPacker{ { line, line } }.Pack()), std::vector<GmIso3>(2));

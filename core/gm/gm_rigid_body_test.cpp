@@ -2,7 +2,7 @@
 
 #include "tests/nearly.h"
 
-TEST(RigidBodies, ResistTurning)
+TEST(RigidBodies, InverseInertiaFollowsFromMassAndSize)
 {
     GmRigidBodyParams body;
     EXPECT_NEARLY(body.InvInertia, GmMat3().Scale(0.2387324f));

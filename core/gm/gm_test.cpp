@@ -10,7 +10,7 @@ static const GmVec3 kPoint = { 1, 2, 3 };
 static const GmIso4 kPlace = { GmMat3().RotateX(0.3f).RotateY(-1.2f).RotateZ(2), { 4, -5, 6 } };
 static const GmIso4 kOther = { GmMat3().RotateZ(0.7f).RotateX(0.4f), { -1, 0.5f, 2 } };
 
-TEST(Places, LookAlongAnAxis)
+TEST(Places, LookAtPointsTheZAxisAtTheTarget)
 {
     const GmIso4 place = GmIso4().SetLookAtUp({}, { 0, 0, 5 }, { 0, 1, 0 });
     EXPECT_EQ(GmVec3({ 1, 0, 0 }).MultIso4(place), GmVec3({ 1, 0, 0 }));
@@ -19,7 +19,7 @@ TEST(Places, LookAlongAnAxis)
 }
 
 // All builders give a turn, not a mirror. They keep their first direction, unless the second one is parallel to it.
-TEST(Places, AxesFromDirections)
+TEST(Places, AxesMadeFromDirectionsAreOrthonormal)
 {
     const GmVec3 up = { 0, 1, 0 }, dir = { 1, 2, -3 };
     GmVec3 unit = dir;
@@ -40,7 +40,7 @@ TEST(Places, AxesFromDirections)
     EXPECT_NEARLY(GmMat3().SetFromDir({ 1, 1, 0 }, true).GetAxisY(), GmVec3({ 0, 0, -1 }));
 }
 
-TEST(Places, OneAfterTheOther)
+TEST(Places, ProductEqualsApplyingBothInTurn)
 {
     const GmVec3 expected = GmVec3(kPoint).MultIso4(kPlace).MultIso4(kOther);
     EXPECT_NEARLY(GmVec3(kPoint).MultIso4(GmIso4().SetMult(kPlace, kOther)), expected);
@@ -51,7 +51,7 @@ TEST(Places, OneAfterTheOther)
 }
 
 // Normals must also be right at the ends of a long pole.
-TEST(Places, NormalsPointOutwards)
+TEST(Places, NormalMatrixKeepsNormalsPointingOutwards)
 {
     for (const GmVec3 size : { GmVec3{ 1, 1, 1 }, { 0.01f, 0.01f, 10 }, { 0.001f, 1, 1000 }, { -5000, 0.1f, 0.1f } }) {
         GmMat3 ofPoints;
@@ -65,7 +65,7 @@ TEST(Places, NormalsPointOutwards)
     }
 }
 
-TEST(Places, TurnCounterClockwise)
+TEST(Places, PositiveAnglesRotateCounterClockwise)
 {
     const float quarter = kPi / 2;
     EXPECT_NEARLY(GmVec3({ 0, 1, 0 }).MultMat3(GmMat3().RotateX(quarter)), GmVec3({ 0, 0, 1 }));
@@ -78,7 +78,7 @@ TEST(Places, TurnCounterClockwise)
     }
 }
 
-TEST(Places, GeneralInverse)
+TEST(Places, InvertSkewedAndScaledMatrices)
 {
     const GmMat3 skewed = { 2, 0.5f, 0, 1, 3, -1, 0, 0.25f, 4 };
     GmMat3 inverse = skewed;
@@ -98,7 +98,7 @@ TEST(Places, GeneralInverse)
     EXPECT_FALSE(place.InvertAffine());
 }
 
-TEST(Places, MirroredAtAPlane)
+TEST(Places, ReflectMirrorsPointsAtAPlane)
 {
     const GmPlane floor = { { 0, 1, 0 }, -2 };
     const GmIso4 mirrored = GmIso4(kPlace).Reflect(floor);
@@ -127,7 +127,7 @@ TEST(Turns, QuaternionsAndMatricesAgree)
     EXPECT_EQ(GmQuat().SetRotZ(kPi / 2).GetEuler(), GmVec3({ 0, 0, kPi / 2 }));
 }
 
-TEST(Turns, BetweenTwo)
+TEST(Turns, InterpolateTheShortWay)
 {
     const GmQuat a = GmQuat().SetRotX(0.4f), b = GmQuat().SetRotX(1.4f), back = { -b.w, -b.x, -b.y, -b.z };
     EXPECT_NEARLY(GmQuat().Slerp(a, b, 0.25f), GmQuat().SetRotX(0.65f));
@@ -141,7 +141,7 @@ TEST(Turns, BetweenTwo)
     EXPECT_EQ(GmIso4().SetInterpolated(kPlace, kOther, 0), kPlace);
 }
 
-TEST(Turns, FromOneDirectionToAnother)
+TEST(Turns, RotateOneDirectionOntoAnother)
 {
     const GmVec3 x = { 1, 0, 0 }, y = { 0, 1, 0 };
     const GmQuat turn = GmQuat().SetFromTwoVectors(x, y);
@@ -157,7 +157,7 @@ TEST(Turns, FromOneDirectionToAnother)
     EXPECT_FALSE(arc.SetFromArc(kPoint, kPoint, kPoint + y));
 }
 
-TEST(Vectors, NearlyEqualIsRelativeToTheOther)
+TEST(Vectors, NearlyEqualUsesARelativeTolerance)
 {
     EXPECT_TRUE(GmVec3({ 1.000005f, 0, 0 }).IsNearlyEqual({ 1, 0, 0 }));
     EXPECT_FALSE(GmVec3().IsNearlyEqual({ 1e-9f, 0, 0 }));
@@ -173,7 +173,7 @@ template <class T> static std::string Stored(T value)
     return ToHex(buffer.Bytes);
 }
 
-TEST(Geometry, IsStoredInTheOrderOfFiles)
+TEST(Geometry, QuaternionsAreStoredWithWLast)
 {
     // Files store w last.
     EXPECT_EQ(Stored(GmQuat{ 4, 1, 2, 3 }), ToHex(Hex("00 00 80 3F 00 00 00 40 00 00 40 40 00 00 80 40")));
@@ -182,7 +182,7 @@ TEST(Geometry, IsStoredInTheOrderOfFiles)
     EXPECT_EQ(place, ToHex({ reinterpret_cast<const u8*>(inOrder), sizeof inOrder }));
 }
 
-TEST(Boxes, UnionAndIntersection)
+TEST(Boxes, FormUnionsAndIntersections)
 {
     const GmBoxAligned unit = { {}, { 1, 1, 1 } }, far = { { 5, 0, 0 }, { 1, 2, 3 } };
     EXPECT_EQ(GmBoxAligned().AddBox(far), far);
@@ -196,7 +196,7 @@ TEST(Boxes, UnionAndIntersection)
     EXPECT_EQ(common, GmBoxAligned().SetMinMax({ 0, 0, 0 }, { 1, 1, 1 }));
 }
 
-TEST(Boxes, WhatTheyMeet)
+TEST(Boxes, MeetPointsBoxesAndSegments)
 {
     const GmBoxAligned unit = { {}, { 1, 1, 1 } };
     EXPECT_TRUE(unit.ContainsPoint({ 1, -1, 1 }));
@@ -210,7 +210,7 @@ TEST(Boxes, WhatTheyMeet)
     EXPECT_FALSE(unit.IntersectsSegment({ 3, 0, 0 }, { 1.9f, 0, 0 }));
 }
 
-TEST(Boxes, HoldTheirCornersWhenPlaced)
+TEST(Boxes, TransformedBoxesEncloseTheirCorners)
 {
     const GmBoxAligned box = { { 1, 2, 3 }, { 0.5f, 1, 2 } };
     GmVec3 min = { 1e9f, 1e9f, 1e9f }, max = -min;
@@ -266,7 +266,7 @@ TEST(Triangles, MeetRays)
     EXPECT_FALSE(GmIntersectRayTriangleTwoSided(front, { 0, 0, -1 }, p0, p0, p0, &hit));
 }
 
-TEST(Triangles, GradientsFollowTheTexture)
+TEST(Triangles, UvGradientsFollowTheTextureCoordinates)
 {
     const std::array<GmVec3, 3> positions = { kPoint, kPoint + GmVec3{ 2, 0, 0 }, kPoint + GmVec3{ 0, 3, 0 } };
     GmUvGradients g;

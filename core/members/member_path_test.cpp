@@ -151,7 +151,7 @@ TEST(MemberPaths, LeadToValues)
     EXPECT_EQ(other.ParamSetByPath(path, &value), kParamNoMember);
 }
 
-TEST(MemberPaths, WriteThroughTheClassWhereItAsksForIt)
+TEST(MemberPaths, WritingCallsSettersAndActions)
 {
     CTestMembers nod;
     EXPECT_EQ(nod.SetMemberText("Scaled.x", u"10"), kParamDone);
@@ -163,7 +163,7 @@ TEST(MemberPaths, WriteThroughTheClassWhereItAsksForIt)
     EXPECT_EQ(nod.Count, 0u);
 }
 
-TEST(MemberPaths, NodesKeepTheirClassAndCount)
+TEST(MemberPaths, NodeMembersRefuseOtherClasses)
 {
     CTestMembers nod;
     const CMwNodRef<CTestMembers> part(new CTestMembers);
@@ -228,7 +228,7 @@ TEST(MemberPaths, CallMethods)
 }
 
 // What a function returns comes before its arguments.
-TEST(MemberPaths, CallFunctions)
+TEST(MemberPaths, CallMethodsThatReturnAValue)
 {
     CTestMembers nod;
     nod.Parts = { new CTestMembers };
@@ -270,7 +270,7 @@ TEST(MemberPaths, LeadToTheChildrenThatScriptsSee)
     for (size_t i = 0; i < std::size(ways); ++i) EXPECT_EQ(wayTo(nod.Parts[i].Get()), ways[i]);
 }
 
-TEST(MemberPaths, TagsAreThoseOfTheClassUnlessARowSaysOthers)
+TEST(MemberPaths, MemberTagsComeFromTheirRowOrTheirClass)
 {
     EXPECT_EQ(CTestMembers::ClassInfo.FindMember("GetPart")->GetTags(), kForScripts);
     EXPECT_EQ(CTestMembers::ClassInfo.FindMember("Reset")->GetTags(), kForTools);

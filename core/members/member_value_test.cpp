@@ -31,7 +31,7 @@ constexpr struct {
 
 } // namespace
 
-TEST(MemberValues, ReadBackWhatDiffers)
+TEST(MemberValues, ReadBackFromTagsBytesAndBits)
 {
     SState before, now;
     now = { 12.5f, 300, -2000, -3, true, "Anna", { 1, 2, 3 }, { 0, 0.8f, 0.6f }, {} };
@@ -67,7 +67,7 @@ TEST(MemberValues, ReadBackWhatDiffers)
     }
 }
 
-TEST(MemberValues, HaveTheirForms)
+TEST(MemberValues, AreWrittenAsBitsBytesOrTags)
 {
     CMwMemberValueWriter bits(EMemberValueMode::Bits), bytes(EMemberValueMode::Bytes),
         fixed(EMemberValueMode::Bytes, 4);

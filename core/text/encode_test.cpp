@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Encodings, BytesAsTextAndBack)
+TEST(Encodings, BytesReadBackFromHexBase64AndBase63)
 {
     const struct {
         const char *Bytes, *Hex, *Base64, *Base63;
@@ -38,7 +38,7 @@ TEST(Encodings, DamagedTextsFail)
     EXPECT_FALSE(DecodeBase63("zzzzzz", 4, &bytes)); // the number needs five bytes
 }
 
-TEST(Encodings, Urls)
+TEST(Encodings, UrlsAreEncodedAndDecoded)
 {
     EXPECT_EQ(UrlEncode(u"a b/\u00E9"), "a+b%2f%c3%a9");
     EXPECT_EQ(UrlEncode(u"a b/\u00E9", true), "a b/%c3%a9");

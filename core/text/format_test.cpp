@@ -46,7 +46,7 @@ public:
 INSTANTIATE_TEST_SUITE_P(Locale, Numbers, testing::Bool(),
                          [](const auto& info) { return info.param ? "WithComma" : "Plain"; });
 
-TEST_P(Numbers, Reals)
+TEST_P(Numbers, ParseRealReadsTheNumberAtTheStart)
 {
     const struct {
         const char* Text;
@@ -65,7 +65,7 @@ TEST_P(Numbers, Reals)
     }
 }
 
-TEST_P(Numbers, WholeNumbers)
+TEST_P(Numbers, WholeNumbersAreParsedWithinTheirRange)
 {
     u32 natural = 5;
     s32 integer = 5;
@@ -89,7 +89,7 @@ TEST_P(Numbers, WholeNumbers)
     }
 }
 
-TEST_P(Numbers, AsTexts)
+TEST_P(Numbers, AreFormattedWithGroupsAndPadding)
 {
     EXPECT_EQ(FormatInteger(-1234567, true, 12), "  -1 234 567");
     EXPECT_EQ(FormatInteger(-123456, true), "-123 456");
@@ -100,7 +100,7 @@ TEST_P(Numbers, AsTexts)
 }
 
 // Archives in text form begin a new line for each value. A text may take several lines.
-TEST_P(Numbers, InTextArchives)
+TEST_P(Numbers, ReadBackFromTextArchives)
 {
     CClassicBufferMemory buffer;
     CClassicArchive writer(buffer, CClassicArchive::Writes), reader(buffer, CClassicArchive::Reads);
@@ -167,7 +167,7 @@ TEST(TextArchives, ReadBackEveryNumber)
     }
 }
 
-TEST(Messages, TakeTheirArguments)
+TEST(Messages, FillInArgumentsAndEndTheirStyles)
 {
     EXPECT_EQ(FormatArgs("%1 of %2", { u"A" }), u"A of <XXX>");
     EXPECT_EQ(FormatArgs("%2%1%1", { u"A", u"B" }), u"BAA");

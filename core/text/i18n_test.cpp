@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Translations, DropTheContext)
+TEST(Translations, DropTheContextTag)
 {
     const struct {
         const char16_t *Text, *Plain, *French;
@@ -20,7 +20,7 @@ TEST(Translations, DropTheContext)
     EXPECT_EQ(I18nSkipContextTag("|Play"), "");
 }
 
-TEST(Translations, MessagesCanWait)
+TEST(Translations, DeferredTextsAreTranslatedWhenResolved)
 {
     const std::u16string_view args[] = { u"3", u"5" };
     const CFastStringInt message = CClassicI18n::BuildDeferredText(u"%1 of %2", args);
@@ -31,7 +31,7 @@ TEST(Translations, MessagesCanWait)
     EXPECT_EQ(language.ResolveText(u"|tab|Name"), u"Name");
 }
 
-TEST(Translations, LanguageCodes)
+TEST(Translations, LanguageCodesMatchTheirRegions)
 {
     EXPECT_EQ(CompareLanguageCode("en", "EN"), 2u);
     EXPECT_EQ(CompareLanguageCode("en", "en-US"), 1u);

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Texts, AreStoredMarkedUnlessAscii)
+TEST(Texts, AreStoredWithAUtf8MarkUnlessAscii)
 {
     const struct {
         const char16_t* Text;
@@ -30,14 +30,14 @@ TEST(Texts, AreStoredMarkedUnlessAscii)
     }
 }
 
-TEST(Texts, LeaveTheProgramAsWholeCharacters)
+TEST(Texts, ToUtf8ReplacesLoneSurrogates)
 {
     const char16_t cut[] = { u'a', 0xD83D, u'b', 0 };
     EXPECT_EQ(ToUtf8(cut), "a\xEF\xBF\xBD"
                            "b");
 }
 
-TEST(Texts, WidenByTheirMark)
+TEST(Texts, WidenReadsUtf8OnlyAfterItsMark)
 {
     EXPECT_EQ(Widen("\xEF\xBB\xBF"
                     "A\xC3\xA9"),
@@ -79,7 +79,7 @@ TEST(Texts, NarrowingReplacesWhatDoesNotFit)
     EXPECT_EQ(name, "Myrock.3ds");
 }
 
-TEST(Texts, Wildcards)
+TEST(Texts, MatchWildcards)
 {
     const struct {
         const char *Text, *Pattern;

@@ -15,7 +15,7 @@ TEST(Units, AreNamedByKeywords)
     EXPECT_FLOAT_EQ(ConvertUnit(EMwUnitConversion::KnotToMs, 10), 5.1444f);
 }
 
-TEST(Units, KeepTheDigitsOfTexts)
+TEST(Units, ConvertTheNumberInATextExactly)
 {
     CFastStringInt text = u"123.456";
     ApplyUnitToText(EMwUnitConversion::DegToRad, text);

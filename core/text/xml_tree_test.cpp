@@ -11,7 +11,7 @@ static std::string SaveXml(const CXmlTree& document)
     return { buffer.Bytes.begin(), buffer.Bytes.end() };
 }
 
-TEST(XmlTree, KeepsTextsAndMark)
+TEST(XmlTree, KeepsTextsAndTheUtf8Mark)
 {
     const std::string mark(kUtf8Mark);
     CXmlTree document;
@@ -31,7 +31,7 @@ TEST(XmlTree, KeepsTextsAndMark)
     EXPECT_EQ(SaveXml(document), "<a />\n");
 }
 
-TEST(XmlTree, ReadsLettersAsNumbersInAnyEncoding)
+TEST(XmlTree, ReadsCharacterReferencesInAnyEncoding)
 {
     const std::pair<const char*, const char*> cases[] = {
         { "", "\xC3\xA9" },
@@ -76,7 +76,7 @@ TEST(XmlTree, RefusesWhatItCannotParse)
     }
 }
 
-TEST(XmlTree, EndsBeforeWhatFollows)
+TEST(XmlTree, FindsWhereTheDocumentEnds)
 {
     const char* const cases[][2] = {
         { "<a><b/><!-- </a> -->x</a> \n", ";1;<<<" },
@@ -88,7 +88,7 @@ TEST(XmlTree, EndsBeforeWhatFollows)
     for (const auto& [xml, rest] : cases) EXPECT_EQ(XmlFindEnd(std::string(xml) + rest), strlen(xml)) << xml;
 }
 
-TEST(XmlTree, Colours)
+TEST(XmlTree, ParsesHexColours)
 {
     GmVec4 color;
     EXPECT_TRUE(XmlParseColor("F08", &color));

@@ -16,7 +16,7 @@
 
 constexpr auto kEveryChunk = CClassicArchive::E; // files with the chunks that only editors need, too
 
-TEST(Application, WritesWhatOlderProgramsExpect)
+TEST(Application, WritesTheChunksThatOlderProgramsExpect)
 {
     const std::string zeros(88, '0');
     const CMwNodRef<CGameApp> app = new CGameApp;
@@ -82,7 +82,7 @@ TEST(Application, ReadsAllItsOldChunks)
     EXPECT_TRUE(Load(*CMwNodRef<CGameApp>(new CGameApp), "0A 50 00 03 0D 50 00 03 " + end));
 }
 
-TEST(Application, FindsItsCampaignsBelowOneFolder)
+TEST(Application, LoadsOfficialCampaignsFromTheirFiles)
 {
     SGameProgram program;
     CSystemFids& data = *CSystemEngine::s_Instance->GetDataFolder();
@@ -126,7 +126,7 @@ struct SSurroundings {
 
 } // namespace
 
-TEST(Application, LeavesAllAsItWas)
+TEST(Application, RestoresGlobalStateWhenDestroyed)
 {
     SGameProgram program;
     const SSurroundings before;
@@ -151,7 +151,7 @@ TEST(Application, LeavesAllAsItWas)
     }
 }
 
-TEST(Application, TheNewestOneIsCurrent)
+TEST(Application, NewestInstanceIsCurrent)
 {
     const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
     for (const bool isOlderFirst : { true, false }) {
@@ -169,7 +169,7 @@ TEST(Application, TheNewestOneIsCurrent)
     }
 }
 
-TEST(Application, StaysWhenAFileHoldsAnother)
+TEST(Application, FileCannotReplaceTheRunningApplication)
 {
     const std::vector<u8> file = SaveFile(*CMwNodRef<CMwNod>(new CGameCtnApp));
     SRunningGame game;
@@ -179,7 +179,7 @@ TEST(Application, StaysWhenAFileHoldsAnother)
     EXPECT_EQ(MapInfoCache().GetInfos().size(), 1u);
 }
 
-TEST(Application, TellsToolsWhatItHolds)
+TEST(Application, ToolsReadAndSetItsMembers)
 {
     const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
     EXPECT_EQ(Member<CFastStringInt>(*app, "Money"), u"0");

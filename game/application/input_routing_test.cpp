@@ -79,7 +79,7 @@ TEST_F(InputRouting, SticksAndHatsMoveTheFocusOnce)
     }
 }
 
-TEST_F(InputRouting, AnEventFindsTheMenuThatTheOneBeforeHasLeft)
+TEST_F(InputRouting, EventAfterAMenuClosesReachesTheMenuBelow)
 {
     Show("A");
     Show("B");
@@ -156,7 +156,7 @@ TEST_F(InputRouting, WaitsForAKey)
 }
 
 // Tests the whole way from the devices to the menus, in frames of the engine.
-TEST(RunningGame, HearsSeesAndGoesOn)
+TEST(RunningGame, DeliversKeysAndPointerToMenusAndAdvancesTime)
 {
     SRunningGame game;
     CGameCtnApp& app = *game.Game;
@@ -187,7 +187,7 @@ TEST(RunningGame, HearsSeesAndGoesOn)
     EXPECT_EQ(app.InputRouting->GetPointedControl(), button);
 }
 
-TEST(RunningGame, EscapeEndsAReplayWithoutMenus)
+TEST(RunningGame, EscapeEndsAClipWhenNoMenuIsShown)
 {
     SRunningGame game;
     const CMwNodRef<CGameCtnMediaContext> context = new CGameCtnMediaContext;
@@ -204,7 +204,7 @@ TEST(RunningGame, EscapeEndsAReplayWithoutMenus)
     EXPECT_EQ(viewer->GetStatus(), CGameCtnMediaClipViewer::EStatus::Exit);
 }
 
-TEST_F(InputRouting, ADoubleClickEndsWhereItBegan)
+TEST_F(InputRouting, IgnoresADoubleClickThatBeganInAnotherMenu)
 {
     Show("A");
     const SInputValue first = { Input("_MouseButLeft"), 1 }, second = { Input("_MouseDoubleClick"), 1 };
@@ -215,7 +215,7 @@ TEST_F(InputRouting, ADoubleClickEndsWhereItBegan)
     EXPECT_EQ(Hear({ first }) + Hear({ second }), "B_MouseButLeft B_MouseDoubleClick ");
 }
 
-TEST(RunningGame, TabLeavesEachTextAndArrowsThoseOfOneLine)
+TEST(RunningGame, TabLeavesEveryEntryButArrowsOnlySingleLineOnes)
 {
     SRunningGame game;
     const CMwNodRef<CGameMenu> menu = NewMenu("Form: Entry One, Entry Many, Button Ok");

@@ -32,7 +32,7 @@ public:
 
 } // namespace
 
-TEST(Links, LeadWhereTheySay)
+TEST(Links, RunTheCommandsThatTheyName)
 {
     const struct {
         const char *Link, *Calls;
@@ -66,7 +66,7 @@ TEST(Links, LeadWhereTheySay)
     }
 }
 
-TEST(Links, OneOfThePlatformWaits)
+TEST(Links, FromOutsideWaitUntilTheProgramHasStarted)
 {
     const CMwNodRef<CSentApp> app = new CSentApp;
     WriteMember(*app, "CmdLineUrlMptp", CFastString("drovasphere://pages/news"));
@@ -80,7 +80,7 @@ TEST(Links, OneOfThePlatformWaits)
     EXPECT_EQ(Member<CFastString>(*app, "CmdLineUrlMptp"), "file://x");
 }
 
-TEST(Links, AreFollowedAfterTheirTextIsGone)
+TEST(Links, AreFollowedAfterTheirLabelIsDeleted)
 {
     const CMwNodRef<CSentApp> app = new CSentApp;
     app->Links->Start();

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-TEST(MediaContext, OnlyOneTrackChangesTheTime)
+TEST(MediaContext, OffersTimeBlocksOnlyForClipsOutsideMaps)
 {
     for (const auto& [clip, track, isOffered] : { std::tuple(5u, 4u, true), { 5u, 3u, false }, { 4u, 4u, false } })
         EXPECT_EQ(std::ranges::count(ListMediaBlockClassIds(clip, track), ClassIdOf<CGameCtnMediaBlockTime>), isOffered)

@@ -80,7 +80,7 @@ TEST_F(MenuSounds, MusicsTakeTurns)
 }
 
 // Music that has ended can be played again at once. For example, each turn of a hot seat asks for the map's own song.
-TEST_F(MenuSounds, WhatIsAskedForAgainIsHeardAgain)
+TEST_F(MenuSounds, PlaysTheSameMusicAgainAfterItHasEnded)
 {
     for (u32 turn = 0; turn < 3; ++turn) {
         Sounds.PlayMusicResource(Musics[1].Get());
@@ -90,7 +90,7 @@ TEST_F(MenuSounds, WhatIsAskedForAgainIsHeardAgain)
     }
 }
 
-TEST_F(MenuSounds, WhatCannotBePlayedIsPassedOver)
+TEST_F(MenuSounds, SkipsMusicThatCannotBePlayed)
 {
     Sounds.SlotThreeList.Musics = { Musics[0], Musics[1], Musics[2] };
     Port->Refused = { Musics[0].Get(), Musics[1].Get() };
@@ -103,7 +103,7 @@ TEST_F(MenuSounds, WhatCannotBePlayedIsPassedOver)
     EXPECT_EQ(Playing(), -1);
 }
 
-TEST_F(MenuSounds, MenusHaveTheirOwn)
+TEST_F(MenuSounds, MenuPlaysItsOwnSoundsAndMusic)
 {
     const CMwNodRef<CGameMenu> menu = NewMenu("Frame: Button Ok");
     menu->Music = Musics[0];
@@ -118,7 +118,7 @@ TEST_F(MenuSounds, MenusHaveTheirOwn)
     for (const auto& sound : Port->Sounds) EXPECT_NE(sound->PlugSound.Get(), Musics[0].Get());
 }
 
-TEST(RunningGame, KeepsItsVolumes)
+TEST(RunningGame, SavesChangedAudioVolumes)
 {
     SRunningGame game;
     std::filesystem::remove(game.Disk.Host / "user/Config/User.SystemConfig.Kvz");

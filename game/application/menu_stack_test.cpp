@@ -57,7 +57,7 @@ TEST_F(MenuStack, DialogsLieAboveMenus)
 }
 
 // Code that is told that a menu is gone may show and hide others, and even the same one again.
-TEST_F(MenuStack, AgreesWithAPlainList)
+TEST_F(MenuStack, StaysConsistentIfClosingAMenuChangesOthers)
 {
     std::vector<CMwNodRef<CGameMenu>> menus;
     std::vector<CGameMenu*> expected;
@@ -118,7 +118,7 @@ TEST_F(MenuStack, ShowsTheBasicDialogs)
     App->HideMenu(nullptr, true);
 }
 
-TEST_F(MenuStack, ToolsShowMenusAlone)
+TEST_F(MenuStack, ToolsCanShowOnlyMenus)
 {
     const auto call = [this](const char* method, CMwNod* argument) {
         SMwMemberPath path;

@@ -69,7 +69,7 @@ struct SkinnedMobils : testing::Test {
 
 } // namespace
 
-TEST_F(SkinnedMobils, GhostsWearWhatIsHereAndTheRestLater)
+TEST_F(SkinnedMobils, GhostsWearMissingSkinsOnceTheyArrive)
 {
     const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
     ghost->Driver.Vehicle = Car;
@@ -107,7 +107,7 @@ TEST_F(SkinnedMobils, GhostsWearWhatIsHereAndTheRestLater)
     EXPECT_EQ(App->Mobils->Looks.GetCount(), 0u);
 }
 
-TEST_F(SkinnedMobils, WhatNobodyWaitsForIsNotUrgent)
+TEST_F(SkinnedMobils, RequestsAMissingSkinOnlyWhileAMobilNeedsIt)
 {
     const auto skin = NewSkin(2, u"Stripes.zip", nullptr);
     const auto add = [&] { return App->Mobils->CreateVehicleFromMobilDesc({ Car, { skin }, kMobilOfOther }, *Scene); };
@@ -124,7 +124,7 @@ TEST_F(SkinnedMobils, WhatNobodyWaitsForIsNotUrgent)
     EXPECT_FALSE(App->Mobils->CreateVehicleFromMobilDesc({ { CMwId("Boat"), Car.Collection, {} } }, *Scene));
 }
 
-TEST_F(SkinnedMobils, PicturesWithoutSmallerVersionsAreRefused)
+TEST_F(SkinnedMobils, PlayerCannotWearSkinsWithoutMipMaps)
 {
     const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
     profile->Init();
@@ -164,7 +164,7 @@ TEST_F(SkinnedMobils, DetailFollowsTheSettings)
 }
 
 // Whether a skin has flaws is only known once its file is here.
-TEST_F(SkinnedMobils, AFlawedSkinIsNotWornEither)
+TEST_F(SkinnedMobils, FaultySkinIsNotWornAfterItsDownload)
 {
     const auto skin = NewSkin(2, u"Flat.zip", nullptr);
     const CMwNodRef<CSceneMobil> mobil =

@@ -62,7 +62,7 @@ struct ProgramWithPages : SGameProgram, testing::Test {
 
 } // namespace
 
-TEST_F(ProgramWithPages, KeepsFilesFromThem)
+TEST_F(ProgramWithPages, PagesCannotReadFilesOutsideTheMediaFolder)
 {
     for (const char* name : { "user/Media/Images/a.tga", "user/Config/a.tga" }) Disk.Write(name);
     const auto find = [](const char* url) { return CSystemPackManager::s_Instance->GetPackDescForUrl(url); };
@@ -71,7 +71,7 @@ TEST_F(ProgramWithPages, KeepsFilesFromThem)
         EXPECT_FALSE(find(url)) << url;
 }
 
-TEST_F(ProgramWithPages, FollowsTheirLinks)
+TEST_F(ProgramWithPages, FollowsTheLinksOnPages)
 {
     Web.Documents = {
         { "http://h.x/a", "<drovalink version='1'><label id='b' drovalink='./b'/></drovalink>" },
@@ -107,7 +107,7 @@ TEST_F(ProgramWithPages, FollowsTheirLinks)
     }
 }
 
-TEST_F(ProgramWithPages, EscapeLeavesThem)
+TEST_F(ProgramWithPages, EscapeClosesTheBrowserBeforeTheMenu)
 {
     const CMwNodRef<CGameMenu> menu = NewMenu("First: Button Ok\nSecond: Button Ok");
     menu->EnableFrameStack = true;
@@ -124,7 +124,7 @@ TEST_F(ProgramWithPages, EscapeLeavesThem)
 }
 
 // Pages in clips must not open the browser by themselves, because a clip can be part of a map that was downloaded.
-TEST_F(ProgramWithPages, IsNotHeldByThoseOfClips)
+TEST_F(ProgramWithPages, PagesOfClipsCannotOpenTheBrowser)
 {
     Web.Documents = { { "http://h.x/film",
                         "<drovalink version='1'><script>main() { while (True) { OpenLink(\"http://h.x/a"
@@ -141,7 +141,7 @@ TEST_F(ProgramWithPages, IsNotHeldByThoseOfClips)
 }
 
 // Pages in the browser may open other pages by themselves, but no longer once the player has closed the browser.
-TEST_F(ProgramWithPages, LeavesThoseThatLeadOn)
+TEST_F(ProgramWithPages, EscapeStopsPagesThatKeepOpeningOthers)
 {
     for (const char* page : { "a", "b" })
         Web.Documents[std::string("http://h.x/") + page] =
@@ -161,7 +161,7 @@ TEST_F(ProgramWithPages, LeavesThoseThatLeadOn)
     }
 }
 
-TEST_F(ProgramWithPages, InvitesNobodyWithoutHisWord)
+TEST_F(ProgramWithPages, PagesInviteBuddiesOnlyIfThePlayerAgrees)
 {
     std::string invited;
     Game->PageHost->BuddyDoHook = [&](auto, const CFastString& login, bool) {
@@ -195,7 +195,7 @@ TEST_F(ProgramWithPages, InvitesNobodyWithoutHisWord)
 }
 
 // The home page of a title can change the music volume and the news page. Both come back when the page is released.
-TEST_F(ProgramWithPages, ForgetsWhatThoseOfTitlesWanted)
+TEST_F(ProgramWithPages, RestoresMusicVolumeAndNewsAfterATitlePage)
 {
     Web.Documents = { { "http://h.x/home", "<drovalink version='1'><script>main() { MusicVolume = 0.; SubPageUrl = "
                                            "\"http://h.x/mine\"; }</script></drovalink>" } };
@@ -221,7 +221,7 @@ TEST_F(ProgramWithPages, ForgetsWhatThoseOfTitlesWanted)
     EXPECT_EQ(Game->AudioPort->MusicVolume, 0.5f);
 }
 
-TEST_F(ProgramWithPages, ShowsThoseOfClips)
+TEST_F(ProgramWithPages, ShowsThePagesOfClips)
 {
     Web.Documents = { { "http://h.x/a", "<drovalink version='1'><label id='b'/></drovalink>" } };
     const auto scene = NewScene<CScene2d>();

@@ -51,7 +51,7 @@ TEST(RemoteControl, TellsTheVersion)
     EXPECT_EQ(getTexts().back(), "2011-10-06");
 }
 
-TEST(RemoteControl, TakesThePasswordsOfItsOwner)
+TEST(RemoteControl, UsesThePasswordsFromTheIniFile)
 {
     const CTemporaryFolder folder;
     folder.Write("a.ini", "[DrovaSphere]\nUserDir=" + folder.Host.string() +
@@ -90,7 +90,7 @@ TEST(RemoteControl, SaysWhereItListens)
     EXPECT_NE(log.Text.find("Anybody can remotely control the server."), CFastString::npos);
 }
 
-TEST(RemoteControl, AsksForServers)
+TEST(RemoteControl, RequestsServerStartsAndJoinsOrSaysWhyNot)
 {
     struct : SGameNetworkServices {
         bool HasMaps() const override { return true; }

@@ -46,7 +46,7 @@ struct Replays : MapDocuments {
 
 } // namespace
 
-TEST_F(Replays, MustFitThisGame)
+TEST_F(Replays, OfIncompatibleVersionsAreRefused)
 {
     const struct {
         std::vector<u32> Formats;
@@ -63,7 +63,7 @@ TEST_F(Replays, MustFitThisGame)
     }
 }
 
-TEST_F(Replays, AreSavedByName)
+TEST_F(Replays, AreSavedUnderTheChosenName)
 {
     EXPECT_TRUE(Save(NewReplay(1000), u"Run", { "ButtonSave", "ButtonOk" }));
     EXPECT_EQ(Messages[1], u"Replay saved");
@@ -99,7 +99,7 @@ TEST_F(Replays, AreSavedByName)
     EXPECT_EQ(App->BasicDialogs->String, u"Run");
 }
 
-TEST_F(Replays, DefaultGhostsGoByTheirMap)
+TEST_F(Replays, DefaultGhostFilesAreNamedAfterTheMap)
 {
     EXPECT_EQ(GetDefaultGhostFileName(u"A/B", true), u"_internalDefaultZizuzUzevedaA_B.Ghost.kvz");
 }

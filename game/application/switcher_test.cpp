@@ -81,7 +81,7 @@ struct Switcher : testing::Test {
 
 } // namespace
 
-TEST_F(Switcher, LetsModulesTakeTurns)
+TEST_F(Switcher, StopsTheFormerModuleAndStartsTheNext)
 {
     EXPECT_EQ(Switch(Editor), "editor made,editor starts,");
     EXPECT_EQ(Switch(Editor), "");
@@ -96,7 +96,7 @@ TEST_F(Switcher, LetsModulesTakeTurns)
     EXPECT_EQ(Switch(None), "");
 }
 
-TEST_F(Switcher, KeepsModulesWhenItShall)
+TEST_F(Switcher, KeepsEditorAndPlaygroundAfterResetModules)
 {
     App->ResetModules();
     EXPECT_EQ(App->Log, "editor made,game made,");

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 // Tools know these classes by their ids, and the members of the classes by their places.
-TEST(AssetEditorClasses, KeepTheirPlaces)
+TEST(AssetEditorClasses, KeepTheirIdsAndMemberCounts)
 {
     const struct {
         const char* Name;

@@ -29,7 +29,7 @@ constexpr float kHalfTurn = 3.1415927f;
 
 } // namespace
 
-TEST(ControlCamera, OldChunksSaySoToo)
+TEST(ControlCamera, ReadsItsOldChunks)
 {
     const std::vector<SWord> following = { 1.f, 2.f, 3.f, 1, 1, 1, 4.f, 5.f, 6.f, 7.f, 8.f, 9.f };
     const char* const kFollowing = "RelativeFollowedPos.y=2 IsFirstPerson=1 IsFollowing=1 MaxSpeed=4 PlaneDist=5 "
@@ -105,7 +105,7 @@ TEST(ControlCamera, FollowsItsMobil)
     EXPECT_NEARLY(stage.Look().Transl, (GmVec3{ 10, 21, 32 })) << "it stays where it was";
 }
 
-TEST(ControlCamera, PlacesAndVerticalsCanBeForced)
+TEST(ControlCamera, UsesItsForcedLocationAndUpVector)
 {
     SFollowing stage;
     stage.Camera->UseForcedUp = true;
@@ -122,7 +122,7 @@ TEST(ControlCamera, PlacesAndVerticalsCanBeForced)
     EXPECT_EQ(stage.Look(), stage.Camera->ForcedLocation);
 }
 
-TEST(GameCamera, ShowsStatesInTheScene)
+TEST(GameCamera, AppliesTheCameraStateToItsSceneCamera)
 {
     SFollowing stage;
     stage.Camera->IsFirstPerson = true;

@@ -59,7 +59,7 @@ TEST(EditorCamera, TurnsByQuarters)
     }
 }
 
-TEST(EditorCamera, ScrollsAtOneSpeed)
+TEST(EditorCamera, ScrollsAtTheSameSpeedAtAnyFrameRate)
 {
     for (const bool isSimple : { false, true })
         for (const u32 frameMs : { 50, 33, 16, 4 }) {
@@ -83,7 +83,7 @@ TEST(EditorCamera, ScrollsAtOneSpeed)
         }
 }
 
-TEST(EditorCamera, FollowsTheMouse)
+TEST(EditorCamera, ZoomsTurnsAndDragsWithTheMouse)
 {
     SEditing stage;
     stage.Camera->SetLimits({ .MaxDistance = 1000, .DefaultDistance = 9, .MinVAngle = 0 });

@@ -93,7 +93,7 @@ TEST(FreeCamera, OrbitsAPoint)
 }
 
 // Dragging keeps the same point under the pointer, on a plane ahead of the camera.
-TEST(FreeCamera, DragsWhatItSees)
+TEST(FreeCamera, KeepsTheDraggedPointUnderThePointer)
 {
     for (const bool isOrtho : { false, true }) {
         SFlying stage;
@@ -109,7 +109,7 @@ TEST(FreeCamera, DragsWhatItSees)
     }
 }
 
-TEST(FreeCamera, TurnsWithABankedMobil)
+TEST(FreeCamera, MovesAndTurnsWithTheFollowedMobil)
 {
     SFlying stage;
     SGameStage game;

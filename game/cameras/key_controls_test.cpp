@@ -70,7 +70,7 @@ template <class Stage> void TestSpeeds(u32 maxSteps)
     stage.Flight->SetIsActive(false);
     EXPECT_EQ(fly(), 0);
 }
-TEST(KeyControls, MoveByWhatReachesThem)
+TEST(KeyControls, MoveOnlyByKeysSentToThem)
 {
     SCustomFlight stage;
     const auto fly = [&] {
@@ -89,7 +89,7 @@ TEST(KeyControls, MoveByWhatReachesThem)
     EXPECT_FALSE(fly()) << "let go in a dialog";
 }
 
-TEST(KeyControls, HaveTheirSpeeds)
+TEST(KeyControls, ChangeTheirSpeedWithinLimits)
 {
     TestSpeeds<SPathFlight>(14);
     TestSpeeds<SCustomFlight>(13);
@@ -118,7 +118,7 @@ template <class Stage> void TestTies()
         stage.Flight->PreviousAnchor();
     }
 }
-TEST(KeyControls, KeepTheViewWhenTiesChange)
+TEST(KeyControls, KeepTheCameraInPlaceWhenAnchorOrTargetChanges)
 {
     TestTies<SPathFlight>();
     TestTies<SCustomFlight>();
@@ -142,7 +142,7 @@ TEST(KeyControls, CustomKeysCircleTheirTarget)
     EXPECT_NEAR(getDistance(), 0.1f, 1e-4f);
 }
 
-TEST(KeyControls, ThePointerTurnsAsFarInManyFrames)
+TEST(KeyControls, PointerTurnsTheCameraAlikeAtAnyFrameRate)
 {
     GmVec3 eyes[2];
     for (const u32 frames : { 10, 40 }) {

@@ -50,7 +50,7 @@ TEST(TargetCamera, LooksAtItsTarget)
     EXPECT_NEARLY(stage.Look(), last) << "what has left the scene stays where it was";
 }
 
-TEST(TargetCamera, LagsBehindWhatItFollows)
+TEST(TargetCamera, LagsBehindTheFollowedMobil)
 {
     SWatching<CGameControlCameraTarget> stage;
     const CMwNodRef<CSceneMobil> cart = NewMobil();
@@ -95,7 +95,7 @@ TEST(OrbitalCamera, CirclesItsTarget)
     EXPECT_FALSE(roll(-1));
 }
 
-TEST(OrbitalCamera, TurnsAtTheBorderAtOneSpeed)
+TEST(OrbitalCamera, BorderRotationDoesNotDependOnFrameRate)
 {
     for (const u32 frames : { 20, 240 }) {
         SWatching<CGameControlCameraOrbital3d> stage;
@@ -125,7 +125,7 @@ TEST(OrbitalCamera, StopsAtAWall)
     EXPECT_NEARLY(stage.Look().Transl, (GmVec3{ 10, 0, -7 }));
 }
 
-TEST(OrbitalCamera, SeesThroughTheCharacterThatItWatches)
+TEST(OrbitalCamera, IsNotBlockedByItsTargetCharacter)
 {
     SWatching<CGameControlCameraOrbital3d> stage;
     CHmsCollZone& zone = stage.MakeCollisionZone();
@@ -159,7 +159,7 @@ TEST(OrbitalCamera, SeesThroughTheCharacterThatItWatches)
     EXPECT_NEARLY(stage.Look().Transl, aboveHead - GmVec3({ 0, 7, 0 }));
 }
 
-TEST(OrbitalCamera, TakesInAllOfItsTarget)
+TEST(OrbitalCamera, FitsItsWholeTargetIntoTheView)
 {
     SWatching<CGameControlCameraOrbital3d> stage;
     struct CBox : CSceneMobil {

@@ -45,7 +45,7 @@ struct SThreeCameras {
 
 } // namespace
 
-TEST(CameraMaster, LeadsOverToAnotherCamera)
+TEST(CameraMaster, BlendsFromOneCameraToAnother)
 {
     SThreeCameras stage;
     EXPECT_TRUE(stage.Master.SwitchToCamera(0, 1000));
@@ -67,7 +67,7 @@ TEST(CameraMaster, LeadsOverToAnotherCamera)
     EXPECT_FALSE(stage.Cams[1]->GetIsActive());
 }
 
-TEST(CameraMaster, TimeMayRunBackwards)
+TEST(CameraMaster, ReversesTransitionsWhenTimeRunsBackwards)
 {
     SThreeCameras stage;
     stage.Master.SwitchToCamera(0, 0);
@@ -88,7 +88,7 @@ TEST(CameraMaster, TimeMayRunBackwards)
     EXPECT_EQ(stage.Tick(-1), -100) << "back to the fixed view";
 }
 
-TEST(CameraMaster, SwitchesAtOnceToo)
+TEST(CameraMaster, SwitchesAtOnceIfTheDurationIsZero)
 {
     SThreeCameras stage;
     stage.Master.SwitchToCamera(0, 0);
@@ -117,7 +117,7 @@ TEST(CameraMaster, KnowsItsDefaultCamera)
     EXPECT_FALSE(stage.Master.FindCamById(kCameraFree));
 }
 
-TEST(CameraEffects, TheShakeFollowsFromTheTime)
+TEST(CameraEffects, ShakeIsComputedFromTheTime)
 {
     const CMwNodRef<CGameControlCameraEffectShake> shake = new CGameControlCameraEffectShake;
     const struct {
@@ -147,7 +147,7 @@ TEST(CameraEffects, TheShakeFollowsFromTheTime)
     }
 }
 
-TEST(CameraEffects, OnlyInstalledOnesShow)
+TEST(CameraEffects, ApplyOnlyWhenInstalled)
 {
     SThreeCameras stage;
     stage.Master.SwitchToCamera(0, 0);
@@ -166,7 +166,7 @@ TEST(CameraEffects, OnlyInstalledOnesShow)
     EXPECT_EQ(group->AddEffect(*shake, 7), 0u);
 }
 
-TEST(CameraSet, SwitchesWithinItsCameras)
+TEST(CameraSet, LimitsTheCameraIndexWhenSwitching)
 {
     SThreeCameras stage;
     stage.Set->SwitchDuration = 1000;
@@ -214,7 +214,7 @@ TEST(CameraSet, AnotherCameraTakesOverUnderWater)
     EXPECT_FALSE(diver->GetIsActive()) << "the camera shown does not want it";
 }
 
-TEST(CameraSet, FramesTakeNoMemory)
+TEST(CameraSet, UpdatesWithoutAllocatingMemory)
 {
     SGameStage game;
     const CMwNodRef<CGamePlayerCameraSet> set = new CGamePlayerCameraSet;

@@ -160,7 +160,7 @@ TEST_F(Cards, FollowTheMemberThatTheyAreBoundTo)
     EXPECT_FALSE(AddCard<CGameControlCard>({})->BindMember(parent.Get(), "Best")) << "no kind of card";
 }
 
-TEST_F(Cards, HaveAFrameForEachState)
+TEST_F(Cards, ShowTheFrameForFocusAndSelection)
 {
     const auto card = AddCard<CGameControlCard>(
         { "FrameNotFocused", "FrameFocused", "FrameSelectedNotFocused", "FrameSelectedFocused", "QuadBg" });
@@ -179,7 +179,7 @@ TEST_F(Cards, HaveAFrameForEachState)
     EXPECT_FALSE(background->IsVisualFocusForced || background->IsSelected || card->IsVisualFocusForced);
 }
 
-TEST_F(Cards, WorkWithoutAnyOfTheirControls)
+TEST_F(Cards, WorkWhenControlsAreMissing)
 {
     constexpr const char* kChilds[] = { kStateFrames[0], kStateFrames[1],   kStateFrames[2],
                                         kStateFrames[3], "ButtonSelection", "QuadBg" };
@@ -245,7 +245,7 @@ struct CListener : CMwNod {
 
 } // namespace
 
-TEST_F(Cards, CallWhomTheyBelongTo)
+TEST_F(Cards, CallTheirOwnerOnSelectionAndFocus)
 {
     const auto card = AddCard({ "ButtonSelection" });
     CMwNodRef<CListener> owner = new CListener;
@@ -279,7 +279,7 @@ TEST_F(Cards, CallWhomTheyBelongTo)
     card->RemoveControl(*button);
 }
 
-TEST_F(Cards, AreKnownToTheToolkit)
+TEST_F(Cards, SupportTheCommonControlFunctions)
 {
     const auto card = AddCard({ "EntryStrInt1", "ButtonSelection" });
     SetControlText(card.Get(), u"None of its own");
@@ -302,7 +302,7 @@ TEST_F(Cards, AreKnownToTheToolkit)
     EXPECT_TRUE(FindControlByName(bound.Get(), "ButtonSelection")->HasFocus());
 }
 
-TEST_F(Cards, AreSelectedInLists)
+TEST_F(Cards, ListsSelectOneCardAtATime)
 {
     const auto list = Add<CControlListCard>("List");
     list->GridSize = { 1, 1 };
@@ -317,7 +317,7 @@ TEST_F(Cards, AreSelectedInLists)
     EXPECT_EQ(list->GetSelectedCardIndex(), 3u);
 }
 
-TEST(CardPictures, AreThoseOfFiles)
+TEST(CardPictures, AreLoadedFromFiles)
 {
     struct CPictureCard : CGameControlCard {
         using CGameControlCard::LoadImageForControl;
@@ -333,7 +333,7 @@ TEST(CardPictures, AreThoseOfFiles)
     EXPECT_TRUE(control->GetIsVisible());
 }
 
-TEST(CardFiles, KeepTheirSettings)
+TEST(CardFiles, ReadOldLayoutsOfCardSettings)
 {
     const CMwNodRef<CGameControlCard> card = new CGameControlCard;
     const std::string saved = ToHex(Save(*card));
@@ -380,7 +380,7 @@ CMwNodRef<CControlListItem> NewRow()
 
 } // namespace
 
-TEST_F(Cards, ShowAllOfARow)
+TEST_F(Cards, ShowTheValuesOfAListItem)
 {
     const auto card =
         AddCard({ "EntryStrInt1", "EntryStrInt2", "EntryStrInt3", "EntryStrInt4", "EntryStrInt5", "EntryStrInt6",
@@ -417,7 +417,7 @@ TEST_F(Cards, ShowAllOfARow)
     EXPECT_EQ(Member<u32>(*card, "Nat4"), 0u) << "there was no row";
 }
 
-TEST_F(Cards, NeedNoMemoryWhileTheyStay)
+TEST_F(Cards, AllocateNoMemoryWhileUnchanged)
 {
     const CMwNodRef<CControlListItem> owner = new CControlListItem;
     const CMwNodRef<CControlListItem> row = NewRow();
@@ -435,7 +435,7 @@ TEST_F(Cards, NeedNoMemoryWhileTheyStay)
     EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 }
 
-TEST(CardFiles, GenericOnesKeepTheirData)
+TEST(CardFiles, GenericCardsKeepTheirOwnData)
 {
     const CMwNodRef<CGameControlCardGeneric> card = new CGameControlCardGeneric;
     const std::string saved = ToHex(Save(*card));
@@ -455,7 +455,7 @@ TEST(CardFiles, GenericOnesKeepTheirData)
 }
 
 // Each layout after the first two has more values than the one before it.
-TEST(CardFiles, OldLayoutsOfGenericOnes)
+TEST(CardFiles, ReadOldLayoutsOfGenericCards)
 {
     const std::string text = "01 00 00 00 61 ", wide = "01 00 00 00 62 ", number = "05 00 00 00 ",
                       real = "00 00 80 3F ";
@@ -487,7 +487,7 @@ TEST(CardFiles, OldLayoutsOfGenericOnes)
 }
 
 // The state of a copied card holds the card's own data. The state of a copied frame holds that of the cards in it.
-TEST_F(Cards, TheirDataIsPartOfTheStateOfACopy)
+TEST_F(Cards, CopiedCardsSaveTheirDataWithTheirState)
 {
     const auto model = NewCard({});
     const CMwNodRef<CControlFrame> frame = CreateControl<CControlFrame>();

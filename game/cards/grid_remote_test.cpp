@@ -80,7 +80,7 @@ TEST_F(RemoteCardGrids, ShowAPageWhenItHasCome)
     EXPECT_EQ(Grid->GetFocusedItemIndex(), 22u) << "the grid stays at its place";
 }
 
-TEST_F(RemoteCardGrids, ShowTheLastPageForOneBeyondIt)
+TEST_F(RemoteCardGrids, ShowTheLastPageIfThePageNumberIsTooLarge)
 {
     Grid->SetCurrentPage(7, true);
     Answer(0, 99);
@@ -88,7 +88,7 @@ TEST_F(RemoteCardGrids, ShowTheLastPageForOneBeyondIt)
     EXPECT_EQ(Counter(), u"5/5");
 }
 
-TEST_F(RemoteCardGrids, GoOnAfterAFailure)
+TEST_F(RemoteCardGrids, KeepTheirPageWhenARequestFails)
 {
     Grid->SetCurrentPage(0, true);
     Answer(0, 99);
@@ -125,7 +125,7 @@ TEST_F(RemoteCardGrids, StillAwaitTheirPageWhenAnotherOneFails)
     EXPECT_EQ(Shown(), "20 21 22 23 24 25 26 27 28 29 ");
 }
 
-TEST_F(RemoteCardGrids, ForgetTheListForRowsOfTheirOwn)
+TEST_F(RemoteCardGrids, IgnoreLateAnswersWhenShowingLocalItems)
 {
     Grid->SetCurrentPage(0, true);
     Answer(0, 99);

@@ -54,7 +54,7 @@ TEST_F(PagedCardGrids, TurnTheirPages)
     EXPECT_EQ(Counter(), u"1");
 }
 
-TEST_F(CardGrids, HoldAsManyItemsOnAPageAsCanBeShown)
+TEST_F(CardGrids, LimitTheNumberOfItemsPerPage)
 {
     const auto write = [&](const char* member, u32 value) {
         SMwMemberPath path;
@@ -103,7 +103,7 @@ TEST_F(CardGrids, BindTheirCardsToTheObjectsOfThePage)
     EXPECT_EQ(Card(1), cards[1].Get());
 }
 
-TEST_F(CardGrids, AreFilledInAnyOrder)
+TEST_F(CardGrids, FillTheirCellsInTheChosenDirection)
 {
     Grid->SetPageSize(2, 5);
     Grid->AddNodsToDisplay(GetFirstRows(10), true);
@@ -152,7 +152,7 @@ TEST_F(CardGrids, KnowWhichCardIsSelected)
     EXPECT_EQ(SelectedCells(), std::vector<u32>{ 4 }) << "by somebody else";
 }
 
-TEST_F(CardGrids, ComeBackWithTheirFrame)
+TEST_F(CardGrids, RestoreTheirCardsWhenTheirFrameReturns)
 {
     Grid->AddNodsToDisplay(GetFirstRows(3), true);
     Frame();
@@ -164,7 +164,7 @@ TEST_F(CardGrids, ComeBackWithTheirFrame)
     EXPECT_FALSE(Card(0)->IsHidden());
 }
 
-TEST_F(CardGrids, AgreeWithAListCutIntoPages)
+TEST_F(CardGrids, ShowTheRightCardsAfterRandomChanges)
 {
     constexpr u32 kSteps = 1500;
     std::mt19937 random(1);
@@ -245,7 +245,7 @@ TEST_F(CardGrids, MakeOnlyTheCardsThatTheyNeed)
     EXPECT_EQ(CMwNod::s_LiveCount, before);
 }
 
-TEST_F(CardGrids, HaveACardForWhatEveryPageShows)
+TEST_F(CardGrids, ShowLocalDataOnASeparateCard)
 {
     const auto own = NewCard({});
     Root->AddControl(*own);
@@ -288,7 +288,7 @@ TEST_F(CardGrids, ShowTheRankingsOfALadder)
 
 // The card manager.
 
-TEST_F(CardGrids, AskTheManagerForTheTypeOfAnObject)
+TEST_F(CardGrids, ManagerFindsTheDataTypeOfAnObject)
 {
     EXPECT_EQ(Manager->FindDataTypeForNod(Rows[0].Get()), Manager->DataTypes[0].Get());
     EXPECT_FALSE(Manager->FindDataTypeForNod(nullptr));
@@ -312,7 +312,7 @@ TEST_F(CardGrids, AskTheManagerForTheTypeOfAnObject)
     EXPECT_EQ(maker->Log, "c0");
 }
 
-TEST(CardFiles, OfManagersAndGrids)
+TEST(CardFiles, ReadOldLayoutsOfManagersAndGrids)
 {
     const CMwNodRef<CGameControlCardManager> manager = new CGameControlCardManager;
     EXPECT_EQ(ToHex(Save(*manager)), ToHex(Hex("01 B0 09 03  0A 00 00 00  00 00 00 00  01 DE CA FA")));
@@ -352,7 +352,7 @@ TEST(CardFiles, OfManagersAndGrids)
 
 // A button that turns pages is bound to the control with the pages, which may refer to the button in turn. A file may
 // hold either first.
-TEST_F(CardScene, FramesWithPagesAreSavedAndCopied)
+TEST_F(CardScene, PageButtonsStayBoundInSavedAndCopiedFrames)
 {
     for (const u32 classId : { ClassIdOf<CGameControlGrid>, ClassIdOf<CControlPager>, ClassIdOf<CControlListCard> })
         for (const bool isButtonFirst : { false, true }) {
@@ -386,7 +386,7 @@ TEST_F(CardScene, FramesWithPagesAreSavedAndCopied)
 }
 
 // A grid does not load from a damaged file in which it holds the copy of a model, and this copy holds the grid.
-TEST(CardGridFiles, NoGridHoldsItselfByACopyOfAModel)
+TEST(CardGridFiles, GridsThatHoldThemselvesAreNotLoaded)
 {
     const auto grid = CreateControl<CGameControlGrid>(), other = CreateControl<CGameControlGrid>();
     const auto card = CreateControl<CTestControl>();

@@ -111,7 +111,7 @@ private:
 
 } // namespace
 
-TEST(ClipPlayer, BlocksShareWhatTheyDrive)
+TEST(ClipPlayer, SwitchesOldBlocksOffBeforeNewOnesOn)
 {
     SPlayedClip clip;
     bool isOn = false;
@@ -126,7 +126,7 @@ TEST(ClipPlayer, BlocksShareWhatTheyDrive)
     EXPECT_FALSE(isOn);
 }
 
-TEST(ClipPlayer, LetsGoOfWhatLeavesTheClip)
+TEST(ClipPlayer, SwitchesOffBlocksOfRemovedTracks)
 {
     SPlayedClip clip;
     bool isOn = false;
@@ -139,7 +139,7 @@ TEST(ClipPlayer, LetsGoOfWhatLeavesTheClip)
 }
 
 // Two clip players can have the same clip. The one that started last controls the blocks.
-TEST(ClipPlayer, TakesAClipOverFromAnotherOne)
+TEST(ClipPlayer, TakesAClipFromAnotherClipPlayer)
 {
     SPlayedClip clip;
     const CMwNodRef<CWitness<>> block = new CWitness<>(0, 9);
@@ -158,7 +158,7 @@ TEST(ClipPlayer, TakesAClipOverFromAnotherOne)
     EXPECT_TRUE(block->GetIsActive()) << "it is the former one's again";
 }
 
-TEST(ClipPlayer, GoesOnForDays)
+TEST(ClipPlayer, KeepsAdvancingAfterTenDays)
 {
     SPlayedClip clip;
     clip.Start(1);
@@ -168,7 +168,7 @@ TEST(ClipPlayer, GoesOnForDays)
     EXPECT_NEAR(clip.Player->GetTime() - kTenDays, 10, 0.1f);
 }
 
-TEST(ClipPlayer, AppliesKindsInTheirOrder)
+TEST(ClipPlayer, AppliesBlocksInTheOrderOfTheirKinds)
 {
     SPlayedClip clip;
     std::string order;
@@ -186,7 +186,7 @@ TEST(ClipPlayer, AppliesKindsInTheirOrder)
     EXPECT_EQ(order, "fgeeoc");
 }
 
-TEST(ClipPlayer, BlocksHaveTheirOwnTime)
+TEST(ClipPlayer, ShiftsBlocksByTheirTimeOffset)
 {
     SPlayedClip clip;
     const CMwNodRef<CWitness<>> late = new CWitness<>(2, 4), last = new CWitness<>(0, 1);
@@ -213,7 +213,7 @@ TEST(ClipPlayer, BlocksHaveTheirOwnTime)
     EXPECT_EQ(clip.Player->GetStepFromOutside(), 0);
 }
 
-TEST(ClipPlayer, ItsEndMayReleaseIt)
+TEST(ClipPlayer, EndCallbackMayReleaseThePlayer)
 {
     SPlayedClip clip;
     const CMwNodRef<CWitness<>> block = new CWitness<>(0, 1);
@@ -236,7 +236,7 @@ TEST(ClipPlayer, ItsEndMayReleaseIt)
     EXPECT_FALSE(block->GetContext());
 }
 
-TEST(ClipPlayer, CountsGhostsRoundTheLocalPlayer)
+TEST(ClipPlayer, CyclesThroughTheLocalPlayerAndGhosts)
 {
     SPlayedClip clip;
     for (u32 i = 0; i < 2; ++i) clip.Add(*new CGameCtnMediaBlockGhost);
@@ -254,7 +254,7 @@ TEST(ClipPlayer, CountsGhostsRoundTheLocalPlayer)
     EXPECT_EQ(player.PrevGhostIndex(9, true), 2u);
 }
 
-TEST(ClipPlayer, ShowsTheRaceThroughItsCameras)
+TEST(ClipPlayer, ShowsTheRaceThroughTheGameCameras)
 {
     SGameStage stage;
     SPlayedClip clip;
@@ -287,7 +287,7 @@ TEST(ClipPlayer, ShowsTheRaceThroughItsCameras)
     EXPECT_EQ(block->GameCamId, kDefaultCam);
 }
 
-TEST(ClipPlayer, LaysItsPictureOverTheScene)
+TEST(ClipPlayer, ShowsItsScene2dAsAnOverlay)
 {
     CRecordingViewport viewport;
     SPlayedClip clip;

@@ -103,7 +103,7 @@ struct CCountingCamera : CGameControlCamera {
     u32 Updates = 0;
 };
 
-TEST(ClipViewer, SeesEachPlayerAtOnceAndOnce)
+TEST(ClipViewer, FollowsAnotherPlayerWithOneCameraUpdate)
 {
     SViewedRace race;
     const CMwNodRef<CSceneMobil> other = NewMobil();
@@ -132,7 +132,7 @@ TEST(ClipViewer, SeesEachPlayerAtOnceAndOnce)
     race.Viewer->Release();
 }
 
-TEST(ClipViewer, EndsAsItIsTold)
+TEST(ClipViewer, ObeysItsEndMode)
 {
     using EMode = CGameCtnMediaClipViewer::EEndMode;
     using EStatus = CGameCtnMediaClipViewer::EStatus;
@@ -151,7 +151,7 @@ TEST(ClipViewer, EndsAsItIsTold)
     }
 }
 
-TEST(ClipViewer, HearsItsUser)
+TEST(ClipViewer, EndsOnInputsThatItsInputModeAllows)
 {
     using EMode = CGameCtnMediaClipViewer::EInputMode;
     using EStatus = CGameCtnMediaClipViewer::EStatus;
@@ -216,7 +216,7 @@ TEST(ClipViewer, RunsTheScriptOfItsClip)
     EXPECT_EQ(scale, 1);
 }
 
-TEST(ClipViewer, ShowsTheShotOfTheGroupFirst)
+TEST(ClipViewer, PrefersTheShotOfATriggeredClip)
 {
     SViewedRace race;
     race.Context->Camera = new CGameCamera;

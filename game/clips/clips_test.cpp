@@ -139,7 +139,7 @@ public:
 
 // When a macroblock is placed in another direction, its trigger cells turn. The contents of a clip turn with them if
 // its trigger has a reference cell.
-TEST(MediaClipGroup, TriggersTurnWithTheirMap)
+TEST(MediaClipGroup, TriggersTurnWithTheirMacroblock)
 {
     constexpr GmNat3 kSize{ 7, 5, 9 };
     std::mt19937 random(7);
@@ -186,7 +186,7 @@ TEST(MediaClipGroup, TriggersTurnWithTheirMap)
     }
 }
 
-TEST(MediaClipGroup, MovesWithItsMapAndAllThatItShows)
+TEST(MediaClipGroup, MovesTriggersAndBlocksWithTheMap)
 {
     const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
     for (const bool hasReferenceCell : { false, true }) {
@@ -206,7 +206,7 @@ TEST(MediaClipGroup, MovesWithItsMapAndAllThatItShows)
     }
 }
 
-TEST(MediaTriggerHits, AreThoseOfAPlainSearch)
+TEST(MediaTriggerHits, EqualTheResultsOfASimpleSearch)
 {
     constexpr GmNat3 kMapSize{ 16, 4, 16 };
     const SCellGeometry grid;

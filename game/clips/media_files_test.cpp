@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(MediaFiles, ANewGroupKeepsItsBytes)
+TEST(MediaFiles, NewClipGroupsKeepTheirFileLayout)
 {
     EXPECT_EQ(
         ToHex(Save(*CMwNodRef(new CGameCtnMediaClipGroup))),
@@ -18,7 +18,7 @@ TEST(MediaFiles, ANewGroupKeepsItsBytes)
 
 // Each class of blocks needs a row in the list of kinds, otherwise the editor has no name and no panel for them. Each
 // kind needs a class, because files with a block of an unknown class do not load.
-TEST(MediaFiles, EveryKindOfBlockExists)
+TEST(MediaFiles, EachBlockClassHasAKindAndCanBeLoaded)
 {
     for (const CMwClassInfo* const info : CollectCreatableClasses(CGameCtnMediaBlock::ClassInfo))
         if (!std::string_view(info->Name).starts_with("CTest"))
@@ -54,7 +54,7 @@ constexpr u32 F(float value) { return std::bit_cast<u32>(value); }
 
 } // namespace
 
-TEST(MediaFiles, FormerTracksAreRead)
+TEST(MediaFiles, OldTrackLayoutsAreRead)
 {
     for (const u32 id : { 0x03078000u, 0x24060000u })
         for (const u32 version : { 0, 1 }) {
@@ -88,7 +88,7 @@ TEST(MediaFiles, FormerTracksAreRead)
     }
 }
 
-TEST(MediaFiles, FormerClipsAreRead)
+TEST(MediaFiles, OldClipLayoutsAreRead)
 {
     constexpr u32 kClip = ClassIdOf<CGameCtnMediaClip>;
     const std::vector<u8> files[] = {
@@ -107,7 +107,7 @@ TEST(MediaFiles, FormerClipsAreRead)
     }
 }
 
-TEST(MediaFiles, FormerClipGroupsAreRead)
+TEST(MediaFiles, OldClipGroupLayoutsAreRead)
 {
     constexpr u32 kGroup = ClassIdOf<CGameCtnMediaClipGroup>;
     constexpr GmNat3 kNoCoord{ kNothing, kNothing, kNothing };
@@ -146,7 +146,7 @@ TEST(MediaFiles, GroupsHaveATriggerForEachClip)
     EXPECT_FALSE(Load(*group, Words({ kGroup | 3, ONE(ClassIdOf<CGameCtnMediaTrack>), 0, kEnd }))) << "no clip";
 }
 
-TEST(MediaFiles, FormerRaceCamerasAreRead)
+TEST(MediaFiles, OldGameCameraLayoutsAreRead)
 {
     constexpr u32 kCamera = ClassIdOf<CGameCtnMediaBlockCameraGame>;
     const std::vector<u8> files[] = {
@@ -167,7 +167,7 @@ TEST(MediaFiles, FormerRaceCamerasAreRead)
 }
 
 // A track from a file holds each block only once. Otherwise, a small file could make a clip of any size.
-TEST(MediaFiles, TracksHoldABlockOnce)
+TEST(MediaFiles, TracksLoadRepeatedBlocksOnlyOnce)
 {
     constexpr u32 kTrack = ClassIdOf<CGameCtnMediaTrack>;
     const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
@@ -177,7 +177,7 @@ TEST(MediaFiles, TracksHoldABlockOnce)
 }
 
 // This block sets the speed of its clip, so its times and speeds must be numbers.
-TEST(MediaFiles, TimesAreNumbers)
+TEST(MediaFiles, SpeedKeysWithInvalidNumbersAreRefused)
 {
     constexpr u32 kSpeed = 0x03085000, kNoNumber = 0x7FC00000;
     const CMwNodRef<CGameCtnMediaBlockTimeSpeed> block = new CGameCtnMediaBlockTimeSpeed;

@@ -62,7 +62,7 @@ TEST(RunClips, ShowEachRunOnATrack)
     EXPECT_EQ(clip->Tracks[2]->Blocks[0]->GetStart(), 1);
 }
 
-TEST(RunClips, ShowWhatTheRunTriggered)
+TEST(RunClips, ShowTheClipsThatTheRunTriggered)
 {
     // One clip shows a text from second 1 to 3. The other one changes the speed from second 1 to 3, and goes on after
     // that.
@@ -92,7 +92,7 @@ TEST(RunClips, ShowWhatTheRunTriggered)
 
 // A clip of the map has a camera that follows a ghost of its author, the driver and another player in turn. In the clip
 // of a replay, it still follows the same ones.
-TEST(RunClips, StayThoseOfTheirDriver)
+TEST(RunClips, CamerasKeepFollowingTheSameGhosts)
 {
     const auto newGhost = [](u32 seconds) {
         const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
@@ -152,7 +152,7 @@ TEST(RunClips, StayThoseOfTheirDriver)
     EXPECT_NEAR(added.EndTime, 7, 0.001f);
 }
 
-TEST(RunClips, LeaveOutWhatWouldFillTheMemory)
+TEST(RunClips, LeaveOutClipsThatExceedTheMemoryLimit)
 {
     const CMwNodRef<CTestSubtitle> text = new CTestSubtitle;
     text->EndTime = 1;

@@ -93,7 +93,7 @@ TEST_F(ChooseArticle, TheCardThatIsPickedIsTheAnswer)
 }
 
 // A second question closes the dialog of the first one, which counts as cancelled.
-TEST_F(ChooseArticle, TwoMayAskAtOnce)
+TEST_F(ChooseArticle, SecondQuestionCancelsTheFirst)
 {
     AddMood("Day"), AddMood("Night");
     auto first = Ask(), second = Ask();

@@ -35,7 +35,7 @@ struct Dialogs : testing::Test, SGameMenus {
 } // namespace
 
 // The code that waits for a dialog learns which button was pressed.
-TEST_F(Dialogs, ButtonsAnswer)
+TEST_F(Dialogs, ReportThePressedButton)
 {
     auto& confirmations = Menus->Part<CConfirmations>();
     const auto showGrid = [&] {
@@ -76,7 +76,7 @@ TEST_F(Dialogs, ButtonsAnswer)
     }
 }
 
-TEST_F(Dialogs, TheCacheMayGrow)
+TEST_F(Dialogs, AskWhetherToIncreaseTheCache)
 {
     using enum CGameCtnApp::ELargerCache;
     const auto ask = [&](std::vector<const char*> buttons) {
@@ -97,7 +97,7 @@ TEST_F(Dialogs, TheCacheMayGrow)
     EXPECT_EQ(ask({ "ButtonNeverAsk", "ButtonNeverAsk", "ButtonNo" }), No);
 }
 
-TEST_F(Dialogs, SizesAreShort)
+TEST_F(Dialogs, FormatByteSizesWithUnits)
 {
     constexpr std::pair<u64, const char16_t*> kCases[] = {
         { 1000, u"1 000Bytes" },       { 1001, u"1.00kB" },        { 10001, u"10.0kB" },
@@ -134,7 +134,7 @@ TEST_F(Dialogs, RequestsTellTheirPrice)
     }
 }
 
-TEST_F(Dialogs, ThePlayersGroupsFollowTheWorld)
+TEST_F(Dialogs, LeagueCycleStartsWithTheWorld)
 {
     auto& leagues = Menus->Part<CCardLeagues>();
     EXPECT_TRUE(leagues.BuildLeagueCycle().empty());
@@ -151,7 +151,7 @@ TEST_F(Dialogs, ThePlayersGroupsFollowTheWorld)
 }
 
 // The credits close when they have ended, or when the player cancels them. Their music ends with them.
-TEST_F(Dialogs, Credits)
+TEST_F(Dialogs, CreditsCloseWhenFinishedOrCancelled)
 {
     const CMwNodRef<CPlugFileOggVorbis> music = new CPlugFileOggVorbis;
     CSystemFid& file = CSystemEngine::s_Instance->GetDataFolder()->AddFid(u"Credits.ogg");
@@ -181,7 +181,7 @@ TEST_F(Dialogs, Credits)
     }
 }
 
-TEST_F(Dialogs, ZonesWithoutAPlaceAreLeftOut)
+TEST_F(Dialogs, ZonesWithoutARankAreLeftOut)
 {
     const CMwNodRef<CGamePlayerOfficialScores> player = new CGamePlayerOfficialScores;
     CGameZoneScoresList zones;

@@ -100,7 +100,7 @@ TEST_F(Browser, KeepsAHistory)
     EXPECT_EQ(Shown(), "a");
 }
 
-TEST_F(Browser, StaysWhereItIsWhenAStepFails)
+TEST_F(Browser, KeepsThePageWhenGoingBackFails)
 {
     for (const char* name : { "a", "b", "c" }) Go(name);
     const auto b = Host.Documents.extract(Url("b"));
@@ -131,7 +131,7 @@ TEST_F(Browser, KeepsThePageUntilThereIsAnother)
     EXPECT_FALSE(Link->GetPage());
 }
 
-TEST_F(Browser, EndsWithAClickOnItsPage)
+TEST_F(Browser, ClosesWhenAPageElementWithActionQuitIsClicked)
 {
     Host.Documents[Url("q")] = Document("<label id='q' action='quit'/>");
     Go("q");
@@ -169,7 +169,7 @@ TEST_F(Browser, PlaysTheMusicOfItsPages)
     Host.Media.clear();
 }
 
-TEST_F(Browser, StandsBesideTheNews)
+TEST_F(Browser, HidesTheNewsWhileItIsOpen)
 {
     const CControlBase* const news = FindControlByName(Root.Get(), "FrameTavokLive");
     Bars->SetTavokLiveSubPage(FromUtf8(Url("b")));
@@ -259,7 +259,7 @@ TEST_F(PageScene, PlayersFillTheirListColumnByColumn)
     }
 }
 
-TEST_F(PageScene, PlayersStandOnTheCardThatTheirListNames)
+TEST_F(PageScene, PlayerListUsesTheCardNamedByItsStyle)
 {
     const CMwNodRef<CTeamHandler> handler = new CTeamHandler;
     handler->Players.push_back({ .Player = new CGamePlayerInfo, .CountryName = u"France" });
@@ -292,7 +292,7 @@ TEST_F(PageScene, PlayersStandOnTheCardThatTheirListNames)
     }
 }
 
-TEST(PlatformPages, KnowWhereThePlayerIs)
+TEST(PlatformPages, ActiveContextNamesTheShownMenu)
 {
     struct CMenusHost : CTestPageHost {
         SMenus GetMenus() const override { return Menus; }

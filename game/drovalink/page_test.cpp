@@ -102,7 +102,7 @@ TEST_F(Pages, ElementsHaveClassesAndKeepTheirPlacesWhenOthersGo)
     EXPECT_NEAR(Value(Find("b"), "PosnX"), 3, 1e-4);
 }
 
-TEST_F(Pages, FormatsAndTextsHoldForWhatFollows)
+TEST_F(Pages, FormatAndDictionaryTagsApplyToLaterElements)
 {
     CClassicI18n::s_Instance.SetDictionary({}, "fr");
     const std::string body =
@@ -124,7 +124,7 @@ TEST_F(Pages, FormatsAndTextsHoldForWhatFollows)
     CClassicI18n::s_Instance.SetDictionary({}, "xx");
 }
 
-TEST_F(Pages, AddressesLeadOnFromThePage)
+TEST_F(Pages, ResolveRelativeAddressesOfMediaAndLinks)
 {
     Show("<quad image='./i.dds'/><quad image='/etc/passwd'/><audio data='../a.ogg'/><video>http://h.x/v.webm</video>"
          "<label id='l' url='./i.dds'/>");
@@ -138,7 +138,7 @@ TEST_F(Pages, AddressesLeadOnFromThePage)
     EXPECT_EQ(Page->GetMainFrame()->GetFrame().BaseUrl, "http://h.x/p/") << "for the links of texts";
 }
 
-TEST_F(Pages, LinksSendWhatTheUserHasPutIn)
+TEST_F(Pages, LinksSendTypedTextAndChosenFiles)
 {
     CInstallation files;
     files.Disk.Write("user/Media/Images/a.tga", TinyPicture());
@@ -210,7 +210,7 @@ TEST_F(Pages, PicturesAppearWhenTheyArrive)
 
 // Pictures of players do not count towards the limit for downloads, however often a page is shown while they are
 // missing.
-TEST_F(Pages, PicturesOfPlayersTakeNoneOfTheDownloads)
+TEST_F(Pages, AvatarsDoNotCountTowardsTheDownloadLimit)
 {
     CInstallation files;
     files->OnRegistered();
@@ -228,7 +228,7 @@ TEST_F(Pages, PicturesOfPlayersTakeNoneOfTheDownloads)
     Host.Media.clear();
 }
 
-TEST_F(Pages, SongsAreAskedForUntilTheyAreHere)
+TEST_F(Pages, RequestSongsUntilTheyAreDownloaded)
 {
     CInstallation files;
     files->OnRegistered();
@@ -249,7 +249,7 @@ TEST_F(Pages, SongsAreAskedForUntilTheyAreHere)
     Host.Media.clear();
 }
 
-TEST_F(Pages, OldTablesAreGridsOfGrids)
+TEST_F(Pages, ShowLinesAndCellsOfOldPagesAsNestedGrids)
 {
     const std::string body = "<line height='0.1'><cell width='0.5'><text id='t' action='a' url='http://h.x/'>x</text>"
                              "<icon id='i' action='a' url='http://h.x/'/></cell><cell/></line>";
@@ -291,7 +291,7 @@ TEST_F(Pages, OldTablesAreGridsOfGrids)
     EXPECT_TRUE(parts[0]->Box.IsEmpty()) << "it takes the room that its text needs";
 }
 
-TEST_F(Pages, QuadsLeaveTheIconToTheirStyle)
+TEST_F(Pages, QuadsGetTheirIconFromTheSubstyle)
 {
     SGameDrovalinkPageParams params;
     params.StyleSheet = new CControlStyleSheet;
@@ -312,7 +312,7 @@ TEST_F(Pages, QuadsLeaveTheIconToTheirStyle)
     }
 }
 
-TEST_F(Pages, ShowCardsOfTheirSheet)
+TEST_F(Pages, ShowCardsFromTheirStyleSheet)
 {
     const CMwNodRef<CGameControlCardGeneric> card = CreateControl<CGameControlCardGeneric>();
     card->Id = CMwId("CardButton");
@@ -343,7 +343,7 @@ TEST_F(Pages, ShowCardsOfTheirSheet)
     EXPECT_TRUE(card->GetOwnData().StrInt1.empty());
 }
 
-TEST_F(Pages, MayBeFragments)
+TEST_F(Pages, AcceptTextsWithoutARootElement)
 {
     CXmlTree document;
     ASSERT_TRUE(DrovalinkWrapPageText("<label id='a'/>", &document));
@@ -357,7 +357,7 @@ TEST_F(Pages, MayBeFragments)
 }
 
 // A script can only add a limited amount of text to its page. Otherwise, it could fill the memory.
-TEST_F(Pages, HoldSoMuchText)
+TEST_F(Pages, LimitTheTotalLengthOfTheirTexts)
 {
     Show("<label id='a' text='abc'/><entry id='b'/>");
     CLogCapture log;
@@ -371,7 +371,7 @@ TEST_F(Pages, HoldSoMuchText)
     EXPECT_EQ(log.Text, "Too many texts on the page http://h.x/p/q.xml\n");
 }
 
-TEST_F(Pages, HaveSoManyControls)
+TEST_F(Pages, LimitTheNumberOfControls)
 {
     const std::shared_ptr<CPageBudget> share = std::make_shared<CPageBudget>(true);
     for (const bool isOfOthers : { true, false }) {
@@ -389,7 +389,7 @@ TEST_F(Pages, HaveSoManyControls)
 
 // Each line of a wrapped text counts towards the limit for controls, whether it comes from the document or from its
 // script.
-TEST_F(Pages, HaveSoManyLines)
+TEST_F(Pages, CountLinesOfWrappedTextsAsControls)
 {
     CFastString words;
     for (int i = 0; i < 60'000; ++i) words += "a ";
@@ -412,7 +412,7 @@ TEST_F(Pages, HaveSoManyLines)
 }
 
 // A long page from somebody else's server holds up no frame. Its script begins when all is there.
-TEST_F(Pages, AreReadOnWhenThereIsTime)
+TEST_F(Pages, AreReadOverSeveralFramesIfTimeRunsOut)
 {
     const std::shared_ptr<CPageBudget> share = std::make_shared<CPageBudget>(true);
     auto document = std::make_shared<CXmlTree>();
@@ -459,7 +459,7 @@ TEST_F(Pages, TakeThePlaceOfTheFormerOneOnceTheyAreWhole)
 
 // A page can only have a limited number of controls, and each copy of a card counts with all controls in it. However
 // many unknown styles a page names, those of its style sheet can still be used.
-TEST_F(Pages, CardsCountWithTheirControls)
+TEST_F(Pages, CountTheControlsInsideCardsTowardsTheLimit)
 {
     const CMwNodRef<CGameControlCardGeneric> card = CreateControl<CGameControlCardGeneric>();
     card->Id = CMwId("CardOfTen");
@@ -483,7 +483,7 @@ TEST_F(Pages, CardsCountWithTheirControls)
 }
 
 // A page has room for eight pictures of 2048 x 2048 pixels, however small their files are.
-TEST_F(Pages, PicturesShareWhatTheyUnpackTo)
+TEST_F(Pages, LimitTheTotalSizeOfUnpackedPictures)
 {
     CInstallation files;
     files->OnRegistered();

@@ -55,7 +55,7 @@ struct PageScripts : PageScene {
 
 } // namespace
 
-TEST_F(PageScripts, HearWhatHappensInOrder)
+TEST_F(PageScripts, ReceiveEventsInOrder)
 {
     Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ Event.CharPressed ^ \" \");",
         "<label id='a' scriptevents='0'/><quad id='b' ScriptEvents='1'/><entry id='c' scriptevents='1'/>");
@@ -68,7 +68,7 @@ TEST_F(PageScripts, HearWhatHappensInOrder)
 }
 
 // The script hears which element the pointer reaches, also when an element moves below the still pointer.
-TEST_F(PageScripts, HearWhereThePointerIs)
+TEST_F(PageScripts, ReceiveMouseOverAndMouseOutEvents)
 {
     Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");",
         "<quad id='a' scriptevents='1' sizen='9 9'/><quad id='b' scriptevents='1' sizen='9 9' posn='20 0'/>");
@@ -85,7 +85,7 @@ TEST_F(PageScripts, HearWhereThePointerIs)
 
 // While the player uses the keys, the script hears which element has the focus, and not what moves below the still
 // pointer.
-TEST_F(PageScripts, HearOfKeysWhileThePointerLiesStill)
+TEST_F(PageScripts, MouseEventsFollowTheFocusWhileThePointerIsStill)
 {
     Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");",
         "<quad id='a' scriptevents='1' sizen='9 9'/><quad id='b' scriptevents='1' sizen='9 9' posn='20 0'/>"
@@ -106,7 +106,7 @@ TEST_F(PageScripts, HearOfKeysWhileThePointerLiesStill)
 
 // An element that gets the focus by the keys counts as reached by the pointer. A quad that was moved off the screen
 // loses the focus.
-TEST_F(PageScripts, HearWhereKeysAre)
+TEST_F(PageScripts, MovingTheFocusSendsMouseOverAndMouseOut)
 {
     Run("foreach (Event, PendingEvents) { Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");"
         "if (Event.Type == CYvEvent::Type::MouseClick) Page.GetFirstChild(\"f\").PosnX = 500.; }",
@@ -126,7 +126,7 @@ TEST_F(PageScripts, HearWhereKeysAre)
     EXPECT_EQ(Out(), "Type::MouseOver:a Type::MouseOut:a Type::MouseOver:b Type::MouseClick:b Type::MouseOut:b ");
 }
 
-TEST_F(PageScripts, MayUnloadWhatWasClicked)
+TEST_F(PageScripts, CanUnloadTheClickedElement)
 {
     Run("foreach (Event, PendingEvents) { if (Event.Type == CYvEvent::Type::MouseClick) {"
         "Page.GetClassChildren(\"x\", Page.MainFrame, True);"
@@ -144,7 +144,7 @@ TEST_F(PageScripts, MayUnloadWhatWasClicked)
     EXPECT_EQ(Out(), "a2");
 }
 
-TEST_F(PageScripts, WorkWithTheirElements)
+TEST_F(PageScripts, CanFindMoveHideAndUnloadElements)
 {
     const struct {
         const char *Text, *Says;
@@ -177,7 +177,7 @@ TEST_F(PageScripts, WorkWithTheirElements)
 }
 
 // The script hears no keys while the player types outside the page, such as in the chat.
-TEST_F(PageScripts, HearNoKeysThatAreTypedElsewhere)
+TEST_F(PageScripts, ReceiveNoKeysTypedOutsideThePage)
 {
     Run("foreach (Event, PendingEvents) Say(Event.CharPressed);");
     const auto field = Add<CControlEntry>("Field");
@@ -194,7 +194,7 @@ TEST_F(PageScripts, HearNoKeysThatAreTypedElsewhere)
     EXPECT_NE(Out(), "");
 }
 
-TEST_F(PageScripts, GoOnWhileTheNextTextHasErrors)
+TEST_F(PageScripts, KeepRunningWhenAppendedTextHasErrors)
 {
     Show(Script("declare N = 0; while (True) { N += 1; Say(\"\" ^ N); yield; }"));
     Update();
@@ -213,7 +213,7 @@ TEST_F(PageScripts, TellWhatTheyLogAndWhyTheyStop)
     EXPECT_EQ(scripts[0]->GetErrorText(), u"[2, 10] Division by zero");
 }
 
-TEST_F(PageScripts, ReachWhatIsListedAlone)
+TEST_F(PageScripts, AccessOnlyMembersThatAreListedForScripts)
 {
     const struct {
         const char *Text, *Problem;
@@ -242,7 +242,7 @@ TEST_F(PageScripts, ReachWhatIsListedAlone)
     }
 }
 
-TEST_F(PageScripts, LeadOutOfTheProgramOnceForEachClick)
+TEST_F(PageScripts, OpenExternalAndJoinLinksOncePerClick)
 {
     for (const char* link : { "OpenLink(\"http://x/\", CYvScript::LinkType::ExternalBrowser);",
                               "OpenLink(\"Post(  #join=x\", CYvScript::LinkType::DrovalinkBrowser);" }) {
@@ -262,7 +262,7 @@ TEST_F(PageScripts, LeadOutOfTheProgramOnceForEachClick)
 
 // A page over a race, or of a title, can open the in-game browser only after the player has clicked or pressed a key in
 // the page. "Escape" does not count.
-TEST_F(PageScripts, OpenNothingByThemselves)
+TEST_F(PageScripts, GameAndTitlePagesOpenLinksOnlyAfterPlayerInput)
 {
     const CMwNodRef<CInputPort> port = new CInputPort;
     for (const u32 context : { kPageInGame, kPageOfTitle }) {
@@ -290,7 +290,7 @@ TEST_F(PageScripts, OpenNothingByThemselves)
     }
 }
 
-TEST_F(PageScripts, AskAboutOneBuddyAtATime)
+TEST_F(PageScripts, RunOneBuddyOperationAtATime)
 {
     using enum SGameDrovalinkHost::EBuddyAction;
     EXPECT_EQ(Handler->BuddyDo(Add, "ann", true), kParamFailed);
@@ -304,7 +304,7 @@ TEST_F(PageScripts, AskAboutOneBuddyAtATime)
     EXPECT_EQ(Member<CFastStringInt>(*Handler, "BuddyDoErrorMessage"), u"Nobody.");
 }
 
-TEST_F(PageScripts, TellTheProgramWhatHasHappened)
+TEST_F(PageScripts, SendALimitedNumberOfCustomEvents)
 {
     Show("");
     Handler->BeginRun(*Page, true, {});
@@ -368,7 +368,7 @@ TEST_F(PageScripts, KeepVariablesForTheirOwnHost)
 
 // Web requests.
 
-TEST_F(PageScripts, OfTwoPagesHaveTheirOwnRequests)
+TEST_F(PageScripts, DoNotSeeTheWebRequestsOfOtherPages)
 {
     CScriptedWebServer web([](const std::string& request) {
         const bool isLong = request.starts_with("GET /long");
@@ -433,7 +433,7 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
 
 // Pages by strangers cannot include the player's own script libraries. A game server sends the libraries that its pages
 // need along with them.
-TEST_F(PageScripts, OfStrangersDoNotKnowTheLibrariesOfThePlayer)
+TEST_F(PageScripts, RemotePagesCannotIncludeThePlayersLibraries)
 {
     CInstallation files;
     CreateUserFolders();
@@ -451,7 +451,7 @@ TEST_F(PageScripts, OfStrangersDoNotKnowTheLibrariesOfThePlayer)
     EXPECT_EQ(show("http://h.x/a.xml", false), "");
 }
 
-TEST(PrivateHosts, AreKnownByTheirNumbers)
+TEST(PrivateHosts, AreKnownByTheirIpAddresses)
 {
     for (const char* host :
          { "localhost", "A.LocalHost.", "127.1", "10.0.0.1", "172.31.0.1", "192.168.1.1", "169.254.0.1", "100.64.0.1",

@@ -20,7 +20,7 @@ GmVec2 Project(const GmMat4& matrix, const GmVec3& point)
 
 } // namespace
 
-TEST(EditViewContext, WhatIsPickedIsWhereItIsSeen)
+TEST(EditViewContext, PickRayPassesThroughItsScreenPoint)
 {
     std::mt19937 random(1);
     const auto draw = [&](float from, float to) { return std::uniform_real_distribution<float>(from, to)(random); };

@@ -96,7 +96,7 @@ std::vector<std::string> FindFiles(const std::filesystem::path& folder, std::str
 
 } // namespace
 
-TEST_F(SmallEditor, HearsWhatIsTypedWhileItRuns)
+TEST_F(SmallEditor, ReceivesKeysOnlyWhileItRuns)
 {
     EXPECT_EQ(u32(Editor->GetStatus()), 33u);
     Type({ SDL_SCANCODE_UP });
@@ -117,7 +117,7 @@ TEST_F(SmallEditor, HearsWhatIsTypedWhileItRuns)
 }
 
 // A run can start after the former one was broken off in the middle.
-TEST_F(SmallEditor, RunsAgainAfterOneThatWasBrokenOff)
+TEST_F(SmallEditor, CanRunAgainAfterAnAbortedRun)
 {
     Start();
     Run = {};
@@ -128,7 +128,7 @@ TEST_F(SmallEditor, RunsAgainAfterOneThatWasBrokenOff)
     EXPECT_EQ(Editor->Heard, "UP");
 }
 
-TEST_F(SmallEditor, MenusTakeTheRestOfTheFrameAndTheClickThatClosesThem)
+TEST_F(SmallEditor, GetsNoKeysWhileAMenuIsOpen)
 {
     Start();
     const CMwNodRef<CGameMenu> menu = NewMenu("FrameA: Button ButtonOk");
@@ -188,7 +188,7 @@ TEST_F(SmallEditor, ItsRecordedInputsComeBackInTheirOrder)
     EXPECT_FALSE(CGameCtnEditor::s_AreOutlineBoxesHidden);
 }
 
-TEST_F(SmallEditor, HasABalanceOfItsOwnWhileItIsActive)
+TEST_F(SmallEditor, UsesTheEditorAudioBalanceWhileActive)
 {
     Close();
     const CMwNodRef<CGameResources> resources = new CGameResources;
@@ -238,7 +238,7 @@ TEST_F(SmallEditor, HidesTheSceneButForOneObject)
     EXPECT_TRUE(!isHidden(*stage.Mobil) && isHidden(*hidden) && !isHidden(*kept));
 }
 
-TEST_F(SmallEditor, ACardMarksTheViewInItsScreen)
+TEST_F(SmallEditor, TakesItsViewRectangleFromACard)
 {
     const CMwNodRef<CScene2d> overlay = new CScene2d;
     overlay->OnCreate();
@@ -255,7 +255,7 @@ TEST_F(SmallEditor, ACardMarksTheViewInItsScreen)
 
 // Recordings leave out frames without inputs. In a playback, a motion of the editor must still last as long as it did
 // for the user.
-TEST_F(SmallEditor, MotionsTakeAsLongInPlaybacks)
+TEST_F(SmallEditor, PlaybackKeepsTheTimeBetweenInputs)
 {
     std::vector<float> times[2];
     for (const bool isPlayback : { false, true }) {

@@ -19,7 +19,7 @@ static std::string Describe(const CGameOutlineBox& box)
     return text;
 }
 
-TEST(OutlineBox, ShowsCornersAndCreases)
+TEST(OutlineBox, DrawsFacesAndEdgesOfItsCells)
 {
     const struct {
         GmNat3 Size;

@@ -84,7 +84,7 @@ struct GameFid : testing::Test {
 
 } // namespace
 
-TEST_F(GameFid, AFolderOnTwoDrivesIsOne)
+TEST_F(GameFid, MergesFoldersOfTheSameNameOnTwoDrives)
 {
     Files.Disk.Write("user/Scripts/My Maps/a.Script.txt");
     Files.Disk.Write("app/GameData/Scripts/my maps/b.Script.txt");
@@ -95,7 +95,7 @@ TEST_F(GameFid, AFolderOnTwoDrivesIsOne)
                   (std::vector<std::string>{ "a.Script.txt", "b.Script.txt" }));
 }
 
-TEST_F(GameFid, ShowsWhatAWalkFinds)
+TEST_F(GameFid, ListsTheSameEntriesAsADirectoryWalk)
 {
     std::mt19937 random(1);
     for (u32 round = 0; round < 8; ++round) {
@@ -131,7 +131,7 @@ TEST_F(GameFid, ShowsWhatAWalkFinds)
     }
 }
 
-TEST_F(GameFid, ListsSeveralClassesAndForgetsWhatGoes)
+TEST_F(GameFid, ListsFilesOfSeveralClasses)
 {
     for (const char* name : { "a.tga", "b.wav", "c.txt", "Sub/d.wav" })
         Files.Disk.Write(std::string("user/Maps/") + name);
@@ -156,7 +156,7 @@ TEST_F(GameFid, ListsSeveralClassesAndForgetsWhatGoes)
     EXPECT_TRUE(CGameFid::FilterFids({ outside }, {}).empty());
 }
 
-TEST_F(GameFid, ListsTheRootOfTheUserAlone)
+TEST_F(GameFid, RootListingHoldsOnlyTheUserFolder)
 {
     Files.Disk.Write("user/Maps/a.tga");
     Files.Disk.Write("app/GameData/Maps/b.tga");

@@ -112,7 +112,7 @@ private:
 
 } // namespace
 
-TEST_F(Aborts, EditingAndPlaying)
+TEST_F(Aborts, EditorLeavesNothingBehind)
 {
     const CMwNodRef<CGameCtnChallengeInfo> info = Menus->SelectedChallengeInfo;
     EndAtEachWait([&] {
@@ -122,7 +122,7 @@ TEST_F(Aborts, EditingAndPlaying)
     });
 }
 
-TEST_F(Aborts, PlayingTogether)
+TEST_F(Aborts, SplitScreenLeavesNothingBehind)
 {
     Game->LocalGame.Kind = kLocalSplitScreen;
     for (int i = 0; i < 2; ++i) {
@@ -134,7 +134,7 @@ TEST_F(Aborts, PlayingTogether)
     EndAtEachWait([&] { return GameState_LocalLoop(*Game); });
 }
 
-TEST_F(Aborts, Replays)
+TEST_F(Aborts, ReplaysLeaveNothingBehind)
 {
     CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"a.Replay.kvz");
     for (const u32 action :
@@ -152,7 +152,7 @@ TEST_F(Aborts, Replays)
 
 // The simple editor opens a film with all its tracks if the first one is a track of game cameras. For any other film,
 // the player is asked whether to begin a new one.
-TEST_F(Aborts, AFilmOfTheFullEditorIsNeverBegunAnew)
+TEST_F(Aborts, SimpleEditorAsksUnlessTheFilmStartsWithAGameCamera)
 {
     static_cast<CReplayFlow&>(*Game->Flow).Action = CGameFlow::kSimpleEdit;
     const CMwNodRef<CGameCtnReplayRecord> replay =
@@ -179,13 +179,13 @@ TEST_F(Aborts, AFilmOfTheFullEditorIsNeverBegunAnew)
     }
 }
 
-TEST_F(Aborts, Slides)
+TEST_F(Aborts, SlideShowLeavesNothingBehind)
 {
     CSystemFids* const folder = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Slides\\");
     EndAtEachWait([&] { return Ignore(ShowSlides(*Game, { .Folder = folder, .DurationMs = 500, .FadeMs = 100 })); });
 }
 
-TEST_F(Aborts, Benches)
+TEST_F(Aborts, BenchLeavesNothingBehind)
 {
     Game->Flow->Bench.ReplayList = Files.Path + u"user\\list.txt";
     EndAtEachWait([&] {

@@ -53,7 +53,7 @@ TEST_F(GameFlow, PlaylistsGoRoundInOrderOrAtRandom)
     EXPECT_EQ(seen, (std::set{ 0, 1, 2 }));
 }
 
-TEST_F(GameFlow, SlidesGoByTheirNames)
+TEST_F(GameFlow, FileNamesChooseAndOrderTheSlides)
 {
     const auto list = [this](const std::string& folder, std::initializer_list<const char*> names) {
         for (const char* name : names) Files.Disk.Write("user/" + folder + "/" + name, TinyPicture());
@@ -75,7 +75,7 @@ TEST_F(GameFlow, SlidesGoByTheirNames)
     EXPECT_EQ(GetSlideOpacity(0, 5000, 0), 1);
 }
 
-TEST_F(GameFlow, BenchesCountFramesByTheSecond)
+TEST_F(GameFlow, BenchesComputeFrameRatesAndNumberTheirReports)
 {
     std::vector<float> samples(900, 50.f);
     samples.insert(samples.end(), 100, 25.f);
@@ -96,7 +96,7 @@ TEST_F(GameFlow, BenchesCountFramesByTheSecond)
     }
 }
 
-TEST_F(GameFlow, OptionsNameTheServerAndTheTeam)
+TEST_F(GameFlow, CommandLineOptionsChooseTheServerAndTheTeam)
 {
     const struct {
         std::vector<CSystemCommandLine::SOption> Options;
@@ -126,7 +126,7 @@ TEST_F(GameFlow, OptionsNameTheServerAndTheTeam)
     }
 }
 
-TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
+TEST_F(GameFlow, TheBestRunOnAMapIsSavedAndLoadedAgain)
 {
     const CMwNodRef<CGameCtnChallenge> map = NewMap();
     map->MapName = u"Oasis";
@@ -219,7 +219,7 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
 }
 
 // The measured speed of the graphics adapter is saved, because the game chooses its graphics settings by it.
-TEST_F(GameFlow, BenchesKeepTheFiguresOfTheAdapter)
+TEST_F(GameFlow, BenchesSaveTheSpeedOfTheGraphicsAdapter)
 {
     const SGraphicsAdapter before = GraphicsAdapter;
     GraphicsAdapter.VendorId = GraphicsAdapter.DeviceId = 0x10DE;

@@ -73,7 +73,7 @@ struct Life : testing::Test {
 
 } // namespace
 
-TEST_F(Life, EndsOnceWhoeverQuits)
+TEST_F(Life, QuittingTwiceEndsTheGameOnce)
 {
     const CMwNodRef<CLoggingGame> game = StartGame(true);
     Program.Frames(2);
@@ -84,7 +84,7 @@ TEST_F(Life, EndsOnceWhoeverQuits)
     EXPECT_EQ(game->Log, "loop save outro save end ") << "all is saved already";
 }
 
-TEST_F(Life, AKeyEndsTheLastPicture)
+TEST_F(Life, AKeyEndsTheExitSlides)
 {
     Program.Disk.Write("app/GameData/ExitSlides/a.tga", TinyPicture());
     const CMwNodRef<CLoggingGame> game = StartGame();
@@ -99,7 +99,7 @@ TEST_F(Life, AKeyEndsTheLastPicture)
     game->Shutdown();
 }
 
-TEST_F(Life, CodesFromTheWebAreCarriedOut)
+TEST_F(Life, DrovaCodesFromTheWebAreExecuted)
 {
     const CMwNodRef<CLoggingGame> game = StartGame();
     const auto& web = *static_cast<const CGameCtnNetwork&>(*game->Network).WebResources;
@@ -112,7 +112,7 @@ TEST_F(Life, CodesFromTheWebAreCarriedOut)
     game->Shutdown();
 }
 
-TEST_F(Life, EndsWhateverGoesWrong)
+TEST_F(Life, EndsEvenIfTheOutroFails)
 {
     const CMwNodRef<CLoggingGame> game = StartGame();
     game->BreaksOnTheWay = true;
@@ -123,7 +123,7 @@ TEST_F(Life, EndsWhateverGoesWrong)
     EXPECT_EQ(game->Log, "save outro end save save ");
 }
 
-TEST_F(Life, TheMasterServerLearnsWhatThePlayerHasDone)
+TEST_F(Life, QuittingSendsStatsAndProfileToTheMasterServer)
 {
     CStandInMasterServer server;
     const CMwNodRef<CLoggingGame> game = StartGame();
@@ -147,7 +147,7 @@ TEST_F(Life, TheMasterServerLearnsWhatThePlayerHasDone)
 }
 
 // The game ends after some seconds even if the master server does not answer when the player signs out.
-TEST_F(Life, NobodyWaitsForTheMasterServerForLong)
+TEST_F(Life, QuittingDoesNotWaitLongForTheMasterServer)
 {
     CStandInMasterServer server;
     server.Mischief["Disconnect"] = CStandInMasterServer::Silence;
@@ -178,7 +178,7 @@ TEST_F(Life, NobodyWaitsForTheMasterServerForLong)
     }
 }
 
-TEST_F(Life, LetsGoOfPacksWhileTheMenusAreOpen)
+TEST_F(Life, ReleasesUnusedPacksWhileTheMenusAreOpen)
 {
     const CMwNodRef<CLoggingGame> game = StartGame();
     Program.Frames(10);
@@ -195,7 +195,7 @@ TEST_F(Life, LetsGoOfPacksWhileTheMenusAreOpen)
     EXPECT_EQ(game->LightUpdates, 596u);
 }
 
-TEST_F(Life, LooksAsItsResourcesSay)
+TEST_F(Life, TakesMenusAvatarAndMusicFromItsResources)
 {
     CSystemFids& data = *CSystemEngine::s_Instance->GetDataFolder();
     const auto save = [&](const char16_t* path, CMwNod& nod) {
@@ -224,7 +224,7 @@ TEST_F(Life, LooksAsItsResourcesSay)
     }
 }
 
-TEST_F(Life, ToolsOfThisMachineReachIt)
+TEST_F(Life, ToolsOnTheSameMachineCanConnect)
 {
     const CMwNodRef<CLoggingGame> game = StartGame();
     CNetIPC* const listener = game->RemoteControl->GetListener();

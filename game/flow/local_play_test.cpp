@@ -112,7 +112,7 @@ TEST_F(LocalPlay, PackedMapsAreNotEdited)
     EXPECT_EQ(Flow->States, "0 1 2 5 5 12 2");
 }
 
-TEST_F(LocalPlay, TimeCountsAlsoWhenThePlayerQuitsTheGame)
+TEST_F(LocalPlay, PlayTimeIsCountedWhenThePlayerQuitsTheGame)
 {
     Edit({ 3 });
     ASSERT_TRUE(FramesUntil([&] { return bool(Game->CurrentPlayground); })) << Lines.Text;
@@ -136,7 +136,7 @@ TEST_F(LocalPlay, MayEndAtAnyFrame)
     }
 }
 
-TEST_F(LocalPlay, ModesHaveTheirScripts)
+TEST_F(LocalPlay, TheModeScriptDependsOnGameKindAndCampaign)
 {
     Open({});
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
@@ -158,7 +158,7 @@ TEST_F(LocalPlay, ModesHaveTheirScripts)
     EXPECT_EQ(GetModeScriptName(*Game), u"SKSplitScreen_Party");
 }
 
-TEST_F(LocalPlay, PlayersShareAScreen)
+TEST_F(LocalPlay, SplitScreenPlayersAreListedWhileTheyPlay)
 {
     Open({});
     Play();
@@ -205,7 +205,7 @@ TEST_F(LocalPlay, TheVideoDialogTellsHowLongTheWorkTakes)
 }
 
 // `Replays` is a list of file names, separated by ";". Each replay becomes a video.
-TEST_F(LocalPlay, ReplaysAreShotAndTheGameQuits)
+TEST_F(LocalPlay, TheGameQuitsAfterMakingVideosOfReplays)
 {
     class CShootingFlow : public CLoggingFlow {
     public:

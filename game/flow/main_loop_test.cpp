@@ -55,7 +55,7 @@ TEST_F(MainLoop, EachPlayerOfThisMachineTakesOneSeat)
 }
 
 // A link names a map of a campaign. The map is played as part of that campaign.
-TEST_F(MainLoop, CampaignsComeWithTheirMaps)
+TEST_F(MainLoop, ALinkToACampaignMapSelectsItsCampaign)
 {
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
     const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
@@ -96,7 +96,7 @@ TEST_F(MainLoop, AServerComesToItsMenusByItself)
 }
 
 // A server tries again and again to sign in, because after a power cut it can be up before its router.
-TEST_F(MainLoop, AServerSignsInWhenItsLineIsThere)
+TEST_F(MainLoop, AServerSignsInOnceTheInternetAnswers)
 {
     Open({}, true, [&] {
         const auto ann = CreatePlayerProfile(*Game, u"Ann");
@@ -125,7 +125,7 @@ TEST_F(MainLoop, ANewPlayerMayRefuseTheAccountOfTheCommandLine)
     EXPECT_EQ(Flow->States, "0 1 2");
 }
 
-TEST_F(MainLoop, ANewPlayerIsKeptAlsoAfterAnError)
+TEST_F(MainLoop, ANewProfileIsKeptIfSigningInFails)
 {
     Open({}, false, [&] {
         Game->CommandLine.Options = { { "/login", u"bob" }, { "/password", u"secret" } };
@@ -155,7 +155,7 @@ TEST_F(MainLoop, OpensTheMapThatTheProgramIsStartedWith)
 
 // The command line names the account of another player of this machine. One message says so, and the player may sign in
 // to another account.
-TEST_F(MainLoop, TheCommandLineNamesTheAccountOfAnotherPlayer)
+TEST_F(MainLoop, WarnsOnceIfTheAccountBelongsToAnotherPlayer)
 {
     Open({}, false, [&] {
         Game->CommandLine.Options = { { "/profile", u"Bob" }, { "/login", u"ann" }, { "/password", u"secret" } };
@@ -178,7 +178,7 @@ TEST_F(MainLoop, TheCommandLineNamesTheAccountOfAnotherPlayer)
     EXPECT_EQ(Menus->VisitCount, 1u);
 }
 
-TEST_F(MainLoop, WhoMakesNoNewPlayerChoosesAgain)
+TEST_F(MainLoop, CancellingANewProfileLeadsBackToTheChooser)
 {
     Open({}, false, [&] {
         for (const char16_t* const name : { u"Ann", u"Bob" }) SavePlayerProfile(*CreatePlayerProfile(*Game, name));
@@ -190,7 +190,7 @@ TEST_F(MainLoop, WhoMakesNoNewPlayerChoosesAgain)
 }
 
 // If the game is started to make videos, or to compute the light of all maps, it does not ask who plays.
-TEST_F(MainLoop, AStartWithoutAnybodyAsksNobody)
+TEST_F(MainLoop, StartsForVideosOrLightMapsAskForNoPlayer)
 {
     for (const bool makesVideos : { true, false }) {
         Open({}, false, [&] {
@@ -218,7 +218,7 @@ TEST_F(MainLoop, MayEndAtAnyFrame)
     }
 }
 
-TEST_F(MainLoop, BeginsWithWhoPlaysAndWhetherHeGoesOnline)
+TEST_F(MainLoop, ChoosesPlayerAndAccountAtTheStart)
 {
     using enum CLoggingFlow::EInternet;
     const struct {

@@ -34,7 +34,7 @@ struct SRuledGame : SPlayedGame<> {
 } // namespace
 
 // A single player has rounds, too: the script of the mode rules the game from the first map to the last.
-TEST(ModeRules, AScriptRulesWhoPlaysAlone)
+TEST(ModeRules, OneScriptRunsThroughAllMapsOfASoloGame)
 {
     const struct {
         const char* Script;
@@ -75,7 +75,7 @@ TEST(ModeRules, AScriptRulesWhoPlaysAlone)
 }
 
 // Each local game begins with the settings of the mode's script, even if they were changed in the game before.
-TEST(ModeRules, BeginWithTheirOwnSettings)
+TEST(ModeRules, ResetTheScriptSettingsForEachGame)
 {
     SRuledGame game("#Setting Laps 3\nmain() { while (True) yield; }");
     auto& session = static_cast<CGameCtnNetwork&>(*game.Game->Network);
@@ -94,7 +94,7 @@ TEST(ModeRules, BeginWithTheirOwnSettings)
 
 // Race maps have no script if neither the title nor the campaign names a mode, not even the usual script of split
 // screens.
-TEST(ModeRules, RuleAllMapsOfTheirTitle)
+TEST(ModeRules, RaceMapsHaveNoScriptUnlessAModeIsNamed)
 {
     const struct {
         const char16_t *MapType, *Mode;
@@ -124,7 +124,7 @@ TEST(ModeRules, RuleAllMapsOfTheirTitle)
 }
 
 // Replays that were edited hold the runs in their clip. These runs are found, too.
-TEST(ModeRules, KnowWhoHasDrivenThereBefore)
+TEST(ModeRules, GiveTheScriptTheRunsOfSavedReplays)
 {
     SRuledGame game("main() { RequestLoadMap(); while (True) yield; }");
     game.Map->CreateUid();

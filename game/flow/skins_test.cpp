@@ -107,14 +107,14 @@ TEST_F(Skins, AreChosenFromTheEditorsPage)
 }
 
 // Other players' skins with huge pictures are not worn, because the game would stand still while they are unpacked.
-TEST_F(Skins, OfOthersHoldNoHugePictures)
+TEST_F(Skins, WithHugePicturesAreSlowToWear)
 {
     Cars.AddSkin("Car", "Huge.zip", { { "Diffuse.dds", std::string(25 << 20, ' ') } });
     EXPECT_TRUE(IsSlowToWear(*Cars.Skins.back()));
     EXPECT_FALSE(IsSlowToWear(*Cars.Skins[0]));
 }
 
-TEST_F(Skins, OfTheProfileAreKept)
+TEST_F(Skins, ChosenOnTheProfilePageAreKept)
 {
     Pages.Open("MenuProfile_ChooseSkin", EMenuResult::ChooseSkins);
     ASSERT_TRUE(Pages.GetChooser());
@@ -136,7 +136,7 @@ TEST_F(Skins, OfTheProfileAreKept)
 
 // The player chooses skins for the vehicles that are driven: that of the title or, if it has none, those of its
 // environments.
-TEST_F(Skins, AreThoseOfTheVehiclesThatAreDriven)
+TEST_F(Skins, AreOfferedForTheVehiclesOfTheTitle)
 {
     Cars.AddVehicle(*Game, "Truck");
     Cars.AddSkin("Truck", "Rust.zip", { { "Readme.txt", "Rust" } });
@@ -184,7 +184,7 @@ TEST_F(PaintedSkins, AreSeenInTheChooserOnceTheyAreSaved)
     Pages.Press("CardBack");
 }
 
-TEST_F(PaintedSkins, ComeBackToTheChooser)
+TEST_F(PaintedSkins, LeavingThePainterReturnsToTheSkinChooser)
 {
     WriteSkin("Blue.zip", Skin(0xFF0000FF));
     CSystemPackDesc& red = WriteSkin("Red.zip", Skin(0xFFFF0000));
@@ -209,7 +209,7 @@ TEST_F(PaintedSkins, ComeBackToTheChooser)
     EXPECT_FALSE(Pages.Press("CardBack"));
 }
 
-TEST_F(PaintedSkins, ComeAndGoWithTheirFiles)
+TEST_F(PaintedSkins, TheChooserFollowsAddedAndDeletedSkinFiles)
 {
     WriteSkin("Blue.zip", Skin(0xFF0000FF));
     CSystemPackDesc& red = WriteSkin("Red.zip", Skin(0xFFFF0000));

@@ -99,7 +99,7 @@ struct WholeGame : testing::Test, SGameProgram {
 
 } // namespace
 
-TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
+TEST_F(WholeGame, StartsPlaysARaceAndItsReplayAndQuits)
 {
     const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"東京");
     CSystemFid* const file = UserFolders().FindFid(kMapsFolder, u"東京.Map.Kvz");

@@ -47,7 +47,7 @@ struct HudFrames : ControlScene {
 
 } // namespace
 
-TEST_F(HudFrames, MessagesComeAndGo)
+TEST_F(HudFrames, MessagesShrinkAndDisappearOverTime)
 {
     const auto frame = AddFrame<CGamePlaygroundControlMessages>("MessageModel", NewCard({ "LabelMessage" }));
     ASSERT_EQ(frame->GetChilds().size(), 5u);
@@ -67,7 +67,7 @@ TEST_F(HudFrames, MessagesComeAndGo)
 
 // While the player has switched off the pictures of players, new messages and lists show none. Once the player
 // has switched them on again, new messages and lists show them.
-TEST_F(HudFrames, ShowPicturesOfOthersToWhoWantsThem)
+TEST_F(HudFrames, ShowAvatarsOnlyIfThePlayerWantsThem)
 {
     const CMwNodRef<CPlugBitmap> picture = new CPlugBitmap;
     CurrentGame().DefaultAvatar = picture.Get();
@@ -96,7 +96,7 @@ TEST_F(HudFrames, ShowPicturesOfOthersToWhoWantsThem)
     CurrentGame().DefaultAvatar = nullptr;
 }
 
-TEST_F(HudFrames, MessagesMayWaitForTheOneBefore)
+TEST_F(HudFrames, NextMessageWaitsForMinDuration)
 {
     const auto frame = AddFrame<CGamePlaygroundControlMessages>("MessageModel", NewCard({ "LabelMessage" }));
     WriteMember(*frame, "MinDuration", 1000u);
@@ -122,7 +122,7 @@ TEST_F(HudFrames, PlayersStandInColumns)
     EXPECT_NEAR(second.y - first.y, 0.1f, 1e-5f);
 }
 
-TEST_F(HudFrames, ScoresHaveAPlaceForAll)
+TEST_F(HudFrames, ScoresAreSplitIntoPages)
 {
     const auto frame = AddFrame<CGamePlaygroundControlScores>("CardModelPlayer", NewCard({ "LabelPlayerName" }));
     const auto next = Add(*frame, "ButtonNextPage");

@@ -82,7 +82,7 @@ TEST(Hud3dLayout, SplitsGaugesIntoSegments)
     EXPECT_FLOAT_EQ(bars[1].End, 0.6f);
 }
 
-TEST(Hud3dShapes, StandInTheScene)
+TEST(Hud3dShapes, BecomeQuadsAndLinesInTheScene)
 {
     const auto scene = NewScene<CScene3d>();
     CHud3dShapes shapes(*scene);
@@ -115,7 +115,7 @@ TEST(Hud3dShapes, StandInTheScene)
     EXPECT_EQ(scene->Mobils.size(), before + 2) << "quads and lines";
 }
 
-TEST(Hud3d, ShowsSoManyLabels)
+TEST(Hud3d, ShowsAtMost256Labels)
 {
     const auto scene = NewScene<CScene3d>();
     const CMwNodRef<CGameHud3d> hud = new CGameHud3d(*scene);

@@ -81,7 +81,7 @@ struct PlayersUI : testing::Test {
 
 } // namespace
 
-TEST_F(PlayersUI, TravelsAsPeersReadIt)
+TEST_F(PlayersUI, KeepsItsMessageFormat)
 {
     Sync();
     EXPECT_EQ(Session.Message.size(), 108u);
@@ -96,7 +96,7 @@ TEST_F(PlayersUI, TravelsAsPeersReadIt)
 }
 
 // Values of a script that are too long or too large are cut. They do no harm to the others.
-TEST_F(PlayersUI, TakesWhatIsTooMuch)
+TEST_F(PlayersUI, CutsValuesThatExceedTheirLimits)
 {
     Hers.Set<&V::BigMessage>(CFastStringInt(1, u'a') + CFastStringInt(5000, u'é'));
     Hers.Set<&V::StatusMessage>(u"behind it\x7F");
@@ -113,7 +113,7 @@ TEST_F(PlayersUI, TakesWhatIsTooMuch)
     EXPECT_EQ(Seen.GetLayers().size(), 255u);
 }
 
-TEST_F(PlayersUI, SendsOnlyWhatStaysChanged)
+TEST_F(PlayersUI, SendsNothingIfAChangeIsSoonUndone)
 {
     Sync();
     Session.Ids.clear();
@@ -132,7 +132,7 @@ TEST_F(PlayersUI, SendsOnlyWhatStaysChanged)
 
 // Players who see the same get the same message. If each sees something else, large messages are spread over some
 // frames.
-TEST(PlayersUIOfMany, AreMadeOnce)
+TEST(PlayersUIOfMany, SharesEqualMessagesAndSpreadsLargeOnes)
 {
     struct : SGameUISession {
         bool IsOnline() const override { return true; }
@@ -172,7 +172,7 @@ TEST(PlayersUIOfMany, AreMadeOnce)
 
 // An interface that is too large to be sent is tried only once, because building it in each frame would take much time
 // and memory.
-TEST_F(PlayersUI, WhatIsTooLargeIsTriedOnce)
+TEST_F(PlayersUI, OversizedInterfaceIsTriedOnlyOnce)
 {
     for (u32 i = 0; i < 90; ++i) All.AddLayer(&NewLayer(CFastString(0x1FFFF, char('!' + i))));
     CLogCapture log;
@@ -185,7 +185,7 @@ TEST_F(PlayersUI, WhatIsTooLargeIsTriedOnce)
 }
 
 // Checks merged values by the rules of merging, which stand here once more, member by member.
-TEST(PlayersUIValues, MergeAsTheRulesSay)
+TEST(PlayersUIValues, MergeWithTheValuesForAllPlayers)
 {
     std::mt19937 random(1);
     const auto draw = [&random](const auto& none, const auto&... others) {
@@ -239,7 +239,7 @@ TEST(PlayersUIValues, MergeAsTheRulesSay)
     }
 }
 
-TEST_F(PlayersUI, MembersAsScriptsSeeThem)
+TEST_F(PlayersUI, ScriptsCanReadAndWriteItsMembers)
 {
     const struct {
         const char* Name;
@@ -271,7 +271,7 @@ TEST_F(PlayersUI, MembersAsScriptsSeeThem)
     EXPECT_EQ(Hers.ParamSubByPath(layers, &index), kParamNotPossible);
 }
 
-TEST_F(PlayersUI, LayersAreNumberedApart)
+TEST_F(PlayersUI, LayersHaveUniqueNumbersAndALimitedCount)
 {
     const CGamePlaygroundUILayer& living = NewLayer();
     for (u32 i = 0; i < 70'000; ++i) {
@@ -289,7 +289,7 @@ TEST_F(PlayersUI, LayersAreNumberedApart)
     EXPECT_EQ(MwMethodErrorText, "Too many layers created.");
 }
 
-TEST_F(PlayersUI, LayersStayTheSameObjects)
+TEST_F(PlayersUI, ChangedLayersKeepTheirObject)
 {
     CGamePlaygroundUILayer& layer = NewLayer();
     All.AddLayer(&layer);
@@ -311,7 +311,7 @@ TEST_F(PlayersUI, LayersStayTheSameObjects)
     EXPECT_TRUE(Seen.GetLayers().empty());
 }
 
-TEST_F(PlayersUI, AnswersCountForThePageThatIsShown)
+TEST_F(PlayersUI, IgnoresAnswersToFormerPages)
 {
     CGamePlaygroundUILayer* const layer = &NewLayer();
     Hers.AddLayer(layer);
@@ -341,7 +341,7 @@ TEST_F(PlayersUI, AnswersCountForThePageThatIsShown)
     EXPECT_TRUE(Ann->PageAnswers.Layers.empty());
 }
 
-TEST_F(PlayersUI, OthersStayBehindThoseWhoGo)
+TEST_F(PlayersUI, RemovingAPlayerKeepsTheOthers)
 {
     const CMwNodRef<CGamePlayerInfo> bob = new CGamePlayerInfo;
     bob->SetPlayerId(4);
@@ -353,7 +353,7 @@ TEST_F(PlayersUI, OthersStayBehindThoseWhoGo)
     EXPECT_EQ(Manager->UILayerDestroy(&second), kParamDone);
 }
 
-TEST_F(PlayersUI, ChatAndNotices)
+TEST_F(PlayersUI, SendsChatAndNoticesAndRefusesInvalidOnes)
 {
     const auto notice = [this](const char16_t* text, u32 level, u32 variant, u32 sound) {
         return Call(Hers, "SendNotice", CFastStringInt(text), ENoticeLevel(level),
@@ -373,7 +373,7 @@ TEST_F(PlayersUI, ChatAndNotices)
     EXPECT_EQ(Session.Chat, (std::pair<u8, CFastStringInt>(255, u"Hello")));
 }
 
-TEST_F(PlayersUI, NobodyWaitsForWhoComesDuringThePodium)
+TEST_F(PlayersUI, PodiumDoesNotWaitForPlayersWhoJoinDuringIt)
 {
     All.SetUISequence(EUISequence::Podium);
     Manager->UpdateSequenceCompletion(Now);
@@ -387,7 +387,7 @@ TEST_F(PlayersUI, NobodyWaitsForWhoComesDuringThePodium)
     EXPECT_TRUE(Member<bool>(All, "UISequenceIsCompleted"));
 }
 
-TEST_F(PlayersUI, PartsOfAMatchArePresentedForAWhile)
+TEST_F(PlayersUI, UISequenceCompletesWhenSeenOrAfterATimeout)
 {
     const auto isDone = [&](u32 step) {
         Manager->UpdateSequenceCompletion(Now += step);
@@ -407,7 +407,7 @@ TEST_F(PlayersUI, PartsOfAMatchArePresentedForAWhile)
 
 // What the pages of a server's tools hide stays hidden, whatever the script of the mode shows. A message with a wrong
 // checksum changes nothing.
-TEST_F(PlayersUI, LocalChoicesAndForeignMessages)
+TEST_F(PlayersUI, LocalOverridesReplaceServerValues)
 {
     All.Set<&V::ScoreTableVisibility>(EUIVisibility::ForcedVisible);
     Sync();
@@ -424,7 +424,7 @@ TEST_F(PlayersUI, LocalChoicesAndForeignMessages)
 }
 
 // The players got the first page at different times. The next page is still packed only once for all of them.
-TEST(PlayersUIOfMany, IsSharedByWhoeverCameLater)
+TEST(PlayersUIOfMany, NewPageReachesEarlyAndLatePlayersTogether)
 {
     struct : SGameUISession {
         bool IsOnline() const override { return true; }

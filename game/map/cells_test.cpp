@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Cells, AngleStepsComeBackFromTheirAngles)
+TEST(Cells, AngleStepsConvertToAnglesAndBack)
 {
     for (u32 dir = 0; dir < 4; ++dir)
         for (u32 sub = 0; sub < 6; ++sub) {
@@ -21,7 +21,7 @@ TEST(Cells, AngleStepsComeBackFromTheirAngles)
     EXPECT_NEAR((SGameCtnAngleSteps{ kNoDir, 2 }.AngleFromSteps()), -kPi / 3, 1e-6f);
 }
 
-TEST(Cells, DirectionsTurnAndMeet)
+TEST(Cells, DirectionsCanBeTurnedReversedAndFollowed)
 {
     EXPECT_EQ(DirectionsOfMode(kEast, EMultiDir::All), (std::vector<u32>{ kEast, kWest, kSouth, kNorth }));
     EXPECT_EQ(DirectionsOfMode(kEast, EMultiDir::OpposedOnly), (std::vector<u32>{ kWest }));
@@ -81,7 +81,7 @@ TEST(Cells, TurnedBlocksCoverTheirCells)
             }
 }
 
-TEST(Cells, SidePatternsAreFoundTurned)
+TEST(Cells, FindsSidePatternsInAnyRotation)
 {
     EXPECT_EQ(FindSidePattern({ 0, 1, 1, 0 }), (STurnedSidePattern{ 2, 1 }));
     for (u32 sides = 0; sides < 16; ++sides) {
@@ -95,7 +95,7 @@ TEST(Cells, SidePatternsAreFoundTurned)
     EXPECT_EQ(UnitSideValue(true, 0xC2, 1, kNorth) + UnitSideValue(false, 0xC2, 1, kEast), 0);
 }
 
-TEST(Cells, GroundTellsWhatFits)
+TEST(Cells, ComparesHeightsWithTheGroundOfAColumn)
 {
     using enum EHeightRelation;
     SGameCtnTerrainColumn column = { .Form = SGameCtnTerrainColumn::Flat, .Bottom = 2, .Top = 5 };

@@ -27,7 +27,7 @@ TEST(Collector, HasItsSkinInTheHeader)
     EXPECT_EQ(CPlugGameSkin::LoadFromHeader(*collector->Fid)->DirName, "Cars");
 }
 
-TEST(Collector, OfTheFirstVersionIsOffered)
+TEST(Collector, DescOfTheFirstVersionIsNotInternal)
 {
     CClassicBufferMemory file;
     CClassicArchive writer(file, CClassicArchive::Writes), reader(file, CClassicArchive::Reads);

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(MapUnits, ScriptsTurnAndStep)
+TEST(MapUnits, ScriptsComputeDirectionsAndNeighbourCells)
 {
     const struct {
         const char *Call, *Result;

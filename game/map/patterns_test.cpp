@@ -9,7 +9,7 @@ TEST(Patterns, TurnCounterClockwise)
     EXPECT_EQ(Pattern3x3Rotate(turned, 3), Pattern3x3Get(9));
 }
 
-TEST(Patterns, AreFoundByTheirNeighbours)
+TEST(Patterns, AreFoundExactlyOrByBestFit)
 {
     EXPECT_EQ(Pattern3x3FindExact(Pattern3x3GetRotated(13, 2)), (SPatternMatch{ 13, 0, 8 }));
     EXPECT_EQ(Pattern3x3FindExact({ 1, 0, 1 }), SPatternMatch());
@@ -24,7 +24,7 @@ TEST(Patterns, AreFoundByTheirNeighbours)
 }
 
 // Tries all 512 ways in which a cell and its eight neighbours can be filled.
-TEST(Patterns, KnowSomeOfAllNeighbours)
+TEST(Patterns, Match47Of512WaysToFillACellAndItsNeighbours)
 {
     u32 count = 0;
     for (u32 bits = 0; bits < 512; ++bits) {
@@ -38,7 +38,7 @@ TEST(Patterns, KnowSomeOfAllNeighbours)
     EXPECT_EQ(count, 47u);
 }
 
-TEST(Patterns, HaveNumberedEdges)
+TEST(Patterns, EdgesAreNumberedRowsOfCells)
 {
     EXPECT_EQ(PatternRowFind({ 1, 0, 1 }), kPatternRowCount);
     EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 2), 1u); // (0, 1, 1), read downwards, is row 1

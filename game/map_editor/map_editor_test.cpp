@@ -82,7 +82,7 @@ CMwNodRef<CGameMenu> NewDialog() { return NewMenu("FrameA: Button ButtonOk"); }
 
 } // namespace
 
-TEST(MapEditorActions, HaveTheirNumbersAndKeys)
+TEST(MapEditorActions, KeepTheirNumbersAndTheOrderOfTheirKeys)
 {
     EXPECT_EQ(GetInput(EMapAction(31))->Name, "Set Challenge Type");
     EXPECT_EQ(GetInput(EMapAction(81))->Name, "Redo");
@@ -104,7 +104,7 @@ TEST(MapEditorActions, HaveTheirNumbersAndKeys)
     }
 }
 
-TEST(MapEditorStart, IsInTheMapWhateverIsAskedFor)
+TEST(MapEditorStart, CursorStartsInTheMapIfTheGivenCellIsOutside)
 {
     SMapEditorStage stage({ 48, 40, 48 }, 9);
     stage.Open(new CTestMapEditor, SGameCtnEditorSetup{ .Camera = {}, .Coord = { 48, 1, 1 } });
@@ -114,7 +114,7 @@ TEST(MapEditorStart, IsInTheMapWhateverIsAskedFor)
     EXPECT_FLOAT_EQ(view.Pitch, 1.0210176f);
 }
 
-TEST(MapEditorStart, MapsMayBeLowerThanTheirGround)
+TEST(MapEditorStart, CursorStartsInMapsLowerThanTheirGround)
 {
     SMapEditorStage stage({ 8, 2, 8 }, 5);
     EXPECT_EQ(stage.GetCell(), (GmNat3{ 4, 1, 4 }));
@@ -144,7 +144,7 @@ TEST_F(MapEditor, HeldKeysRepeatAtAnyFrameRate)
     }
 }
 
-TEST_F(MapEditor, DialogsLetGoOfWhatIsHeld)
+TEST_F(MapEditor, OpeningADialogReleasesHeldKeys)
 {
     for (const EMapAction key : { CursorUp, CursorPlace }) Tell(key);
     Frames(2);
@@ -166,7 +166,7 @@ TEST_F(MapEditor, DialogsLetGoOfWhatIsHeld)
 
 // A mode that lasts as long as its key is held also ends when a dialog opens, and a drag of the camera when the mode
 // changes.
-TEST_F(MapEditor, HeldModesAndDragsEndWithWhatBeganThem)
+TEST_F(MapEditor, DialogEndsAHeldModeAndModeChangeEndsADrag)
 {
     Do({ { GetInput(EraserMode), 1 } });
     EXPECT_EQ(Editor->GetModes().Edit, EEditMode::Erase);
@@ -183,7 +183,7 @@ TEST_F(MapEditor, HeldModesAndDragsEndWithWhatBeganThem)
     EXPECT_EQ(Do({ { Input("_MouseButLeft"), 1 } }), "place,");
 }
 
-TEST_F(MapEditor, ItsScreenGivesWhatIsPlacedAndTakesTheInputsForDialogs)
+TEST_F(MapEditor, ScreenChoosesTheModelAndItsDialogsTakeTheInputs)
 {
     const CMwNodRef<CTestMapEditor> editor = new CTestMapEditor;
     const CMwNodRef<CTestScreen> screen = new CTestScreen(Environment.House.Get());
@@ -206,7 +206,7 @@ TEST_F(MapEditor, ItsScreenGivesWhatIsPlacedAndTakesTheInputsForDialogs)
     EXPECT_FALSE(screen->IsShown);
 }
 
-TEST_F(MapEditor, KeysMoveTheCursorAsTheCameraSeesIt)
+TEST_F(MapEditor, KeysMoveTheCursorRelativeToTheCamera)
 {
     SCameraOrbitalKey view = Editor->OrbitalCameraControl->GetOrbitKey();
     view.Yaw = -kPi / 2;
@@ -226,7 +226,7 @@ TEST_F(MapEditor, KeysMoveTheCursorAsTheCameraSeesIt)
     EXPECT_EQ(yaw, SGameCtnAngleSteps()) << "first to the quarter that it has passed";
 }
 
-TEST_F(MapEditor, ClicksPlaceAndPick)
+TEST_F(MapEditor, ClicksPlaceAndTheWheelRaisesOrLowersTheCursor)
 {
     std::string placed;
     for (int i = 0; i < 10; ++i) {
@@ -244,7 +244,7 @@ TEST_F(MapEditor, ClicksPlaceAndPick)
 }
 
 // Clicks also count near the border of the view.
-TEST_F(MapEditor, EveryPlaceTakesAClick)
+TEST_F(MapEditor, ClicksPlaceBlocksEvenNearTheViewBorder)
 {
     Mouse->IsInsideWindow = true;
     for (const GmVec2 place : { GmVec2{ 0, -0.75f }, { 0.6f, 0.6f }, { 0.8f, 0 }, { 0, 0.75f } }) {
@@ -258,7 +258,7 @@ TEST_F(MapEditor, EveryPlaceTakesAClick)
 }
 
 // If the map scrolled farther from the border, a cell there would move away while the user tries to reach it.
-TEST_F(MapEditor, ScrollsAtTheVeryBorderAlone)
+TEST_F(MapEditor, ScrollsOnlyWithTheMouseAtTheViewBorder)
 {
     Mouse->IsInsideWindow = true;
     for (const auto& [x, scrolls] : { std::pair(0.9f, false), { 0.99f, true } }) {
@@ -271,7 +271,7 @@ TEST_F(MapEditor, ScrollsAtTheVeryBorderAlone)
     }
 }
 
-TEST_F(MapEditor, WithControlALetterIsAnotherKey)
+TEST_F(MapEditor, PlainLetterShortcutsAreIgnoredWithCtrl)
 {
     Tell(SelectMode);
     Do({ { GetInput(UndergroundMode), 1 }, { GetInput(UndergroundMode), 0 } });
@@ -281,7 +281,7 @@ TEST_F(MapEditor, WithControlALetterIsAnotherKey)
     EXPECT_EQ(Editor->GetModes().Place, EPlaceMode::Block);
 }
 
-TEST_F(MapEditor, TwoClicksLeadToWhatIsPicked)
+TEST_F(MapEditor, PickingTwiceQuicklyCentresThePickedBlock)
 {
     ASSERT_TRUE(Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true }));
     SGameStage stage;
@@ -303,7 +303,7 @@ TEST_F(MapEditor, TwoClicksLeadToWhatIsPicked)
     }
 }
 
-TEST_F(MapEditor, ModesWorkOnWhenItsUserStays)
+TEST_F(MapEditor, CancellingQuitKeepsTheModeAndItsTool)
 {
     int tools = 0;
     for (const u32 classId : { ClassIdOf<CGameCtnEditorDecals>, ClassIdOf<CGameCtnEditorTraffic> })
@@ -358,7 +358,7 @@ TEST_F(MapEditor, UndoDoesNotChangeTheView)
     EXPECT_TRUE(Editor->IsUnderground);
 }
 
-TEST_F(MapEditor, TheGroundIsNotSeenFromBelow)
+TEST_F(MapEditor, UndergroundModeChangesWhichObjectsAreHidden)
 {
     const SGameStage stage;
     Editor->GameScene = stage.Game.Get();
@@ -404,7 +404,7 @@ TEST_F(MapEditor, ValidationDoesNotSaveTheMap)
     EXPECT_TRUE(Map->IsModified);
 }
 
-TEST_F(MapEditor, HasAUseForEachAction)
+TEST_F(MapEditor, HandlesEachActionExceptThoseWithoutUse)
 {
     constexpr EMapAction kUseless[] = { SetChallengeType, SetObjectives, ChooseBlockText, ChooseBlockSkin,
                                         PreviousIconDir,  NextIconDir,   ModeAction,      SkinMode };
@@ -483,7 +483,7 @@ TEST_F(MapEditor, ButtonsDoWhatTheirKeysDo)
     }
 }
 
-TEST_F(MapEditor, KnowsWhatTheMapMayStillCost)
+TEST_F(MapEditor, AvailableCoppersAreTheLimitMinusTheMapPrice)
 {
     Editor->NbMaxCoppers = 100;
     Map->CopperPrice = 30;
@@ -496,7 +496,7 @@ TEST_F(MapEditor, KnowsWhatTheMapMayStillCost)
 
 // However a session of the editor ends, and whatever the user has done in it, its objects leave the scene, and the
 // camera returns to its former place.
-TEST_F(MapEditor, LeavesEverythingAsItWas)
+TEST_F(MapEditor, ClosingRestoresTheSceneAndTheCamera)
 {
     std::mt19937 random(1);
     const auto draw = [&random](u32 count) { return u32(random() % count); };

@@ -48,7 +48,7 @@ using CTimes = std::vector<float>;
 
 } // namespace
 
-TEST(ClipEdits, NewBlocksFillTheGapUpToTheNextOne)
+TEST(ClipEdits, NewBlockEndsAfter3SecondsOrBeforeTheNextBlock)
 {
     for (const float next : { 11.f, 20.f, 300.f, 3000.f, 30000.f }) {
         SCOPED_TRACE(next);
@@ -88,7 +88,7 @@ TEST(ClipEdits, BlocksKeepTheirKeysAndNeighboursInOrder)
     EXPECT_EQ(GetTimes(*time), (CTimes{ 5, 6, 8 }));
 }
 
-TEST(ClipEdits, EndsOfSomeKindsMayGo)
+TEST(ClipEdits, FirstKeyCanBeRemovedInSomeKindsOfBlocks)
 {
     const auto custom = NewBlock<CGameCtnMediaBlockCameraCustom>({ 0, 1, 2 });
     const CMwNodRef<CGameCtnMediaBlockText> text = new CGameCtnMediaBlockText;
@@ -102,7 +102,7 @@ TEST(ClipEdits, EndsOfSomeKindsMayGo)
     EXPECT_FALSE(CanRemoveKey(*custom, 0));
 }
 
-TEST(ClipEdits, KeysFollowEachOtherRoundAndRound)
+TEST(ClipEdits, NextAndPreviousKeyWrapAround)
 {
     const auto block = NewBlock<CGameCtnMediaBlockTime>({ 0, 1, 2 });
     EXPECT_EQ(GetNextKey(*block, 2, 0), 0u);
@@ -136,7 +136,7 @@ TEST(ClipEdits, GhostsShowTheSameAfterACut)
     EXPECT_EQ(clip->GetBlocksEnd(), 15);
 }
 
-TEST(ClipEdits, AFilmOfCamerasAloneIsAsLongAfterACut)
+TEST(ClipEdits, BeginNewCameraKeepsTheLengthOfTheClip)
 {
     const CMwNodRef<CGameCtnMediaBlockCameraGame> camera = new CGameCtnMediaBlockCameraGame;
     camera->EndTime = 10;
@@ -172,7 +172,7 @@ TEST(TriggerEdits, BoxesAddOrRemoveTheirCells)
 
 // Files of clips.
 
-TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
+TEST(ClipFiles, ImportedCamerasKeepTheirPlaceRelativeToTheStart)
 {
     SMapEnvironment environment;
     CreateUserFolders();
@@ -225,7 +225,7 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
 
 // Clips and ghosts from files use sounds and skins as these are now. Authors may change them with other programs, so
 // that the former content exists nowhere any more.
-TEST(ClipFiles, HaveSoundsAndSkinsAsTheyAreNow)
+TEST(ClipFiles, LoadedFilesUseTheCurrentSoundsAndSkins)
 {
     for (const bool isKilled : { false, true }) {
         SCOPED_TRACE(isKilled);

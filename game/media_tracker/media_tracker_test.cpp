@@ -101,7 +101,7 @@ TEST_F(MediaTracker, CommandsRunInTheNextFrameInTheirOrder)
 }
 
 // The view must have a size each time, although the editor that was open before has hidden its screen.
-TEST_F(MediaTracker, ItsViewHasASizeEachTime)
+TEST_F(MediaTracker, ReopenedEditorHasTheSameViewSize)
 {
     Open();
     const GmRect first = Editor->GetViewRect();
@@ -113,7 +113,7 @@ TEST_F(MediaTracker, ItsViewHasASizeEachTime)
     }
 }
 
-TEST_F(MediaTracker, TimesSnapToFramesAndLetGoOfTheKey)
+TEST_F(MediaTracker, SetTimeSnapsToFramesAndDeselectsTheKey)
 {
     Add<CGameCtnMediaBlockTime>(0, 4);
     Open();
@@ -153,7 +153,7 @@ TEST_F(MediaTracker, ValuesKeepWithinTheirLimits)
 
 // A new kind of block needs rows in several tables. This test finds values that no block keeps, because a row is
 // missing.
-TEST_F(MediaTracker, EachValueIsKeptByTheKeysOfSomeBlock)
+TEST_F(MediaTracker, EachValueIsStoredInTheKeysOfOneBlockKind)
 {
     Open();
     std::vector<CMwNodRef<CGameCtnMediaBlock>> blocks;
@@ -188,7 +188,7 @@ TEST_F(MediaTracker, EachValueIsKeptByTheKeysOfSomeBlock)
     }
 }
 
-TEST_F(MediaTracker, TheTimeLineZoomsAlone)
+TEST_F(MediaTracker, DragOnTheTimeLineDoesNotMoveTheCamera)
 {
     auto& camera = Add<CGameCtnMediaBlockCameraCustom>(0, 4);
     Open();
@@ -243,7 +243,7 @@ TEST_F(MediaTracker, AnEditReachesTheSelectedKeyInTheSameFrame)
     EXPECT_EQ(text.GetEffect().Keys.Keys[1].Value.Pos.x, 0.5f);
 }
 
-TEST_F(MediaTracker, TheNextKeyBeginsWhereTheUserHasMovedThings)
+TEST_F(MediaTracker, IncTimeAndInsertKeyCopiesTheEditedValues)
 {
     const auto& camera = Add<CGameCtnMediaBlockCameraCustom>(0, 4);
     auto& text = Add<CGameCtnMediaBlockText>(0, 4);
@@ -264,7 +264,7 @@ TEST_F(MediaTracker, TheNextKeyBeginsWhereTheUserHasMovedThings)
     EXPECT_EQ(text.GetEffect().Keys.Keys[1].Value.Pos.x, 0.25f);
 }
 
-TEST_F(MediaTracker, ValuesAreEnteredWhileAKeyHoldsThem)
+TEST_F(MediaTracker, ValuesAreReadOnlyUnlessAKeyIsSelected)
 {
     Add<CGameCtnMediaBlockText>(0, 4);
     Open();
@@ -289,7 +289,7 @@ TEST_F(MediaTracker, ADraggedBlockPlaysUpToItsNewEnd)
     EXPECT_TRUE(Editor->MediaClipPlayer->IsPlaying());
 }
 
-TEST_F(MediaTracker, ACameraMapTakesWhatIsSeenNow)
+TEST_F(MediaTracker, CameraMapStoresAScreenshotOfTheCurrentView)
 {
     struct CDisplay : CRecordingViewport {
         void CreateBitmap(CPlugBitmap& bitmap, SHmsNat2) override
@@ -365,7 +365,7 @@ TEST_F(MediaTracker, AKeyIsSeenOnceItIsSelected)
     EXPECT_EQ(Member<float>(*Find("TimeLine2"), "TimeMax"), 100);
 }
 
-TEST_F(MediaTracker, CamerasFollowTheirPlayersWhoeverComesOrGoes)
+TEST_F(MediaTracker, CameraTargetsFollowGhostsWhenTracksChange)
 {
     const auto addGhost = [this] { Add<CGameCtnMediaBlockGhost>(0, 4).GhostModel = NewGhost().Get(); };
     auto& camera = Add<CGameCtnMediaBlockCameraCustom>(0, 4);
@@ -394,7 +394,7 @@ TEST_F(MediaTracker, CamerasFollowTheirPlayersWhoeverComesOrGoes)
 
 // A replay that contains clips of its map may have several tracks of cameras. All of them can be edited further, and
 // can be exported and imported.
-TEST_F(MediaTracker, SeveralTracksOfCamerasStayAsTheyAre)
+TEST_F(MediaTracker, SeveralCameraTracksCanBeEditedAndImported)
 {
     constexpr u32 kCamera = ClassIdOf<CGameCtnMediaBlockCameraCustom>;
     for (u32 i = 0; i < 2; ++i) Add<CGameCtnMediaBlockCameraCustom>(0, 4);
@@ -429,7 +429,7 @@ TEST_F(MediaTracker, AClipStopsWhicheverWayItPlays)
 }
 
 // At the same time of a clip, a shaken view always looks the same, also after the clip has been played.
-TEST_F(MediaTracker, AMomentOfAShakenViewLooksTheSameEachTime)
+TEST_F(MediaTracker, ShakeEffectLooksTheSameAtTheSameTime)
 {
     Add<CGameCtnMediaBlockCameraCustom>(0, 10);
     Add<CGameCtnMediaBlockCameraEffectShake>(0, 10);
@@ -448,7 +448,7 @@ TEST_F(MediaTracker, AMomentOfAShakenViewLooksTheSameEachTime)
     EXPECT_EQ(seeAt(5), first);
 }
 
-TEST_F(MediaTracker, WhoHasValidatedTheMapIsInItsIntro)
+TEST_F(MediaTracker, IntroEditorListsTheGhostThatValidatedTheMap)
 {
     const auto open = [this] { Open([](auto& context) { context.Clip = EMapClip::Intro; }); };
     open();
@@ -462,7 +462,7 @@ TEST_F(MediaTracker, WhoHasValidatedTheMapIsInItsIntro)
 
 // A camera names its target by the number that a ghost has in the clip, as the clip plays in a race. Pictures and
 // videos also show the ghosts of the editor, and therefore number the ghosts anew.
-TEST_F(MediaTracker, AClipCountsItsOwnGhostsFirst)
+TEST_F(MediaTracker, BuildShootClipRenumbersTheTargetsOfCameras)
 {
     Map->ChallengeParameters->RaceValidateGhost = NewGhost();
     const CMwNodRef<CGameCtnGhost> own = NewGhost();
@@ -486,7 +486,7 @@ TEST_F(MediaTracker, OffersNoShadowsWhereNothingComputesThem)
     EXPECT_FALSE(Find("ButtonComputeShadows")->GetIsVisible());
 }
 
-TEST_F(MediaTracker, AnotherClipIsOverwrittenOnceItsUserIsSure)
+TEST_F(MediaTracker, ExportAsksBeforeItOverwritesAClip)
 {
     Add<CGameCtnMediaBlockTime>(0, 4);
     Open();
@@ -498,7 +498,7 @@ TEST_F(MediaTracker, AnotherClipIsOverwrittenOnceItsUserIsSure)
     Answer("ButtonNo");
 }
 
-TEST_F(MediaTracker, ColorsAreEditedNearOrFar)
+TEST_F(MediaTracker, EnumZModeSwitchesBetweenNearAndFarColors)
 {
     Add<CGameCtnMediaBlockFxColors>(0, 4);
     Open();
@@ -511,7 +511,7 @@ TEST_F(MediaTracker, ColorsAreEditedNearOrFar)
     EXPECT_TRUE(Find("FrameBlockFxColorsFarZ")->GetIsVisible());
 }
 
-TEST_F(MediaTracker, BlocksAndTracksComeAndGo)
+TEST_F(MediaTracker, InsertsAndRemovesTracksBlocksAndKeys)
 {
     Open();
     EXPECT_TRUE(Editor->CanInsertBlockKind(-1, ClassIdOf<CGameCtnMediaBlockText>));
@@ -561,7 +561,7 @@ TEST_F(MediaTracker, ACopyOfATimeBlockStaysInItsTrack)
     }
 }
 
-TEST_F(MediaTracker, ClipsOfAMapGetTheirTriggers)
+TEST_F(MediaTracker, TriggerModeSetsTheTriggerCellsOfAClip)
 {
     const auto open = [this] { Open([](auto& context) { context.ClipGroup = EMapClipGroup::InGame; }); };
     open();
@@ -600,7 +600,7 @@ TEST_F(MediaTracker, ClipsOfAMapGetTheirTriggers)
     EXPECT_EQ(Editor->EditionMode, Editor->kTriggers);
 }
 
-TEST_F(MediaTracker, WhoOnlyLooksLeavesNoFilm)
+TEST_F(MediaTracker, ClosingWithoutEditsStoresNoClipInTheMap)
 {
     const std::pair<EMapClip, EMapClipGroup> films[] = { { EMapClip::Intro, EMapClipGroup::None },
                                                          { EMapClip::Podium, EMapClipGroup::None },
@@ -621,7 +621,7 @@ TEST_F(MediaTracker, WhoOnlyLooksLeavesNoFilm)
     }
 }
 
-TEST_F(MediaTracker, ClipsAndGhostsComeFromFiles)
+TEST_F(MediaTracker, ImportsClipsAndGhostsFromFiles)
 {
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(Map.Get());
@@ -652,7 +652,7 @@ TEST_F(MediaTracker, ClipsAndGhostsComeFromFiles)
     EXPECT_EQ(Clip->Tracks.size(), 1u);
 }
 
-TEST_F(MediaTracker, ItsRunEndsForThreeReasons)
+TEST_F(MediaTracker, RunEditorEndsOnQuitSaveOrLeave)
 {
     for (const u32 status : { 77u, 11u, 13u, 14u }) {
         Open();
@@ -661,7 +661,7 @@ TEST_F(MediaTracker, ItsRunEndsForThreeReasons)
     }
 }
 
-TEST_F(MediaTracker, ItsUserKeepsTheSettingsOfVideos)
+TEST_F(MediaTracker, VideoSettingsAreKeptInTheProfile)
 {
     const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
     Game->Game.Profile = profile.Get();
@@ -711,7 +711,7 @@ TEST_F(MediaTracker, APreviewLeavesAllAsItWas)
     EXPECT_FALSE(Clip->Tracks[0]->Blocks[0]->GetContext());
 }
 
-TEST_F(MediaTracker, ScriptsAreEditedOnceTheirUserIsDone)
+TEST_F(MediaTracker, EditedScriptIsStoredOnlyAfterOk)
 {
     using CMenus = CGameCtnMenusDrovaSphere;
     const CMwNodRef<CMenus> menus = new CMenus;

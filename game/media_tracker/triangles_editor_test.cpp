@@ -54,7 +54,7 @@ TEST_F(TrianglesEditor, ThreeCornersMakeATriangle)
     EXPECT_TRUE(IsValid());
 }
 
-TEST_F(TrianglesEditor, KeysComeAndGoWithTheStepsThatAreUndone)
+TEST_F(TrianglesEditor, UndoAndRedoIncludeInsertedKeys)
 {
     AddSquare();
     const auto move = [&](EGameControlDragPhase phase, const GmVec3& way) { Tool().Gizmos()->Move.OnDrag(phase, way); };
@@ -81,7 +81,7 @@ TEST_F(TrianglesEditor, KeysComeAndGoWithTheStepsThatAreUndone)
     EXPECT_TRUE(IsValid());
 }
 
-TEST_F(TrianglesEditor, EachStepIsUndoneByItself)
+TEST_F(TrianglesEditor, UndoRevertsOneStepAtATime)
 {
     AddSquare();
     WriteMember(Tool(), "ModeMoveVertexs", static_cast<CMwNod*>(nullptr));
@@ -104,7 +104,7 @@ TEST_F(TrianglesEditor, EachStepIsUndoneByItself)
     }
 }
 
-TEST_F(TrianglesEditor, WhatIsEnteredIsUndoneToo)
+TEST_F(TrianglesEditor, UndoRevertsEnteredPositionsAndColors)
 {
     AddSquare();
     Tool().Gizmos()->Selection.Selected = { 1 };
@@ -124,7 +124,7 @@ TEST_F(TrianglesEditor, WhatIsEnteredIsUndoneToo)
     }
 }
 
-TEST_F(TrianglesEditor, LeavesItsBlockWhereItWasMovedTo)
+TEST_F(TrianglesEditor, UndoDoesNotMoveTheBlockBack)
 {
     AddSquare();
     Block.MoveTo(10);
@@ -133,7 +133,7 @@ TEST_F(TrianglesEditor, LeavesItsBlockWhereItWasMovedTo)
     EXPECT_EQ(Block.VertexColors.size(), 3u);
 }
 
-TEST_F(TrianglesEditor, ShowsPlaceAndColourOfWhatIsSelectedAlone)
+TEST_F(TrianglesEditor, HidesPositionAndColorWithoutASelection)
 {
     const CMwNodRef<CControlFrame> frame = CreateControl<CControlFrame>();
     for (const char* const name : { "FramePos", "FrameColor" }) {
@@ -164,7 +164,7 @@ TEST_F(TrianglesEditor, ShowsPlaceAndColourOfWhatIsSelectedAlone)
     Tool().BindUi(nullptr);
 }
 
-TEST_F(TrianglesEditor, DistantVerticesAreAsEasyToHit)
+TEST_F(TrianglesEditor, VerticesArePickedByTheirDistanceOnTheScreen)
 {
     auto& block = Add<CGameCtnMediaBlockTriangles3D>(0, 4);
     Editor->OnClipChanged();

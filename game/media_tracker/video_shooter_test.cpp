@@ -75,7 +75,7 @@ struct VideoShooter : testing::Test, SRunningGame<> {
 
 } // namespace
 
-TEST_F(VideoShooter, GetsAFrameForEachStep)
+TEST_F(VideoShooter, FrameCountDependsOnVideoFps)
 {
     const std::string before = GetState();
     for (const auto& [fps, frames] : { std::pair(30u, 60u), { 25u, 51u } }) {
@@ -112,7 +112,7 @@ TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
 
 // The message about a cancelled shot runs in real time. With the fixed rate of the shot, which can be hundreds of
 // frames for each second, it would stay too long.
-TEST_F(VideoShooter, TimeRunsAsEverWhileItSaysThatItWasCancelled)
+TEST_F(VideoShooter, ShotEndsBeforeTheCancelMessageIsShown)
 {
     Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
     Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
@@ -130,7 +130,7 @@ TEST_F(VideoShooter, TimeRunsAsEverWhileItSaysThatItWasCancelled)
     EXPECT_EQ(Recorder.EndCount, 1u);
 }
 
-TEST_F(VideoShooter, SaysWhatItCannotDo)
+TEST_F(VideoShooter, LogsAnErrorIfThereIsNoVideoCodec)
 {
     for (const bool hasViewport : { true, false }) {
         const CLogCapture lines;
@@ -186,7 +186,7 @@ TEST_F(VideoShooter, APictureReplacesNoOther)
 }
 
 // A picture of many samples can take minutes. The user sees the progress, and may cancel it.
-TEST_F(VideoShooter, APictureOfSomeTimeAsksForPatience)
+TEST_F(VideoShooter, LongPictureShowsProgressAndCanBeCancelled)
 {
     CGameDialogs& dialogs = *Game->BasicDialogs;
     dialogs.Dialogs = NewMenu("FrameWaitMessage: Label LabelMessage, Button ButtonAbort");
@@ -295,7 +295,7 @@ struct ShotScene : VideoShooter {
 } // namespace
 
 // A picture is made of several samples, and each frame adds one. Their number depends on whether the lens blurs.
-TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
+TEST_F(ShotScene, PictureIsTakenOnlyAfterItsLastSample)
 {
     using enum CGameCtnMediaShootParams::EFormat;
     const struct {
@@ -339,7 +339,7 @@ TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
     }
 }
 
-TEST_F(ShotScene, APictureIsMadeAsItsUserHasTicked)
+TEST_F(ShotScene, PictureUsesTheChosenQualityOptions)
 {
     Params->Sharpen = Params->HqCarReflects = Params->ReflectRayCast = true;
     const float usual = CHmsViewport::s_LodDistanceScale;

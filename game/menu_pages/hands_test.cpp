@@ -22,7 +22,7 @@ struct Hands : testing::Test, SHands<SGameMenus> {
 
 } // namespace
 
-TEST_F(Hands, AQuestionOfMoneyUnderARestingPointerIsAnsweredNo)
+TEST_F(Hands, ReturnDoesNotConsentIfThePointerRestsOnYes)
 {
     const struct {
         const char* Name;
@@ -55,7 +55,7 @@ TEST_F(Hands, AQuestionOfMoneyUnderARestingPointerIsAnsweredNo)
     }
 }
 
-TEST_F(Hands, APressEndsTheFieldAndRunsTheButton)
+TEST_F(Hands, ClickOnOkStoresTheTypedText)
 {
     for (const bool isSlow : { false, true }) {
         const auto answer = Game->BasicDialogs->DoAskString({ .Message = u"Name" });
@@ -73,7 +73,7 @@ TEST_F(Hands, APressEndsTheFieldAndRunsTheButton)
 }
 
 // The pointer may reach a button and press it within one frame, however long the frame lasts.
-TEST_F(Hands, APressIsForWhatThePointerIsOn)
+TEST_F(Hands, ClickHitsTheButtonReachedInTheSameFrame)
 {
     const auto answer = Game->BasicDialogs->DoAskYesNo({});
     Frame();
@@ -85,7 +85,7 @@ TEST_F(Hands, APressIsForWhatThePointerIsOn)
     EXPECT_EQ(*answer, EDialogAnswer::No);
 }
 
-TEST_F(Hands, AStickThatWasPushedBeforeMovesNothing)
+TEST_F(Hands, StickPushedBeforeAMenuOpensMovesNoFocus)
 {
     const CMwNodRef<CGameMenu> menu = Spread(NewMenu("A: Button Resume, Button Watch, Button Quit"));
     const auto show = [&] {
@@ -112,7 +112,7 @@ TEST_F(Hands, AStickThatWasPushedBeforeMovesNothing)
 }
 
 // A player who has only keys or a pad always sees which control has the focus, also after typing into a field.
-TEST_F(Hands, AFieldKeepsTheFocusInItsRow)
+TEST_F(Hands, FocusStaysVisibleAfterTypingIntoAField)
 {
     const CMwNodRef<CGameMenu> menu = Spread(NewMenu("A: Button First, Entry Middle, Button Next, Entry Last"));
     const CMwNodRef<CScene3d> scene = new CScene3d; // a scene like the one in which the platform's pages lie
@@ -147,7 +147,7 @@ TEST_F(Hands, AFieldKeepsTheFocusInItsRow)
 }
 
 // Once the login of a friend is typed, the player can send it off with the keys alone, or with the mouse.
-TEST_F(Hands, EachAloneAddsAFriend)
+TEST_F(Hands, FriendCanBeAddedWithKeysOrMouseAlone)
 {
     Menus->Dialogs = Spread(NewMenu("FrameDialogAddBuddy: Entry EntryLogin, Button ButtonAdd, Button ButtonCancel"));
     const std::pair<const char*, std::function<void()>> cases[] = {
@@ -171,7 +171,7 @@ TEST_F(Hands, EachAloneAddsAFriend)
     }
 }
 
-TEST_F(Hands, NamesOfTwoLettersAreNames)
+TEST_F(Hands, NicknameLengthIsCountedInBytes)
 {
     Menus->Dialogs = Spread(NewMenu("FrameDialogCreateProfile: Entry EntryNickname, Button ButtonOk"));
     for (const auto& [name, isTaken] : { std::pair(u"李雷", true), { u"김", true }, { u"ab", false } }) {
@@ -189,7 +189,7 @@ TEST_F(Hands, NamesOfTwoLettersAreNames)
 
 // The keys, the mouse or a pad alone are enough to make a profile, because the dialog proposes a name. With keys or a
 // pad, some control always has the focus.
-TEST_F(Hands, EachAloneMakesAProfile)
+TEST_F(Hands, ProfileCanBeMadeWithKeysMouseOrPadAlone)
 {
     Menus->Dialogs = Spread(NewMenu("FrameDialogCreateProfile: Button ButtonAvatar, Entry EntryNickname, "
                                     "Button ButtonOk, Button ButtonCancel"));

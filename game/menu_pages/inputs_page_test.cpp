@@ -115,7 +115,7 @@ TEST_F(InputsPage, TakesTheFirstKeyThatFits)
 }
 
 // A modifier counts only if it is let go alone, because it may lead to another window, or be held for another key.
-TEST_F(InputsPage, TakesModifiersThatAreLetGoAlone)
+TEST_F(InputsPage, AssignsAModifierOnlyIfItIsReleasedAlone)
 {
     const auto press = [](SDL_Scancode key, bool isPressed, u16 modifiers = 0) {
         SDL_Event event = {};
@@ -147,7 +147,7 @@ TEST_F(InputsPage, TakesModifiersThatAreLetGoAlone)
 }
 
 // When the menus come back after a key was assigned, the next press of Return chooses the same row.
-TEST_F(InputsPage, WithKeysAloneOneGoesOnWhereOneWas)
+TEST_F(InputsPage, RowKeepsTheFocusAfterAKeyIsAssigned)
 {
     CGameMenuFrame& page = *Menus->FindPage("FrameConfigureInputs");
     auto& list = *FindNamed<CControlListCard>(&page, "ListCardInputs");
@@ -179,7 +179,7 @@ TEST_F(InputsPage, WithKeysAloneOneGoesOnWhereOneWas)
     }
 }
 
-TEST_F(InputsPage, FollowsWhatIsPluggedIn)
+TEST_F(InputsPage, UpdatesTheKeysWhenAPadIsConnected)
 {
     Frames(3);
     const CFastStringInt before = GetKeys("Menu");
@@ -188,7 +188,7 @@ TEST_F(InputsPage, FollowsWhatIsPluggedIn)
     EXPECT_NE(GetKeys("Menu"), before);
 }
 
-TEST_F(InputsPage, StaysWhereAKeyWasChosen)
+TEST_F(InputsPage, KeepsItsListPageWhenShownAgain)
 {
     auto& list = *FindNamed<CControlListCard>(Menus->FindPage("FrameConfigureInputs"), "ListCardInputs");
     list.SetCurrentPage(1);

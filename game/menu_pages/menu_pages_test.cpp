@@ -112,7 +112,7 @@ class CEditorToClose : public CMwNod {
 } // namespace
 MW_CLASS_TABLE(CEditorToClose) = { .ClassId = 0x01FFE000, .Members = { ACTION(Quit) } };
 
-TEST_F(MenuPages, ComeBackByTheirIds)
+TEST_F(MenuPages, AreShownByTheirIds)
 {
     const struct {
         EMenuPage Id;
@@ -135,7 +135,7 @@ TEST_F(MenuPages, ComeBackByTheirIds)
     EXPECT_EQ(GetPage(), "FrameMain");
 }
 
-TEST_F(MenuPages, LeadToEditorsAndBack)
+TEST_F(MenuPages, EditorsPageStartsTheChosenEditor)
 {
     Menus->CurrentPage = EMenuPage::Editors;
     for (int i = 0; i < 2; ++i) {
@@ -161,7 +161,7 @@ TEST_F(MenuPages, LeadToEditorsAndBack)
     EXPECT_FALSE(Game->IsEditorSimple);
 }
 
-TEST_F(MenuPages, AreWalkedThroughByKeysAlone)
+TEST_F(MenuPages, CanBeUsedWithKeysAlone)
 {
     CGameMenuFrame& frame = *Menus->FindPage("FrameEditors");
     float y = 0.5f;
@@ -180,7 +180,7 @@ TEST_F(MenuPages, AreWalkedThroughByKeysAlone)
 }
 
 // An action without a result leaves the player on the same page.
-TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
+TEST_F(MenuPages, RunLinkActionsAndStayOnTheSamePage)
 {
     Menus->CurrentPage = EMenuPage::Editors;
     Ask({ .Kind = EKind::AddBuddy, .Texts = { "bob" } });
@@ -213,7 +213,7 @@ TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
 
 // When a link asks for something, the menus go back from most pages to their main page. An open editor is only asked to
 // quit, so that no work is lost.
-TEST_F(MenuPages, MakeRoomForLinks)
+TEST_F(MenuPages, ReturnToTheMainPageForLinks)
 {
     Menus->ShowPage(EMenuPage::Editors);
     EXPECT_TRUE(Menus->ResumeMenus());
@@ -232,7 +232,7 @@ TEST_F(MenuPages, MakeRoomForLinks)
 
 // If a downloaded document has led the player to a server, the browser opens again after the game. It stays closed
 // while the player only passes through the menus, because the server needs another title.
-TEST_F(MenuPages, LeadBackToThePageThatOneHasJoinedFrom)
+TEST_F(MenuPages, BrowserReopensAfterAGameJoinedFromIt)
 {
     const CTestPageHost web;
     const auto add = [](CControlContainer& parent, CMwNodRef<CControlBase> control, const char* name) {
@@ -259,7 +259,7 @@ TEST_F(MenuPages, LeadBackToThePageThatOneHasJoinedFrom)
     browser.Attach(nullptr);
 }
 
-TEST_F(MenuPages, WarnOnceOfAnAccountThatIsNewer)
+TEST_F(MenuPages, WarnOnceIfANewerVersionChangedTheAccount)
 {
     auto& account = Profile->EnsureAccountSettings();
     account.IsOnlineSave = true;
@@ -275,7 +275,7 @@ TEST_F(MenuPages, WarnOnceOfAnAccountThatIsNewer)
 }
 
 // Opened files that belong to the player stay. Files that were only downloaded to be played once are deleted.
-TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
+TEST_F(MenuPages, DeleteOpenedFilesOnlyIfTemporary)
 {
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     const std::vector<u8> map = SaveFile(*CMapFiles::MakeMap("map1", u"Bay")), record = SaveFile(*replay);
@@ -372,7 +372,7 @@ TEST_F(MenuPages, KeepTheirBackgroundWhenNothingIsPlayed)
 }
 
 // An open question closes with the menus if the program ends before the player has answered.
-TEST_F(MenuPages, EndAtAnyMomentWithTheirDialogs)
+TEST_F(MenuPages, CloseAnOpenQuestionWhenTheirRoutineEnds)
 {
     for (int waits = 0; waits < 4; ++waits) {
         Ask({ .Kind = EKind::AddBuddy, .Texts = { "bob" } });
@@ -387,7 +387,7 @@ TEST_F(MenuPages, EndAtAnyMomentWithTheirDialogs)
     }
 }
 
-TEST_F(MenuPages, OptionsOfThePlayerChangeHisProfile)
+TEST_F(MenuPages, AdvancedOptionsChangeThePlayerProfile)
 {
     Menus->Menus = NewMenu("FrameProfileAdvanced: Button ButtonEnableChat, Button ButtonAutoConnect, Button "
                            "ButtonDisconnectAccount");
@@ -415,7 +415,7 @@ TEST_F(MenuPages, OptionsOfThePlayerChangeHisProfile)
     EXPECT_FALSE(Profile->GetGameSettings().EnableChat);
 }
 
-TEST_F(MenuPages, OfferWhatTheTitleHas)
+TEST_F(MenuPages, MainPageOffersSoloOnlyWithACampaign)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     Game->Game.Title = title.Get();
@@ -440,7 +440,7 @@ TEST_F(MenuPages, LeadToTheServersOfFriends)
     EXPECT_EQ(Game->ServerRequest.Server, "home");
 }
 
-TEST_F(MenuPages, ATitleMayBeLoaded)
+TEST_F(MenuPages, TitleDialogHasEitherALoadOrAnOkButton)
 {
     Menus->Dialogs = NewMenu("FrameDialogDrovaTitle: Button ButtonLoad, Button ButtonOk, Button ButtonCancel");
     const auto isShown = [&](const char* button) { return Find(Menus->Dialogs, button)->GetIsVisible(); };
@@ -455,7 +455,7 @@ TEST_F(MenuPages, ATitleMayBeLoaded)
     EXPECT_FALSE(isShown("ButtonLoad") || isShown("ButtonCancel"));
 }
 
-TEST(MenuLinks, SayWhereTheyLead)
+TEST(MenuLinks, FormatLinkTextMarksWebAndGameLinks)
 {
     const std::pair<const char16_t*, const char16_t*> cases[] = {
         { u"home", u"" },
@@ -466,7 +466,7 @@ TEST(MenuLinks, SayWhereTheyLead)
     for (const auto& [address, text] : cases) EXPECT_EQ(FormatLinkText(address), text);
 }
 
-TEST_F(MenuPages, SomeComeFromTheNet)
+TEST_F(MenuPages, NetPagesShowDocumentsAndRunCommands)
 {
     auto& pages = Menus->Part<CDrovalinkPages>();
     for (const char* command : { "quit", "back", "0" })
@@ -498,7 +498,7 @@ TEST_F(MenuPages, SomeComeFromTheNet)
     Menus->CleanAllPages();
 }
 
-TEST_F(MenuPages, OpenTheFileThatTheProgramWasGiven)
+TEST_F(MenuPages, CopyFilesFromElsewhereIntoTheCache)
 {
     for (const char* const content : { "first", "second" }) {
         Disk.Write(std::string(content) + "/Mine.Map.Kvz", content);

@@ -25,7 +25,7 @@ const std::string kFileEnd = "01 DE CA FA", kNoNod = "FF FF FF FF ", kNumberOne 
 
 } // namespace
 
-TEST(CoverFlow, KeepsAllArrangements)
+TEST(CoverFlow, SavesTheLayoutsOfAllArrangements)
 {
     const CMwNodRef<CGameCoverFlowDesc> desc = new CGameCoverFlowDesc;
     EXPECT_EQ(Save(*desc).size(), 788u);
@@ -42,7 +42,7 @@ TEST(CoverFlow, KeepsAllArrangements)
     EXPECT_EQ(Member<float>(*read, "FreeSpeedFocus"), 5);
 }
 
-TEST(CoverFlow, OldMoods)
+TEST(CoverFlow, ReadsMoodsOfOlderFiles)
 {
     const u32 realCounts[] = { 1, 21, 23, 29 };
     for (u32 version = 0; version <= 4; ++version) {
@@ -63,7 +63,7 @@ TEST(CoverFlow, OldMoods)
     }
 }
 
-TEST(CoverFlow, OldLayouts)
+TEST(CoverFlow, ReadsLayoutsOfOlderFiles)
 {
     const CMwNodRef<CGameCoverFlowDesc> desc = new CGameCoverFlowDesc;
     const auto layouts = [](const std::string& version, std::initializer_list<const char*> indices) {

@@ -47,7 +47,7 @@ struct CtnMenus : ControlScene {
 } // namespace
 
 // The code that shows a dialog reads the answer to this dialog, whatever happens to others.
-TEST_F(CtnMenus, EachShowingHasItsOwnAnswer)
+TEST_F(CtnMenus, EachShownDialogHasItsOwnAnswer)
 {
     CGameMenuFrame* const vote = Menus->FindDialog("FrameVote");
     const auto first = Menus->ShowDialog(vote, { .AnswerIfNone = 5 });
@@ -105,7 +105,7 @@ TEST_F(CtnMenus, ADialogEndsWithTheRoutineThatWaitsForIt)
     EXPECT_TRUE(Menus->IsDialogFrameShown("FrameMore"));
 }
 
-TEST_F(CtnMenus, ControlsReachThePartsByName)
+TEST_F(CtnMenus, ControlsCallActionsOfPartsByName)
 {
     CControlBase* const button = FindControlByName(Menus->FindPage("FrameMain"), "CardBack");
     ASSERT_TRUE(BindControlMember(button, Menus.Get(), "TestVote_OnYes"));
@@ -118,7 +118,7 @@ TEST_F(CtnMenus, ControlsReachThePartsByName)
     EXPECT_FALSE(Menus->RunAction("TestVote_NotBuiltYet"));
 }
 
-TEST_F(CtnMenus, CardsAreClickedAsAWhole)
+TEST_F(CtnMenus, ClickOnACardRunsItsBoundAction)
 {
     CGameMenuFrame* const frame = Menus->FindPage("FrameMain");
     const auto card = Add<CGameControlCardGeneric>(*frame, "CardVote");
@@ -137,7 +137,7 @@ TEST_F(CtnMenus, CardsAreClickedAsAWhole)
     EXPECT_EQ(click("TestVote_NotBuiltYet"), 0u);
 }
 
-TEST_F(CtnMenus, PagesHaveATitle)
+TEST_F(CtnMenus, CardHeaderShowsTheNameAndIconOfAPage)
 {
     CGameMenuFrame* const frame = Menus->FindPage("FrameMain");
     const auto header = Add<CGameControlCardGeneric>(*frame, "CardHeader");

@@ -76,7 +76,7 @@ private:
 
 } // namespace
 
-TEST_F(GameDialogs, AnswerBeforeTheyCallTheirOwner)
+TEST_F(GameDialogs, SetTheAnswerBeforeTheCallback)
 {
     const CMwNodRef<COwner> owner = new COwner(*this);
     const CMwNodCall<> yes(*owner, &COwner::OnYes), no(*owner, &COwner::OnNo), more(*owner, &COwner::OnShowMore);
@@ -106,7 +106,7 @@ TEST_F(GameDialogs, AnswerBeforeTheyCallTheirOwner)
     }
 }
 
-TEST_F(GameDialogs, CallOnceForTwoPresses)
+TEST_F(GameDialogs, CallBackOnceIfOkIsPressedTwice)
 {
     const CMwNodRef<COwner> owner = new COwner(*this);
     const auto answer = Dialogs->DoMessage(u"Done", u"Ok", { *owner, &COwner::OnYes });
@@ -117,7 +117,7 @@ TEST_F(GameDialogs, CallOnceForTwoPresses)
 }
 
 // Each dialog has an answer of its own, even after another one has taken its place.
-TEST_F(GameDialogs, ReplaceOneAnother)
+TEST_F(GameDialogs, KeepTheirAnswerWhenAnotherDialogReplacesThem)
 {
     const CMwNodRef<COwner> owner = new COwner(*this);
     const auto message = Dialogs->DoMessage(u"Done", u"Ok", { *owner, &COwner::OnYes });
@@ -132,14 +132,14 @@ TEST_F(GameDialogs, ReplaceOneAnother)
     EXPECT_EQ(owner->Log, "");
 }
 
-TEST_F(GameDialogs, AreAnsweredWhenTheirMenuGoes)
+TEST_F(GameDialogs, AnswerNoWhenTheirMenuIsHidden)
 {
     const auto answer = Dialogs->DoAskYesNo({ .Message = u"Sure?" });
     Context.HideMenu(*Dialogs->Dialogs, 1);
     EXPECT_EQ(*answer, No);
 }
 
-TEST_F(GameDialogs, AnswerAtOnceWhereNobodySeesThem)
+TEST_F(GameDialogs, AnswerAtOnceIfTheyCannotBeShown)
 {
     const CMwNodRef<CGameMenu> menu = Dialogs->Dialogs;
     const struct {
@@ -169,7 +169,7 @@ TEST_F(GameDialogs, AnswerAtOnceWhereNobodySeesThem)
 
 // The question opens with the focus on "No", because the player may just be pressing Return for the chat, and must not
 // agree by accident. On a dedicated server nobody can answer, so the answer is "No".
-TEST_F(GameDialogs, TakeNoPressedKeyForConsent)
+TEST_F(GameDialogs, ConsentQuestionOpensWithTheFocusOnNo)
 {
     CMwRoutineOf<bool> asking = AskConsent(Dialogs, { .Message = u"Pay 1 000 Quenzars?" });
     ASSERT_TRUE(asking.Resume());
@@ -254,7 +254,7 @@ TEST_F(GameDialogs, FitEachMessage)
 }
 
 // A message that asks the player to wait comes back when the dialog over it has closed, until the wait ends.
-TEST_F(GameDialogs, WaitsComeBack)
+TEST_F(GameDialogs, WaitMessagesReturnAfterOtherDialogsClose)
 {
     const auto text = [&] {
         return Shown() ? FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label : CFastStringInt();
@@ -303,7 +303,7 @@ TEST_F(GameDialogs, WaitsComeBack)
     EXPECT_FALSE(Shown()) << "nobody waits any more";
 }
 
-TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
+TEST_F(GameDialogs, SaveDialogMergesUserAndGameFolders)
 {
     constexpr s32 kScripts = 22;
     const CInstallation installation;
@@ -352,7 +352,7 @@ TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
 }
 
 // The dialog for opening files shows no empty folders. A new file can be saved in any folder.
-TEST_F(GameDialogs, OpenNoEmptyFolders)
+TEST_F(GameDialogs, OpenDialogHidesEmptyFolders)
 {
     constexpr s32 kScripts = 22;
     const CInstallation installation;
@@ -398,7 +398,7 @@ TEST_F(GameDialogs, BeginEachFolderWithItsFirstPage)
     }
 }
 
-TEST_F(GameDialogs, OpenWhatIsThere)
+TEST_F(GameDialogs, OnlyTheSaveDialogLetsUsersTypeAName)
 {
     const auto open = &CGameDialogs::DoDialogOpen, choose = &CGameDialogs::DoDialogChooseFolder,
                save = &CGameDialogs::DoDialogSave;
@@ -419,7 +419,7 @@ TEST_F(GameDialogs, OpenWhatIsThere)
     }
 }
 
-TEST_F(GameDialogs, LetTheUserChoose)
+TEST_F(GameDialogs, PopUpReturnsTheChosenItem)
 {
     CGameMenuFrame* const frame = Dialogs->Dialogs->FindFrame(CMwId("FrameDialogPopUp"));
     const CMwNodRef<CControlStyle> style = new CControlStyle;
@@ -479,7 +479,7 @@ TEST_F(GameDialogs, LetTheUserChoose)
     EXPECT_EQ(answers, "10:110 -1:0 -1");
 }
 
-TEST_F(GameDialogs, TasksGetTheirOwnAnswer)
+TEST_F(GameDialogs, RoutinesGetTheAnswerToTheirOwnQuestion)
 {
     CMwRoutineOf<bool> asked[] = { AskYesNo(Dialogs, { u"One" }), AskYesNo(Dialogs, { u"Two" }) };
     std::string log;
@@ -495,7 +495,7 @@ TEST_F(GameDialogs, TasksGetTheirOwnAnswer)
     EXPECT_EQ(log, "1-2+");
 }
 
-TEST_F(GameDialogs, TasksThatEndTakeTheirDialogDown)
+TEST_F(GameDialogs, RoutineThatEndsClosesItsOwnDialog)
 {
     CMwRoutine task = ShowMessage(Dialogs, u"Working");
     task.Resume();

@@ -8,7 +8,7 @@
 
 #include <zlib.h>
 
-TEST(Drovalink3d, NewOnesHaveTheirDefaults)
+TEST(Drovalink3d, NewMoodsAndStylesHaveTheirDefaults)
 {
     const CMwNodRef<CGameDrovalink3dMood> mood = new CGameDrovalink3dMood;
     const std::vector<u8> bytes = Save(*mood);
@@ -18,7 +18,7 @@ TEST(Drovalink3d, NewOnesHaveTheirDefaults)
     EXPECT_EQ(ToHex(Save(*style)), ToHex(Hex("00 10 18 03  00 00 00 00  FF FF FF FF  01 DE CA FA")));
 }
 
-TEST(Drovalink3d, CloudsMayBeBrighterThanAPicture)
+TEST(Drovalink3d, CloudColorsSplitIntoScaleAndSrgb)
 {
     const CMwNodRef<CGameDrovalink3dMood> mood = new CGameDrovalink3dMood;
     mood->CloudsRgbMin = { 3, 1.5f, 0 };
@@ -31,7 +31,7 @@ TEST(Drovalink3d, CloudsMayBeBrighterThanAPicture)
     EXPECT_EQ(Member<float>(*mood, "CloudsRgbMaxScale"), 1);
 }
 
-TEST(Drovalink3d, StylesComeWithTheSkyBesideThem)
+TEST(Drovalink3d, StyleFilesUseTheSkyImageBesideThem)
 {
     CInstallation files;
     files.Disk.Write("app/GameData/MenuSkyGradientV.tga");
@@ -53,7 +53,7 @@ TEST(Drovalink3d, StylesComeWithTheSkyBesideThem)
     EXPECT_EQ(other.Mood, style->Mood);
 }
 
-TEST(Drovalink3d, FilesKeepWhatTheyAreGiven)
+TEST(Drovalink3d, XmlFilesKeepWorldsStylesAndMoods)
 {
     CInstallation files;
     const CMwNodRef<CGameDudavuvud3uVozuv> world = new CGameDudavuvud3uVozuv;
@@ -88,7 +88,7 @@ TEST(Drovalink3d, FilesKeepWhatTheyAreGiven)
     EXPECT_TRUE(log.Text.starts_with("B.Drovalink3dStyle.xml : XML parsing error")) << log.Text;
 }
 
-TEST(Drovalink3d, CornersAreOrdered)
+TEST(Drovalink3d, FramesOrderTheirCornersWhenRead)
 {
     CXmlTree document;
     ASSERT_TRUE(document.LoadFromMemory(

@@ -80,7 +80,7 @@ TEST_F(MenuEffects, ColourLettersByTheirPlace)
 }
 
 // The beams move from the right end of the text to its left end and back.
-TEST_F(MenuEffects, MoveTheBeams)
+TEST_F(MenuEffects, BeamsMoveAcrossTheTextAndBack)
 {
     Effect.IsBeamMoving = true;
     Effect.Period = 1;
@@ -106,7 +106,7 @@ TEST_F(MenuEffects, LeaveLettersAloneWithoutBeams)
     }
 }
 
-TEST_F(MenuEffects, TakeTextsAlone)
+TEST_F(MenuEffects, AcceptOnlyControlsWithText)
 {
     const auto button = CreateControl<CControlButton>();
     const auto quad = CreateControl<CControlQuad>();

@@ -63,7 +63,7 @@ CGameFid::List NewFiles(u32 count)
 
 } // namespace
 
-TEST_F(ListRows, CallTheirScreenWhileItIsThere)
+TEST_F(ListRows, ClicksCallTheScreenWhileItExists)
 {
     AddModel({ "EntryFileName", "ButtonSelection" });
     const CGameFid::List files = NewFiles(5);
@@ -77,7 +77,7 @@ TEST_F(ListRows, CallTheirScreenWhileItIsThere)
     Click(2);
 }
 
-TEST_F(ListRows, DoWithoutWhatTheirModelLacks)
+TEST_F(ListRows, WorkWithoutControlsThatTheirModelLacks)
 {
     const CGameFid::List files = NewFiles(5);
     FillFileRows(*List, files, {});
@@ -88,7 +88,7 @@ TEST_F(ListRows, DoWithoutWhatTheirModelLacks)
     Click(4);
 }
 
-TEST_F(ListRows, MayBeFilledAnewByTheirOwnClick)
+TEST_F(ListRows, CanBeRefilledByAClickOnARow)
 {
     AddModel({ "ButtonSelection" });
     Screen->List = List.Get();
@@ -97,7 +97,7 @@ TEST_F(ListRows, MayBeFilledAnewByTheirOwnClick)
     EXPECT_EQ(Screen->Clicks, "select 0\n");
 }
 
-TEST_F(ListRows, OfListItemsAreSelectedAsTheseSay)
+TEST_F(ListRows, SelectTheRowsOfSelectedListItems)
 {
     AddModel({ "EntryFileName", "ButtonSelection" });
     CControlListItems items;
@@ -108,7 +108,7 @@ TEST_F(ListRows, OfListItemsAreSelectedAsTheseSay)
     EXPECT_EQ(List->GetCurrentPage(), 1u);
 }
 
-TEST_F(ListRows, MarkWhatIsGlobal)
+TEST_F(ListRows, MarkTheGlobalObject)
 {
     AddModel({ "EntryName", "QuadIsGlobal", "ButtonSelection" });
     const CGameFid::List objects = NewFiles(3);
@@ -124,7 +124,7 @@ TEST_F(ListRows, MarkWhatIsGlobal)
     EXPECT_EQ(Screen->Clicks, "remove 0\n");
 }
 
-TEST_F(ListRows, TellWhatMattersMostAboutABlock)
+TEST_F(ListRows, ShowTheMainPropertyOfABlock)
 {
     using SBlock = SArticleRow::SBlockModel;
     using enum SArticleRow::EShape;
@@ -175,7 +175,7 @@ TEST_F(ListRows, NameFilesWithoutTheirEndings)
     EXPECT_EQ(Screen->Clicks, "remove 0\n");
 }
 
-TEST_F(ListRows, RankPlayers)
+TEST_F(ListRows, RankingRowsShowRankNameScoreAndMedal)
 {
     AddModel({ "EntryPlayerName", "LabelRank", "LabelPlayerName", "LabelScore", "QuadMedal", "QuadSelected",
                "ButtonFocus" });

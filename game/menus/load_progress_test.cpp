@@ -68,7 +68,7 @@ TEST_F(LoadProgress, FollowsTheBytesRead)
     }
 }
 
-TEST_F(LoadProgress, DrawsItselfAloneAndNotTooOften)
+TEST_F(LoadProgress, DrawsOnlyItselfTwentyTimesASecond)
 {
     Screen.StartLoading();
     Screen.Tick(500);
@@ -96,7 +96,7 @@ TEST_F(LoadProgress, AsksForAKeyInTheEnd)
     EXPECT_EQ(changes, 10u);
 }
 
-TEST_F(LoadProgress, RunsWhileFilesAreRead)
+TEST_F(LoadProgress, ReadingFilesMovesAndDrawsTheBar)
 {
     const CTemporaryFolder folder;
     folder.Write("map", std::string(10'000'000, 'x'));

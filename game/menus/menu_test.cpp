@@ -71,7 +71,7 @@ TEST_F(Menus, SaveWhatTheyLoad)
 // A reference to a new object, as it stands in a file. The file holds no chunks of the object.
 #define NEW_NOD(number, classId) number, classId, 0xFACADE01
 
-TEST_F(Menus, TakeWhatOlderFilesHold)
+TEST_F(Menus, ReadTheChunksOfOlderFiles)
 {
     constexpr u32 kFrame = ClassIdOf<CGameMenuFrame>, kScript = ClassIdOf<CMwCmdBlockMain>;
     const struct {
@@ -122,7 +122,7 @@ TEST_F(Menus, TakeWhatOlderFilesHold)
 }
 
 // A frame may be a copy of a model. The file then holds the model and the state of the copy.
-TEST_F(Menus, ComeBackFromTheirFile)
+TEST_F(Menus, FramesAndTheirCopiesSurviveSaving)
 {
     const CMwNodRef<CGameMenu> menu = NewMenu("A: Label LabelMessage\n B: Button ButtonOk");
     const CMwNodRef<CSceneMobil> copy = FrameOf(*menu, "B").Duplicate();
@@ -141,7 +141,7 @@ TEST_F(Menus, ComeBackFromTheirFile)
     EXPECT_TRUE(loaded->GetFrames()[2]->IsInScene);
 }
 
-TEST_F(Menus, LeadBackByAButtonThatIsSeen)
+TEST_F(Menus, BackPressesOnlyAVisibleBackButton)
 {
     const CMwNodRef<CGameMenu> menu = NewMenu("A: Button CardBack");
     CGameMenuFrame& frame = FrameOf(*menu, "A");
@@ -202,7 +202,7 @@ TEST_F(Menus, ShowTheirBackground)
 }
 
 // The links in the texts of a menu's frame can be clicked each time that the frame is shown.
-TEST_F(Menus, HaveLinksInTheirTexts)
+TEST_F(Menus, LinksCanBeClickedEachTimeAFrameIsShown)
 {
     const CMwNodRef<CGameMenu> menu = NewMenu("A: Label Text, UrlLinks Links\n B:");
     auto* const text = FindNamed<CControlLabel>(&FrameOf(*menu, "A"), "Text");
@@ -289,7 +289,7 @@ TEST_F(Menus, TheBackButtonMayBeACard)
     EXPECT_FALSE(frame.IsActionHandledByRoot(*far));
 }
 
-TEST_F(Menus, MayChangeWhileAFrameHides)
+TEST_F(Menus, SurviveChangesWhileAFrameHides)
 {
     using FChange = void (*)(void* menu, u32);
     const FChange changes[] = {
@@ -326,7 +326,7 @@ TEST_F(Menus, MayChangeWhileAFrameHides)
 }
 
 // At any time, the overlay holds the frame that is shown and the frames that are still being hidden.
-TEST_F(Menus, HoldWhatIsSeen)
+TEST_F(Menus, OverlayHoldsOnlyShownAndHidingFrames)
 {
     struct CWait : CControlEffect {
         explicit CWait(float length) : Length(length) {}

@@ -25,7 +25,7 @@ TEST(PainterSetting, StoresItsRanges)
     EXPECT_EQ(setting->CameraBottomIn_m1p1, 0.25f);
 }
 
-TEST(PainterSetting, KeepsTheSmallestBelowTheLargest)
+TEST(PainterSetting, KeepsTheMinimumScaleBelowTheMaximum)
 {
     const CMwNodRef<CGameCtnPainterSetting> setting = new CGameCtnPainterSetting;
     SMwMemberPath path;
@@ -45,7 +45,7 @@ TEST(PainterSetting, KeepsTheSmallestBelowTheLargest)
     }
 }
 
-TEST(PainterSetting, ListsScenesOfTheDiskOnce)
+TEST(PainterSetting, ListsEachSceneFileOnce)
 {
     const CInstallation files;
     const CMwNodRef<CMwNod> garage = new CMwRefBuffer;

@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(SafeFrame, ShowsWhatAnotherPictureWouldHold)
+TEST(SafeFrame, FitsTheTargetPictureIntoTheWindow)
 {
     const struct {
         SHmsNat2 Screen, Target;

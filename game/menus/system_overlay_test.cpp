@@ -120,7 +120,7 @@ TEST_F(SystemOverlay, BarsStayForAWhile)
         }
 }
 
-TEST_F(SystemOverlay, OthersMayKeepTheBars)
+TEST_F(SystemOverlay, ToolBarStaysOpenWhileAnyCallerForcesIt)
 {
     Bars->SetToolBarForced(true, 2);
     Bars->SetToolBarForced(true, 4);
@@ -138,7 +138,7 @@ TEST_F(SystemOverlay, OthersMayKeepTheBars)
 
 // After an arrow key, Return is for the items of the page below the bar, and no longer for the bar. The start page
 // needs this, because the bar stays shown there.
-TEST_F(SystemOverlay, WhoeverChoosesBelowTheBarsPressesThere)
+TEST_F(SystemOverlay, ReturnKeyGoesToThePageAfterAnArrowKey)
 {
     At(10000, { 0, 0.995f });
     FocusControl(*FindControlByName(Root.Get(), "ButtonEditPlugins"));

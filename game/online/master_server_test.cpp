@@ -134,7 +134,7 @@ TEST_F(GameMasterServer, ChecksLogins)
     EXPECT_FALSE(Client->CheckLogin(""));
 }
 
-TEST_F(GameMasterServer, ASessionFromItsStartToItsEnd)
+TEST_F(GameMasterServer, RequestsCarryTheSessionUntilDisconnect)
 {
     EXPECT_EQ(Ask(Client->GetLeagues()).Error, kNetNotConnected) << "nobody has told what there is";
     LogIn();
@@ -155,7 +155,7 @@ TEST_F(GameMasterServer, ASessionFromItsStartToItsEnd)
     EXPECT_EQ(Ask(CMwNodRef<CGameMasterServerRequest>(new CGameMasterServerRequest("Any"))).Error, kNetNotConnected);
 }
 
-TEST_F(GameMasterServer, AsksTheServersThatItKnows)
+TEST_F(GameMasterServer, IsEnabledOnlyIfAServerAnswers)
 {
     Client->Servers.clear();
     EXPECT_EQ(Enable(), u"");
@@ -178,7 +178,7 @@ TEST_F(GameMasterServer, AsksTheServersThatItKnows)
     EXPECT_FALSE(Client->IsEnabled);
 }
 
-TEST_F(GameMasterServer, ProvesWhoThePlayerIs)
+TEST_F(GameMasterServer, SignsTheLoginWithThePlayersKey)
 {
     CRsaKey key;
     ASSERT_TRUE(key.Generate(2048));
@@ -199,7 +199,7 @@ TEST_F(GameMasterServer, ProvesWhoThePlayerIs)
     EXPECT_EQ(folder.Read("login"), "bob");
 }
 
-TEST_F(GameMasterServer, SecretsStayAmongFriends)
+TEST_F(GameMasterServer, KeepsPasswordAndSessionFromOtherServers)
 {
     Enable();
     auto& route = Client->AddRoute("Connect");
@@ -217,7 +217,7 @@ TEST_F(GameMasterServer, SecretsStayAmongFriends)
 
 // The connection is enciphered on any port. The address 0.0.0.0 leads to this machine, but the program does not
 // recognise that.
-TEST_F(GameMasterServer, ConnectsEnciphered)
+TEST_F(GameMasterServer, SendsConnectRequestsThroughTls)
 {
     CHostSocket listener, caller;
     SSockAddr address = { 0x7F000001 }, peer;
@@ -241,7 +241,7 @@ TEST_F(GameMasterServer, ConnectsEnciphered)
     request->Cancel();
 }
 
-TEST_F(GameMasterServer, NamedValues)
+TEST_F(GameMasterServer, AppliesNamedValuesOfServerAnswers)
 {
     Server.Answers["GetConnectionAndGameParams"] =
         "<c><nv><i><n>Buddies</n><v>1</v></i><i><n>Groups</n><v>2</v><t>http://a/b</t></i>"
@@ -270,7 +270,7 @@ TEST_F(GameMasterServer, NamedValues)
     EXPECT_EQ(CNetHttpClient::s_Timeout, 30000u);
 }
 
-TEST_F(GameMasterServer, BelievesWhatTheServerSigned)
+TEST_F(GameMasterServer, ChecksSkinSignaturesAndBans)
 {
     CRsaKey key, tooSmall;
     ASSERT_TRUE(key.Generate(1024));
@@ -339,7 +339,7 @@ TEST_F(GameMasterServer, BelievesWhatTheServerSigned)
     EXPECT_FALSE(SGameSkinRef::s_RecoverSignedChecksum);
 }
 
-TEST_F(GameMasterServer, UploadsWhatHasChanged)
+TEST_F(GameMasterServer, UploadsOnlyChangedProfileChunks)
 {
     LogIn();
     Server.TakeRequests();
@@ -391,7 +391,7 @@ TEST_F(GameMasterServer, UploadsWhatHasChanged)
     EXPECT_EQ(next.Removed.size(), 1u) << "it went later";
 }
 
-TEST_F(GameMasterServer, ZonesAndFriends)
+TEST_F(GameMasterServer, UpdatesZonesAndFriendsFromAnswers)
 {
     LogIn();
     Server.Answers["GetLeagues"] = "<c><z><i><n>World</n></i><i><p>World</p><n>Europe</n></i></z></c>";
@@ -429,7 +429,7 @@ TEST_F(GameMasterServer, ZonesAndFriends)
     EXPECT_NE(Server.TakeRequests().back().Body.find("<d>20121227100509</d>"), std::string::npos);
 }
 
-TEST_F(GameMasterServer, ListsComeByPages)
+TEST_F(GameMasterServer, RequestsListsPageByPage)
 {
     LogIn();
     Server.TakeRequests();
@@ -482,7 +482,7 @@ TEST_F(GameMasterServer, ListsComeByPages)
     EXPECT_FALSE(first.Request(0));
 }
 
-TEST_F(GameMasterServer, TakesNoFilesThatReachTooFar)
+TEST_F(GameMasterServer, RefusesFilesWithUnsafePathsOrAddresses)
 {
     const std::string checksum = "<h>" + std::string(64, 'A') + "</h>";
     const auto file = [&](const char* path, const char* url, const std::string& sum) {
@@ -509,7 +509,7 @@ TEST_F(GameMasterServer, TakesNoFilesThatReachTooFar)
     EXPECT_TRUE(infos->Answer[1].IsDeleted);
 }
 
-TEST_F(GameMasterServer, TellsWhatSomethingCosts)
+TEST_F(GameMasterServer, TellsTheCostOfARequestBeforehand)
 {
     LogIn();
     Server.Answers["CreateGroup"] = "<c><a>0</a><c>5</c><b>3</b><t>Club</t><d><i><t>Fee</t><q>5</q></i></d></c>";
@@ -528,7 +528,7 @@ TEST_F(GameMasterServer, TellsWhatSomethingCosts)
     EXPECT_NE(Server.TakeRequests().back().Body.find("<check>0</check>"), std::string::npos);
 }
 
-TEST_F(GameMasterServer, EachRequestEndsOnce)
+TEST_F(GameMasterServer, FailedRequestEndsOnceWithItsError)
 {
     struct SWaiting : CMwNod {
         void OnEnded(CGameMasterServerRequest&) { ++Calls; }
@@ -563,7 +563,7 @@ TEST_F(GameMasterServer, EachRequestEndsOnce)
     }
 }
 
-TEST_F(GameMasterServer, MayBeLeftAtAnyMoment)
+TEST_F(GameMasterServer, RoutineAndClientCanEndDuringAnyRequest)
 {
     const auto goOnline = [](CGameMasterServer& client) -> CMwRoutine {
         co_await client.GetMSConnectionAndGameParams(1, 1);
@@ -594,7 +594,7 @@ TEST_F(GameMasterServer, MayBeLeftAtAnyMoment)
     }
 }
 
-TEST_F(GameMasterServer, BringsMailAndMoney)
+TEST_F(GameMasterServer, TakesMailAndMoneyOnlyFromTrustedAnswers)
 {
     LogIn();
     Server.Answers["GetBuddies"] = "<c><mail><i><f>ann</f><s>Hi</s><t>Well driven</t><d>20121227100509</d><q>3</q></i>"
@@ -618,7 +618,7 @@ TEST_F(GameMasterServer, BringsMailAndMoney)
     EXPECT_FALSE(Client->Quenzars) << "the next player has another one";
 }
 
-TEST_F(GameMasterServer, GoesWhereTheQueueLeads)
+TEST_F(GameMasterServer, UsesTheServerFromTheWaitingParams)
 {
     Enable();
     const u32 port = Client->ServerSecurePort;
@@ -636,7 +636,7 @@ TEST_F(GameMasterServer, GoesWhereTheQueueLeads)
     EXPECT_EQ(Client->ServerSecurePort, port);
 }
 
-TEST_F(GameMasterServer, TellsWhatIsPlayed)
+TEST_F(GameMasterServer, LiveUpdateSendsLoginsAndGetsRanks)
 {
     struct SSession : CGameMasterServerSession {
         std::vector<CFastString> GetPlayerLogins() const override { return { "ann", "joe" }; }
@@ -669,7 +669,7 @@ TEST_F(GameMasterServer, TellsWhatIsPlayed)
 }
 
 // A program that runs for weeks gets new keys before the old ones end.
-TEST_F(GameMasterServer, KeepsItsKeysFresh)
+TEST_F(GameMasterServer, RenewsItsKeysBeforeTheyExpire)
 {
     CRsaKey key;
     ASSERT_TRUE(key.Generate(1024));

@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(OnlineEvent, TakesWholeDatesOnly)
+TEST(OnlineEvent, AcceptsOnlyCompleteStartDates)
 {
     CGameNetOnlineEvent event;
     EXPECT_TRUE(event.SetStartDate("20121227093000"));
@@ -15,7 +15,7 @@ TEST(OnlineEvent, TakesWholeDatesOnly)
     EXPECT_EQ(Member<CFastString>(event, "StartDate"), "27/12/2012 09:30");
 }
 
-TEST(LadderRankings, TellWhatTheirKindKnows)
+TEST(LadderRankings, ReadTheFieldsOfTheirKind)
 {
     CXmlTree xml;
     ASSERT_TRUE(xml.LoadFromMemory("<i><n>Bob</n><x>12345</x><y>Gold</y><l>3</l><u>map</u><m>4</m></i>"));
@@ -44,7 +44,7 @@ TEST(LadderRankings, TellWhatTheirKindKnows)
     EXPECT_EQ(skill.ScoreStr, "7 points");
 }
 
-TEST(DrovaNetResource, AFailedReloadBringsTheFormerDocumentBack)
+TEST(DrovaNetResource, SnapshotRestoresTheFormerDocument)
 {
     EXPECT_EQ(DrovaNetResourceKindFromName("DrovaNet"), EDrovaNetKind::Page);
     EXPECT_EQ(DrovaNetResourceKindFromName("page"), EDrovaNetKind::Unknown);

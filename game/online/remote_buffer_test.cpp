@@ -10,7 +10,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(OnlineMessage, KeepsItsBytes)
+TEST(OnlineMessage, KeepsItsFileFormat)
 {
     const std::string nothing = "00 80 02 03" + std::string(32 * 2, '0') + "01 DE CA FA";
     CGameNetOnlineMessage message;
@@ -27,7 +27,7 @@ TEST(OnlineMessage, KeepsItsBytes)
     EXPECT_EQ(message.Date.Year, 2012u);
 }
 
-TEST(OnlineMessage, StaysInAnInbox)
+TEST(OnlineMessage, IsSavedInTheInboxOfTheProfile)
 {
     const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
     const CMwNodRef<CGameNetOnlineMessage> message(new CGameNetOnlineMessage);
@@ -47,7 +47,7 @@ static std::string ToText(const CGameMasterServerRequestParams& params)
     return text;
 }
 
-TEST(SearchRequests, SayWhatTheyLookFor)
+TEST(SearchRequests, SendTheirFiltersAsParameters)
 {
     CGameMasterServerRequestParams params;
     CGameNetSearchRequest_Servers().FillParams(params);
@@ -169,7 +169,7 @@ TEST_F(RemoteBuffers, TwoScreensShareAPage)
     EXPECT_EQ(Items, CGameRemoteBuffer::FItems(items.begin() + 15, items.end()));
 }
 
-TEST_F(RemoteBuffers, AFailedPageIsAskedForAtOnce)
+TEST_F(RemoteBuffers, FailedPageIsRequestedAgainAtOnce)
 {
     CGameRemoteBuffer& buffer = *Pool.GetBuffer(Params);
     SScreen first, second;
@@ -207,7 +207,7 @@ TEST_F(RemoteBuffers, OldPagesStayReadable)
     EXPECT_EQ(Source.Asked.size(), 2u);
 }
 
-TEST_F(RemoteBuffers, MayGoWhileTheyTell)
+TEST_F(RemoteBuffers, CanBeDeletedDuringTheirCallbacks)
 {
     {
         SScreen gone; // this screen is destroyed before the page comes that it has requested
@@ -231,7 +231,7 @@ TEST_F(RemoteBuffers, MayGoWhileTheyTell)
     EXPECT_EQ(reader.ErrorText, u"Too late");
 }
 
-TEST_F(RemoteBuffers, KindsKnowTheirLists)
+TEST_F(RemoteBuffers, EachKindHasItsPageSizeAndCacheDuration)
 {
     CGameRemoteBufferDataInfoFinds finds;
     CGameRemoteBufferDataInfoRankings rankings;

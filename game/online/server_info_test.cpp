@@ -64,7 +64,7 @@ CFastString Value(const CFastString& xml, const char* name)
 
 } // namespace
 
-TEST(ServerInfo, TellsWhomItIsFor)
+TEST(ServerInfo, HostNameTellsWhetherAPasswordIsNeeded)
 {
     const struct {
         const char* HostName;
@@ -89,7 +89,7 @@ TEST(ServerInfo, TellsWhomItIsFor)
     EXPECT_EQ(*server.GetServerHostName(), "#SRV#f");
 }
 
-TEST(ServerInfo, CountsItsDistanceInStars)
+TEST(ServerInfo, RatesThePingWithUpToFourStars)
 {
     CGameCtnNetServerInfo server;
     const std::pair<u32, u32> cases[] = { { 0, 4 },    { 199, 4 },  { 200, 3 },  { 700, 2 },
@@ -101,7 +101,7 @@ TEST(ServerInfo, CountsItsDistanceInStars)
     EXPECT_EQ(Member<u32>(server, "Ping"), 999u);
 }
 
-TEST(ServerInfo, ReachesItsPlayers)
+TEST(ServerInfo, ArchiveStateSendsTheFieldsOfEachUpdateLevel)
 {
     CGameCtnNetServerInfo server, player;
     server.SetServerName(u"One\nof " + std::u16string(80, u'a'));
@@ -130,7 +130,7 @@ TEST(ServerInfo, ReachesItsPlayers)
 }
 
 // Players with older versions of the game read these bytes, too.
-TEST(ServerInfo, KeepsItsForm)
+TEST(ServerInfo, StateKeepsItsByteFormat)
 {
     CGameCtnNetServerInfo server;
     CClassicBufferMemory buffer;
@@ -145,7 +145,7 @@ TEST(ServerInfo, KeepsItsForm)
         01 00 00 00  00)"))); // the size of what newer games add; DisableHorns is false
 }
 
-TEST(ServerInfo, AnswersWhoeverAsks)
+TEST(ServerInfo, ArchiveSendsPlacesMapsAndScriptSettings)
 {
     CGameCtnNetServerInfo server, found;
     CMaps maps;
@@ -173,7 +173,7 @@ TEST(ServerInfo, AnswersWhoeverAsks)
     EXPECT_EQ(found.ScriptSettings[0]->Value, limit->Value);
 }
 
-TEST(ServerInfo, IsListedByTheMasterServer)
+TEST(ServerInfo, WritesItsXmlForTheMasterServer)
 {
     CGameCtnNetServerInfo server;
     CMaps maps;
@@ -226,7 +226,7 @@ TEST(ServerInfo, ReadsWhatTheMasterServerLists)
     EXPECT_EQ(Member<CFastString>(server, "PlayerCountOverMax"), "255/20");
 }
 
-TEST(ServerInfo, SendsAsMuchAsChanged)
+TEST(ServerInfo, ChangesRaiseTheUpdateLevelToSend)
 {
     CGameCtnNetServerInfo server;
     server.LevelToSend = EUpdate::None;

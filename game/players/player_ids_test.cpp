@@ -6,7 +6,7 @@
 
 #include <random>
 
-TEST(PlayerIds, AreOfferedFromTheTop)
+TEST(PlayerIds, AreHandedOutFromTheHighestDown)
 {
     SNetPlayerIdPool ids;
     EXPECT_EQ(ids.TakeId(), 255) << "no range";
@@ -27,7 +27,7 @@ TEST(PlayerIds, AreOfferedFromTheTop)
     EXPECT_EQ(first * 1000 + last, 64250);
 }
 
-TEST(PlayerIds, TakeAnyRange)
+TEST(PlayerIds, StayWithinTheRangeThatWasSet)
 {
     SNetPlayerIdPool ids;
     ids.SetRange(10, 255);

@@ -47,7 +47,7 @@ CGamePlayerInfo::SPlayerSkin MakeSkin(u32 vehicle, const char16_t* name)
 
 } // namespace
 
-TEST(PlayerInfo, TravelsInThreeLevels)
+TEST(PlayerInfo, IsSentInThreeLevelsOfDetail)
 {
     CGamePlayerInfo player;
     EXPECT_EQ(ToHex(Send(player, kPlayerState)), ToHex(Hex(R"(
@@ -119,7 +119,7 @@ TEST(PlayerInfo, SkipsWhatNewerPeersAdd)
 }
 
 // A player cannot burden others with long texts, although the server passes them on to everybody.
-TEST(PlayerInfo, NobodyFillsTheLinesOfOthersWithHisTexts)
+TEST(PlayerInfo, LimitsTheLengthOfReceivedTexts)
 {
     CGamePlayerInfo player, read, other;
     const CServices services(player);
@@ -219,7 +219,7 @@ TEST(PlayerInfo, ForgetsPacksThatNeverCame)
     SGameSkinRef::s_RecoverSignedChecksum = nullptr;
 }
 
-TEST(PlayerInfo, ShowsOnlyWhatItMay)
+TEST(PlayerInfo, ReplacesSkinsThatMayNotBeShown)
 {
     static const SGameSkinRef s_Default = { .Name = u"Default.zip", .Checksum = { 1 } };
     CGamePlayerInfo player;
@@ -284,7 +284,7 @@ TEST(PlayerInfo, MakesLoginsForThoseWithoutAccount)
     EXPECT_NE(login(longName, { 0xFFFFFFFF, 65534 }), login(longName, { 0xFFFFFFFF, 65535 }));
 }
 
-TEST(PlayerInfo, TellsItsRankAsText)
+TEST(PlayerInfo, FormatsLadderValuesAsText)
 {
     CGamePlayerInfo player;
     player.Ladder = { .LadderWins = 12345,
@@ -308,7 +308,7 @@ TEST(PlayerInfo, TellsItsRankAsText)
     EXPECT_EQ(Member<CFastString>(player, "GameStateName"), "Unknown (1 234)");
 }
 
-TEST(PlayerInfo, KeepsAnswersApart)
+TEST(PlayerInfo, LimitsPageAnswersButKeepsLayerAnswers)
 {
     SPlayerPageAnswers answers;
     bool isPage = false;

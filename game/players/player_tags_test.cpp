@@ -43,7 +43,7 @@ constexpr const char* kTags = R"(<tags><login> Alice </login>
 
 } // namespace
 
-TEST(PlayerTags, CountAsFarAsTheyAreSigned)
+TEST(PlayerTags, AreCheckedAgainstTheirSignature)
 {
     CInstallation files;
     files->OnRegistered();
@@ -109,7 +109,7 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
 
 // Screens find the tags by their places. So each tag has an entry of its own in TagSelection, even if several have the
 // same name, and a chosen tag stays chosen when a newer pack moves it.
-TEST(PlayerTags, KeepTheirPlaces)
+TEST(PlayerTags, StayChosenWhenANewerPackMovesThem)
 {
     CInstallation files;
     files->OnRegistered();
@@ -133,7 +133,7 @@ TEST(PlayerTags, KeepTheirPlaces)
     EXPECT_EQ(ann.GetShownTag(0)->Comment, u"gold");
 }
 
-TEST(PlayerTags, ShowWhatTheOtherListShows)
+TEST(PlayerTags, ApplyTagSelectionMatchesTagsByName)
 {
     const SPlayerTagSelection source = { .Entries = { { "a", true }, { "b", true }, { "c", false } },
                                          .Shown = { 2, 1, 0 } };

@@ -14,7 +14,7 @@
 
 #include <limits>
 
-TEST(Avatar, HasAFaceForEachMood)
+TEST(Avatar, MissingExpressionsUseTheNormalImage)
 {
     CInstallation files;
     files->OnRegistered();
@@ -63,7 +63,7 @@ TEST(Avatar, UnderstandsSmileys)
     for (const auto& [text, expression] : cases) EXPECT_EQ(GetExpressionFromText(text), expression);
 }
 
-TEST(TeamProfile, FollowsItsHue)
+TEST(TeamProfile, ColorFollowsThePrimaryHue)
 {
     CGameTeamProfile team;
     team.SetName(u"Blue");
@@ -74,7 +74,7 @@ TEST(TeamProfile, FollowsItsHue)
     EXPECT_EQ(Member<CFastString>(team, "ColorPrimary"), "F00");
 }
 
-TEST(TeamProfile, IsWrittenByPeople)
+TEST(TeamProfile, IsSavedAndLoadedAsXml)
 {
     CInstallation files;
     const CGameEngine engine; // allows text files to hold a CGameTeamProfile

@@ -46,7 +46,7 @@ struct SSeat {
 
 } // namespace
 
-TEST(Player, BelongsToItsUser)
+TEST(Player, IsLinkedOnlyToItsCurrentUser)
 {
     const CMwNodRef<CGamePlayerInfo> first = new CGamePlayerInfo, second = new CGamePlayerInfo;
     const CMwNodRef<CGamePlayer> player = new CRacer;
@@ -66,7 +66,7 @@ TEST(Player, BelongsToItsUser)
     EXPECT_EQ(player->GetPlayerIndex(), 5u) << "nobody left";
 }
 
-TEST(Terminal, KnowsTheCamerasOfItsSet)
+TEST(Terminal, FindsSpectatorAndFreeCameraInItsSet)
 {
     const struct {
         std::initializer_list<CMwId> Ids;

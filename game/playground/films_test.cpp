@@ -228,7 +228,7 @@ TEST_F(Films, LookTheSameWhereverTheyAreShown)
 }
 
 // If a film plays behind the menus, its camera follows the driver in the same way as in the editor.
-TEST_F(Films, FollowWhomTheyShowBehindTheMenus)
+TEST_F(Films, CameraFollowsTheDriverBehindTheMenus)
 {
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
     const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;
@@ -240,7 +240,7 @@ TEST_F(Films, FollowWhomTheyShowBehindTheMenus)
 }
 
 // A film keeps its speed also if frames take long, because its sounds do not wait.
-TEST_F(Films, TakeAsLongWhereFramesTakeLong)
+TEST_F(Films, KeepTheirSpeedAtLowFrameRates)
 {
     const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;
     Add<CGameCtnMediaBlockTime>(*film, 0, 20);

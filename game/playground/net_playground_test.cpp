@@ -52,7 +52,7 @@ TEST_F(NetPlaygrounds, ShowVotes)
 }
 
 // Servers record, too, although nobody plays there at first.
-TEST_F(NetPlaygrounds, RecordWhoComesLater)
+TEST_F(NetPlaygrounds, RecordPlayersWhoJoinLater)
 {
     Player->WishSpectator = true;
     const CTestPlayground& running = Play();
@@ -73,7 +73,7 @@ TEST_F(NetPlaygrounds, RecordWhoComesLater)
 
 // A player who has lost the line may come back before the former connection has ended. The player's record in the
 // session is the same one then, but has another id.
-TEST_F(NetPlaygrounds, RecordWhoComesBackAtOnce)
+TEST_F(NetPlaygrounds, RecordPlayersWhoReconnectAtOnce)
 {
     const CTestPlayground& running = Play();
     const CMwNodRef<CGamePlayerInfo> guest = new CGamePlayerInfo;

@@ -104,7 +104,7 @@ TEST_F(OnlinePlayground, ShowsThePagesOfItsServer)
     EXPECT_EQ(CountPages(), 0u) << "there is no server any more";
 }
 
-TEST_F(OnlinePlayground, ShowsTheSameToItsGuests)
+TEST_F(OnlinePlayground, HostAndGuestSeeThePagesOfTheMode)
 {
     HostGame(Session);
     Other.Enable();
@@ -125,7 +125,7 @@ TEST_F(OnlinePlayground, ShowsTheSameToItsGuests)
     EXPECT_TRUE(layers.empty());
 }
 
-TEST_F(OnlinePlayground, ItsHostSeesWhatHisOwnMachineServes)
+TEST_F(OnlinePlayground, HostCanShowPicturesFromItsOwnMachine)
 {
     const std::pair<CFastString, bool> pictures[] = {
         { "http://127.0.0.1/Logo.jpg", true },
@@ -149,7 +149,7 @@ TEST_F(OnlinePlayground, ItsHostSeesWhatHisOwnMachineServes)
 
 // All pages of a host share one limit for web requests and one for controls, however many pages there are, and however
 // often the host changes them.
-TEST_F(OnlinePlayground, AHostsPagesShareWhatTheyTake)
+TEST_F(OnlinePlayground, PagesOfAHostShareRequestAndControlLimits)
 {
     JoinOther();
     CGamePlaygroundUILayer* const layer = Other.Do([&] { return ShowLayer(*Other); });
@@ -193,7 +193,7 @@ TEST_F(OnlinePlayground, AHostsPagesShareWhatTheyTake)
 }
 
 // The pages of a server must fit into the memory: once they are read, they take many times as much as their texts.
-TEST_F(OnlinePlayground, AServersPagesFitIntoTheMemory)
+TEST_F(OnlinePlayground, TotalSizeOfServerPagesIsLimited)
 {
     const CLogCapture quiet;
     CGameNetFormPlayground form(CGameNetFormPlayground::Page);
@@ -216,7 +216,7 @@ TEST_F(OnlinePlayground, AServersPagesFitIntoTheMemory)
     EXPECT_TRUE(areThere(1));
 }
 
-TEST_F(OnlinePlayground, AServersPagesWaitForTheirTurn)
+TEST_F(OnlinePlayground, ServerPagesWaitWhileTheirTimeBudgetIsUsedUp)
 {
     UseUpTime(*Session.PlayersUI->PageBudget);
     CGameNetFormPlayground form(CGameNetFormPlayground::Page);
@@ -256,7 +256,7 @@ TEST_F(OnlinePlayground, AServersPagesStayUntilTheNextOnesAreThere)
 
 // While the next page is on its way, clicks on the old one still count, because the player cannot know about the next
 // one.
-TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
+TEST_F(OnlinePlayground, ClicksOnAPageCountWhileTheNextOneIsLoading)
 {
     JoinOther();
     CGameShownPages& pages = Session.PlayersUI->Pages;
@@ -301,7 +301,7 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
 
 // The tools and the mode of a server both show pages to the players. Endless scripts in the pages of the tools must
 // leave time to those of the mode.
-TEST_F(OnlinePlayground, TheToolsOfAServerLeaveTimeToItsMode)
+TEST_F(OnlinePlayground, ToolPagesLeaveTimeToThePagesOfTheMode)
 {
     JoinOther();
     CGamePlaygroundUILayer* const layer = Other.Do([&] { return ShowLayer(*Other); });
@@ -332,7 +332,7 @@ TEST_F(OnlinePlayground, TheToolsOfAServerLeaveTimeToItsMode)
 }
 
 // The pages of the mode must be shown even if external tools send more pages than there is room for.
-TEST_F(OnlinePlayground, TheToolsOfAServerLetItsModeBegin)
+TEST_F(OnlinePlayground, ModePagesAreShownDespiteTooManyToolPages)
 {
     JoinOther();
     CGamePlaygroundUILayer* const layer = Other.Do([&] { return ShowLayer(*Other); });
@@ -360,7 +360,7 @@ TEST_F(OnlinePlayground, TheToolsOfAServerLetItsModeBegin)
 
 // A spectator waits for the first driver, follows that driver, flies, chooses another player with a click, and sees
 // what the mode asks for.
-TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
+TEST_F(OnlinePlayground, SpectatorCanFollowAPlayerOrFlyTheCamera)
 {
     CNetMachine<> eve{ "eve" };
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
@@ -423,7 +423,7 @@ TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
     running.SetFirstTerminalTarget(nullptr, ESpectatorCameraType::Replay);
 }
 
-TEST_F(OnlinePlayground, TheOwnCarIsKnownFromOthers)
+TEST_F(OnlinePlayground, ShadowsAndSoundsDistinguishTheOwnCar)
 {
     HostGame(Session);
     Other.Enable();

@@ -45,7 +45,7 @@ struct ModePages : PageScene {
 
 // Pages are only shown once they are read to the end, however long that takes. A page that was hidden and gets another
 // text does not come back with the old one.
-TEST_F(ModePages, AreSeenWholeOrNotAtAll)
+TEST_F(ModePages, AreShownOnlyOnceTheyAreFullyRead)
 {
     using FSeen = std::map<std::string, size_t>;
     const auto change = [&](const char* text, const FSeen& before) {
@@ -92,7 +92,7 @@ TEST_F(ModePages, AreNotSeenBeforeTheirScriptHasBegun)
 
 // The pages of the mode and those of the tools take turns, because on a slow machine one of them could take all the
 // time.
-TEST_F(ModePages, HaveTimeInTurnWithThoseOfTheTools)
+TEST_F(ModePages, TakeTurnsWithThePagesOfTools)
 {
     std::string order;
     for (u32 frames = 0; order.size() < 5 && frames < 1000; ++frames) {
@@ -106,7 +106,7 @@ TEST_F(ModePages, HaveTimeInTurnWithThoseOfTheTools)
     EXPECT_EQ(order, "tmtmt");
 }
 
-TEST(PageTurns, WhoHasWaitedIsNext)
+TEST(PageTurns, NextFrameStartsWhereTheLastOneStopped)
 {
     CPageRotation turns;
     std::string order;

@@ -144,7 +144,7 @@ TEST_F(Playground, KeysAndMouseFlyTheFreeCamera)
     EXPECT_EQ(Running.GameTerminals[0]->CameraSet->GetCurrentCam()->Id, kCameraThirdPerson);
 }
 
-TEST_F(Playground, ThroughTheDriversEyesHisCarIsNotInTheWay)
+TEST_F(Playground, FirstPersonViewHidesThePlayersCar)
 {
     for (const auto& [key, isSeen, farthest] :
          { std::tuple(SDL_SCANCODE_2, false, 1.5f), { SDL_SCANCODE_1, true, 12.f }, { SDL_SCANCODE_3, true, 24.f } }) {
@@ -159,7 +159,7 @@ TEST_F(Playground, ThroughTheDriversEyesHisCarIsNotInTheWay)
 }
 
 // A player who has paused the game can still fly the free camera.
-TEST_F(Playground, ThePausedGameIsSeenFromAllSides)
+TEST_F(Playground, FreeCameraFliesWhileTheGameIsPaused)
 {
     Press(SDL_SCANCODE_7);
     Press(SDL_SCANCODE_PAUSE);
@@ -169,7 +169,7 @@ TEST_F(Playground, ThePausedGameIsSeenFromAllSides)
 }
 
 // Players cannot enter the space that the map leaves out of its play zone, but rays go through it.
-TEST_F(Playground, TheSpaceBeyondThePlayZoneIsClosed)
+TEST_F(Playground, CarsCannotLeaveThePlayZone)
 {
     constexpr float kEdge = 64;
     CGameScene& scene = *Game->GameScene;
@@ -245,7 +245,7 @@ TEST_F(Playground, GameControllersFollowThePlayersSettings)
     }
 }
 
-TEST_F(Playground, NobodyDrivesWhoChoosesInAMenuOrIsOut)
+TEST_F(Playground, KeysDoNotDriveTheCarInAMenuOrWhileSpectating)
 {
     const auto drive = [&] {
         Frames(100);
@@ -288,7 +288,7 @@ TEST_F(Playground, AGameControllerMayComeLater)
 }
 
 // The replay is also right if the car begins anew at another place.
-TEST_F(Playground, ItsRunIsAReplay)
+TEST_F(Playground, ReplayFollowsThePathOfTheCar)
 {
     std::vector<GmVec3> way;
     Key(SDL_SCANCODE_UP, true);
@@ -333,7 +333,7 @@ TEST_F(Playground, ItsRunIsAReplay)
 }
 
 // A car's sounds and dust are the same in the race, in the film of the race, and in a video of this film.
-TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
+TEST(PlayedCar, HasTheSameSoundsAndParticlesInItsReplay)
 {
     using enum CPlugVehicleVisModel::ESound;
     const CMwNodRef<STestCarLook> look = CTestPlayground::s_Look = new STestCarLook;
@@ -434,7 +434,7 @@ TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
 }
 
 // A replay is full after hours. Then a new one begins, unless a player has reached the finish in the full one.
-TEST_F(Playground, AFullReplayBeginsAnew)
+TEST_F(Playground, FullReplayIsReplacedUnlessItHasAFinishedRace)
 {
     Frames(50);
     // fills the replay, as if the car had stood there for hours, and returns the message on the screen
@@ -463,7 +463,7 @@ TEST_F(Playground, AFullReplayBeginsAnew)
     EXPECT_EQ(samples.GetCount(), count);
 }
 
-TEST_F(Playground, GhostsHaveNames)
+TEST_F(Playground, ShowsNamesAndAvatarsOverGhosts)
 {
     const SSceneGhostServices former = g_SceneGhostServices;
     bool isCar = true;
@@ -512,7 +512,7 @@ TEST_F(Playground, GhostsHaveNames)
     g_PlayerServices.FindAvatar = findAvatar;
 }
 
-TEST_F(Playground, ThePlayerPausesAndQuits)
+TEST_F(Playground, KeysPauseTheGameAndRequestTheMenu)
 {
     const auto runs = [&] {
         const u32 before = Core->GetGameTime();
@@ -592,7 +592,7 @@ TEST_F(Playground, ThePagesOfTheModeAreShown)
     EXPECT_EQ(count(), 0u);
 }
 
-TEST_F(Playground, PagesCountTheTimeOfTheGame)
+TEST_F(Playground, NowInPageScriptsIsTheGameTime)
 {
     SetModeRulesUI(*Game->Network, true);
     CGamePlaygroundUIConfigMgr& manager = *Game->Network->UIConfigMgr;
@@ -612,7 +612,7 @@ TEST_F(Playground, PagesCountTheTimeOfTheGame)
     EXPECT_EQ(ToUtf8(static_cast<CControlLabel*>(labels[0])->Label), std::to_string(Core->GetGameTime()));
 }
 
-TEST_F(Playground, PagesTakeNobodyOutOfHisRace)
+TEST_F(Playground, PagesCanSetTeamAndSpectatorModeOnlyAfterAClick)
 {
     SetModeRulesUI(*Game->Network, true);
     CGamePlaygroundUIConfigMgr& manager = *Game->Network->UIConfigMgr;
@@ -640,7 +640,7 @@ TEST_F(Playground, PagesTakeNobodyOutOfHisRace)
 }
 
 // The map has a clip for the podium. Its camera takes the place of the player's.
-TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
+TEST_F(Playground, PodiumSequencePlaysThePodiumClipOfTheMap)
 {
     const CMwNodRef<CGameCtnMediaBlockCameraSimple> camera = new CGameCtnMediaBlockCameraSimple;
     camera->OnCreate();
@@ -722,7 +722,7 @@ TEST_F(Playground, BasesCarryTheEmblemsOfTheTeams)
     EXPECT_EQ(width(1), 8u);
 }
 
-TEST_F(Playground, DesignersSeeWhichSoundTheyChange)
+TEST_F(Playground, CtrlInsertShowsTheSoundSwitcher)
 {
     const auto frame = CreateControl<CControlFrame>();
     const auto label = CreateControl(ClassIdOf<CControlLabel>);
@@ -738,7 +738,7 @@ TEST_F(Playground, DesignersSeeWhichSoundTheyChange)
     EXPECT_EQ(static_cast<CControlLabel&>(*label).Label, u"(sound switcher)");
 }
 
-TEST_F(Playground, ViewsOfTheInsideFollowEachOther)
+TEST_F(Playground, DebugKeySwitchesThroughTheVehicleHelperViews)
 {
     constexpr u32 kVehicles = 5;
     const auto& helpers = Game->GameScene->GetScene()->Helpers;
@@ -749,7 +749,7 @@ TEST_F(Playground, ViewsOfTheInsideFollowEachOther)
     }
 }
 
-TEST_F(Playground, PlayersChat)
+TEST_F(Playground, ChatEntrySendsMessagesAndRunsCommands)
 {
     CGameNetwork& session = GoOnline();
     CMwNod& interface = *Running.GetInterface();
@@ -805,7 +805,7 @@ TEST_F(Playground, PlayersChat)
     session.ShutdownNetwork();
 }
 
-TEST_F(Playground, APadEndsTheLineThatItHasBegun)
+TEST_F(Playground, GameControllerCanOpenAndCloseTheChatEntry)
 {
     CGameNetwork& session = GoOnline();
     const SPad pad;
@@ -843,7 +843,7 @@ TEST(PlaygroundChat, ShowsTheNewestLines)
 
 // Codes must end with their line. Otherwise a guest could turn the host's next line into a link, or make it look like
 // the guest's own.
-TEST(PlaygroundChat, EndsCodesWithTheirLine)
+TEST(PlaygroundChat, FormatCodesOfALineDoNotAffectTheNext)
 {
     for (const char16_t* said :
          { u"$l[http://h.x]look", u"$l[http://h.x]look$", u"$h[http://h.x", u"look$", u"$l[http://h.x]look$<$l" }) {
@@ -860,7 +860,7 @@ TEST(PlaygroundChat, EndsCodesWithTheirLine)
 }
 
 // Modes write texts behind the names of players. A name must not turn these texts into a link.
-TEST(PlayerNames, LeadNobodyAwayFromWhatFollows)
+TEST(PlayerNames, CannotTurnTheTextBehindThemIntoALink)
 {
     for (const char16_t* const name : { u"$l[http://h.x]Eve", u"$l[http://h.x]Eve$l", u"$lEve", u"$h[http://h.x",
                                         u"$h[[http://h.x", u"$p", u"Eve$" }) {
@@ -882,7 +882,7 @@ TEST(PlayerNames, LeadNobodyAwayFromWhatFollows)
     }
 }
 
-TEST_F(Playground, TheRoomOfTheCarIsHeard)
+TEST_F(Playground, ListenerGetsAnAudioEnvironmentFromTheDecoration)
 {
     const CHmsListener& ear = Game->GameCamera->SceneCamera->Listener->GetHmsListener();
     EXPECT_FALSE(ear.AudioEnvironment);
@@ -912,7 +912,7 @@ TEST_F(Playground, NamesStayHiddenInTheNextGame)
     EXPECT_FALSE(areShown()) << "as the mode wants it";
 }
 
-TEST_F(Playground, ItIsGoneAfterItsEnd)
+TEST_F(Playground, ReleasesOverlaysTerminalsAndInputAtItsEnd)
 {
     const size_t overlays = Viewport.GetLayerSet().Overlays.size();
     const CMwNodRef<CTestPlayground> held = &Running;
@@ -925,7 +925,7 @@ TEST_F(Playground, ItIsGoneAfterItsEnd)
     EXPECT_TRUE(held->GameTerminals.empty());
 }
 
-TEST_F(Playground, WhoWatchesSeesSomebody)
+TEST_F(Playground, ChoosesWhichPlayerASpectatorWatches)
 {
     const auto add = [&](u8 number, const char* login) {
         const CMwNodRef<CTestPlayground::CDriver> player = new CTestPlayground::CDriver;
@@ -961,7 +961,7 @@ TEST_F(Playground, WhoWatchesSeesSomebody)
     EXPECT_EQ(watched(), Running.FindPlayerByLogin("ann"));
 }
 
-TEST_F(Playground, TheAnalyserCountsItsKey)
+TEST_F(Playground, AnalyserKeySwitchesThroughItsModes)
 {
     const auto mode = [&] {
         Press(SDL_SCANCODE_MINUS);
@@ -982,7 +982,7 @@ TEST_F(Playground, TheAnalyserCountsItsKey)
     EXPECT_EQ(ShortenMiddle("日本語のとても長い地図.Map.Kvz"), "日本語のとても長い地図.Map.Kvz");
 }
 
-TEST_F(Playground, EachSeatHasItsView)
+TEST_F(Playground, EachTerminalHasItsOwnCamera)
 {
     const auto cameras = [&] { return Viewport.GetLayerSet().Cameras.size(); };
     const size_t before = cameras();
@@ -996,7 +996,7 @@ TEST_F(Playground, EachSeatHasItsView)
     CreateGameTerminals(Running, { 1 });
 }
 
-TEST(PlayScreens, CoverTheViewOnce)
+TEST(PlayScreens, CoverTheWholeViewWithoutOverlap)
 {
     const struct {
         SPlayScreens Screens;
@@ -1016,7 +1016,7 @@ TEST(PlayScreens, CoverTheViewOnce)
     }
 }
 
-TEST(PlayScreens, ShowLessOfLargeMaps)
+TEST(PlayScreens, ViewDistanceShrinksWithTheVertexCount)
 {
     CSystemConfigDisplay display;
     display.ZClip = 1;

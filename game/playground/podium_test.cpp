@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Podium, CelebratesOnceAndSoundsOnce)
+TEST(Podium, CarsHonkOnceAfterThreeSeconds)
 {
     struct CHooter : CSceneMobil {
         void RequestHorn() override { ++Count; }

@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(LocalPlayer, IsWhoTheProfileSays)
+TEST(LocalPlayer, GetsNameAndSkinsFromTheProfile)
 {
     CInstallation files;
     files->OnRegistered();
@@ -38,7 +38,7 @@ TEST(LocalPlayer, IsWhoTheProfileSays)
     EXPECT_EQ(pack->Checksum, SSha256{ 7 });
 }
 
-TEST(LocalPlayer, WearsASkinThatHeHasMadeAnew)
+TEST(LocalPlayer, UsesTheNewVersionOfAChangedSkinFile)
 {
     CInstallation files;
     files->OnRegistered();

@@ -65,7 +65,7 @@ std::string OneChunk(std::string_view classId, std::string_view content, u32 siz
 
 } // namespace
 
-TEST(ProfileChunk, StandsAloneInItsBuffer)
+TEST(ProfileChunk, KeepsItsStoredFormAndChecksum)
 {
     CGamePlayerProfileChunk_Challenge chunk;
     ASSERT_TRUE(chunk.SaveToBuffer());
@@ -87,7 +87,7 @@ TEST(ProfileChunk, TellsWhetherItHasToBeUploaded)
     EXPECT_TRUE(account.IsModified);
 }
 
-TEST(Profile, KeepsAllOfAllChunks)
+TEST(Profile, SavesAndLoadsAllItsChunks)
 {
     CInstallation files;
     CGamePlayerProfile profile;
@@ -131,7 +131,7 @@ TEST(Profile, KeepsAllOfAllChunks)
 }
 
 // Chunks stay from one start of the program to the next, even if their title is not in use.
-TEST(Profile, IsReadBeforeItIsChanged)
+TEST(Profile, KeepsChunksEvenIfTheirTitleIsNotInUse)
 {
     CInstallation files;
     CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
@@ -148,7 +148,7 @@ TEST(Profile, IsReadBeforeItIsChanged)
         }
 }
 
-TEST(ProfileAccount, KeepsItsSecrets)
+TEST(ProfileAccount, PasswordsAndKeysStayOutOfTheOnlineCopy)
 {
     CInstallation files;
     CGamePlayerProfile profile;
@@ -194,7 +194,7 @@ TEST(ProfileAccount, KeepsItsSecrets)
 
 // The program uses an online copy that a newer program has made, but does not overwrite it on the master server. The
 // profile's file keeps what only this machine knows.
-TEST(ProfileAccount, OutlivesTheOnlineCopyOfANewerProgram)
+TEST(ProfileAccount, DoesNotOverwriteTheOnlineCopyOfANewerProgram)
 {
     CInstallation files;
     CGamePlayerProfile profile;
@@ -216,7 +216,7 @@ TEST(ProfileAccount, OutlivesTheOnlineCopyOfANewerProgram)
             EXPECT_NE(chunk.Nod(), each->AccountSettings.Nod());
 }
 
-TEST(ProfileAccount, FollowsTheMasterServersFriends)
+TEST(ProfileAccount, TakesItsBuddiesFromTheMasterServer)
 {
     CAccount account;
     account.FindOrAddBuddy("Ann").Invited = true;
@@ -234,7 +234,7 @@ TEST(ProfileAccount, FollowsTheMasterServersFriends)
     EXPECT_FALSE(account.FindBuddy("zoe"));
 }
 
-TEST(Profile, KeepsWhatItCannotRead)
+TEST(Profile, SavesUnreadableChunksUnchanged)
 {
     const struct {
         const char* What;
@@ -272,7 +272,7 @@ TEST(Profile, KeepsChunksOfUnknownKinds)
     EXPECT_EQ(ToHex(Save(profile)), ToHex(Hex(file)));
 }
 
-TEST(Profile, RefusesWhatIsNoChunk)
+TEST(Profile, RefusesOtherClassesAndDuplicateChunks)
 {
     const CLogCapture quiet;
     CGamePlayerProfile profile, twice;
@@ -310,7 +310,7 @@ TEST(Profile, BindsTheChunksOfATitle)
     EXPECT_FALSE(profile.GameScores);
 }
 
-TEST(Profile, CountsWhatWasPlayed)
+TEST(Profile, AddsUpThePlayTimeOfMaps)
 {
     CGamePlayerProfile profile;
     profile.Init();
@@ -335,7 +335,7 @@ TEST(Profile, CountsWhatWasPlayed)
 }
 
 // The master server's copy replaces that of this machine, which then adds what only this machine knows.
-TEST(Profile, CountsOnceWhatBothSidesKnow)
+TEST(Profile, PlayTimeOfTheOnlineCopyIsNotCountedTwice)
 {
     CGamePlayerProfile profile;
     profile.Init();
@@ -361,7 +361,7 @@ TEST(Profile, CountsOnceWhatBothSidesKnow)
 
 // A chunk may be saved in the form of the master server, because it was fetched from there but never loaded. It must be
 // readable all the same.
-TEST(Profile, TellsOnlineCopiesFromItsOwn)
+TEST(Profile, LoadsChunksThatWereSavedInTheirOnlineForm)
 {
     CInstallation files;
     CGamePlayerProfile profile;
@@ -376,7 +376,7 @@ TEST(Profile, TellsOnlineCopiesFromItsOwn)
 
 // The profile must know which logins are the player's own, even after the player has changed names, mistyped the
 // password or copied the folder to another computer.
-TEST(Profile, TellsWhoItsPlayerIs)
+TEST(Profile, RemembersTheFormerLoginsOfItsPlayer)
 {
     CInstallation files;
     const auto goTo = [&](const char16_t* folder) { files->CreateDrives({ {}, {}, files.Disk.Path + folder, {} }); };
@@ -413,7 +413,7 @@ TEST(Profile, TellsWhoItsPlayerIs)
         EXPECT_TRUE(profile->AccountSettings->IsOwnLogin(former)) << former;
 }
 
-TEST(Profile, KnowsWhatItsPlayerHasMadeWithOlderPrograms)
+TEST(Profile, RecognizesThePlayersLoginsOfOlderPrograms)
 {
     CInstallation files;
     CAccount account, loaded;
@@ -463,7 +463,7 @@ TEST(Profile, MergesRecordsOfMaps)
     EXPECT_TRUE(scores.Maps.Find(CMwId("C")));
 }
 
-TEST(ProfileStations, AreLaidOut)
+TEST(ProfileStations, SaveTheirLayoutAndReplaceInvalidValues)
 {
     using CStations = CGamePlayerProfileChunk_DrovaSphereStations;
     CStations stations;
@@ -519,7 +519,7 @@ TEST(ProfileStations, AreLaidOut)
     }
 }
 
-TEST(ProfileInterface, TakesTheNamesOfOldFiles)
+TEST(ProfileInterface, ReadsEntryNamesFromOldFiles)
 {
     CGamePlayerProfileChunk_GlobalInterfaceSettings settings;
     ASSERT_TRUE(Load(settings, "00 90 17 03  50 49 4B 53  12 00 00 00  01 00 00 00"

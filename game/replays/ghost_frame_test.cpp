@@ -68,7 +68,7 @@ struct GhostsOfPlayers : testing::Test {
 
 } // namespace
 
-TEST(GhostFrame, FormatsNameTheirTypes)
+TEST(GhostFrame, FormatStoresTheNamesOfItsRecordTypes)
 {
     SGameGhostRecordFormat format;
     format.SetFromTypes(kTypes);
@@ -101,7 +101,7 @@ TEST(GhostFrame, TintsFitIntoAByte)
     }
 }
 
-TEST_F(GhostsOfPlayers, HoldWhatIsTheirs)
+TEST_F(GhostsOfPlayers, HoldOnlyTheRecordsOfTheirPlayer)
 {
     SSceneRecording recording = MakeRecording();
     for (u8 player = 1; player < 4; ++player)
@@ -151,7 +151,7 @@ TEST_F(GhostsOfPlayers, HoldWhatIsTheirs)
     EXPECT_TRUE(none->Ghosts.empty());
 }
 
-TEST_F(GhostsOfPlayers, LoseObjectsThatNobodyKnows)
+TEST_F(GhostsOfPlayers, DropObjectsOfUnknownTypes)
 {
     Convert(MakeRecording(), 1200);
     const CGameCtnGhost& ghost = *Replay->Ghosts[0];
@@ -170,7 +170,7 @@ TEST_F(GhostsOfPlayers, LoseObjectsThatNobodyKnows)
 }
 
 // A character that is put elsewhere, or starts another life, does not glide to the new place.
-TEST_F(GhostsOfPlayers, BeginAnewWithoutAWay)
+TEST_F(GhostsOfPlayers, JumpToANewPlaceInsteadOfGliding)
 {
     for (const bool isNear : { false, true }) {
         SSceneRecording recording = MakeRecording();

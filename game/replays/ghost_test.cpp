@@ -54,7 +54,7 @@ std::vector<u32> Times(const SGhostSamples& samples)
 
 } // namespace
 
-TEST(Ghost, FilesHoldDifferences)
+TEST(Ghost, FilesStoreSampleSizesAndTimeDifferences)
 {
     const CMwNodRef<CGameGhost> ghost = new CGameGhost;
     EXPECT_EQ(StoredWords(*ghost), (std::vector<u32>{ 0, kFixed, 0, 0, 0, 0, 0, 0 }));
@@ -77,7 +77,7 @@ TEST(Ghost, FilesHoldDifferences)
     EXPECT_EQ(loaded->GetSamples().Get(1).size(), 52u);
 }
 
-TEST(Ghost, FormerFilesAreRead)
+TEST(Ghost, ReadsOldFileLayouts)
 {
     constexpr u32 k = 0x0303F000;
     const struct {
@@ -129,7 +129,7 @@ TEST(Ghost, DamagedFilesAreRefused)
     EXPECT_FALSE(Load(*CMwNodRef(new CGameGhost), Save(*endless))) << "more than anybody records";
 }
 
-TEST(Ghost, SamplesAroundAMoment)
+TEST(Ghost, LocateFindsTheSamplesAroundATime)
 {
     SGhostSamples fixed, own;
     fixed.Period = 50;
@@ -156,7 +156,7 @@ TEST(Ghost, SamplesAroundAMoment)
     EXPECT_FALSE(SGhostSamples().Locate(0));
 }
 
-TEST(Ghost, TakesWhatComesFromAfar)
+TEST(Ghost, IgnoresLateSamplesAndDoesNotGlideOverGaps)
 {
     const std::vector<u8> state(4);
     const CMwNodRef<CGameGhost> ghost = new CGameGhost;
@@ -169,7 +169,7 @@ TEST(Ghost, TakesWhatComesFromAfar)
     EXPECT_EQ(ghost->GetSamples().GetCount(), 4u);
 }
 
-TEST(Ghost, CopiesShareWhatWasRecorded)
+TEST(Ghost, CopiesShareSamplesUntilTheyAreEdited)
 {
     const CMwNodRef<CGameGhost> ghost = new CGameGhost, copy = new CGameGhost;
     AddSamples(ghost->EditSamples(), { 4 });
@@ -182,7 +182,7 @@ TEST(Ghost, CopiesShareWhatWasRecorded)
 }
 
 // A car that drives 10 m a second, recorded for a minute in frames of varying length.
-TEST(Ghost, AMinuteIsAMinuteAtAnyFrameRate)
+TEST(Ghost, RecordsAndReplaysAccuratelyAtAnyFrameRate)
 {
     for (const float rate : { 30.f, 60.f, 144.f }) {
         SCOPED_TRACE(rate);

@@ -44,7 +44,7 @@ TEST(RaceGhost, KeepsItsChunksInOrder)
     EXPECT_EQ(ToHex(Save(*loaded)), ToHex(file));
 }
 
-TEST(RaceGhost, FormerFilesAreRead)
+TEST(RaceGhost, ReadsOldFileLayouts)
 {
     // All texts are empty in these files, and vehicles have numbers in place of names.
     const struct {
@@ -76,7 +76,7 @@ TEST(RaceGhost, FormerFilesAreRead)
     }
 }
 
-TEST(RaceGhost, CheckpointsEndWithTheRace)
+TEST(RaceGhost, LastCheckpointTimeIsTheRaceTime)
 {
     for (const u32 last : { 20000u, 45230u })
         for (const u32 chunk : { 0x04u, 0x0Bu }) {
@@ -94,7 +94,7 @@ TEST(RaceGhost, CheckpointsEndWithTheRace)
         }
 }
 
-TEST(RaceGhost, MedalsHaveLogins)
+TEST(RaceGhost, MedalGhostsGetALoginFromTheirNickname)
 {
     const CGhostRef ghost = new CGameCtnGhost, loaded = new CGameCtnGhost, player = new CGameCtnGhost;
     ghost->Driver.Nickname = u"Gold Medal";
@@ -107,7 +107,7 @@ TEST(RaceGhost, MedalsHaveLogins)
     EXPECT_EQ(player->Driver.MobilId, CMwId("ann"));
 }
 
-TEST(RaceGhost, KeepsFiveSkins)
+TEST(RaceGhost, SavesAtMostFiveSkins)
 {
     const CMwNodRef<CSystemPackManager> packs = new CSystemPackManager;
     CSystemPackManager* const former = std::exchange(CSystemPackManager::s_Instance, packs.Get());
@@ -176,7 +176,7 @@ struct GhostBlock : testing::Test {
 
 } // namespace
 
-TEST_F(GhostBlock, ShowsTheRunAtItsTime)
+TEST_F(GhostBlock, ShowsTheCarWhereItWasAtThatTime)
 {
     Block->AttachContext(Context);
     Block->Install();
@@ -199,7 +199,7 @@ TEST_F(GhostBlock, ShowsTheRunAtItsTime)
 }
 
 // The horn is heard again when the clip goes back, but not when the clip jumps over that moment.
-TEST_F(GhostBlock, HootsWhenItsDriverDid)
+TEST_F(GhostBlock, PlaysTheHornWhenTheRecordedDriverUsedIt)
 {
     Record(0, [](CSceneVehicleCar& car, u32 ms) { car.GetVis()->PrevState.HornCount = ms < 5000 ? 1 : 2; });
     const CSceneVehicleCar& car = Show();
@@ -221,7 +221,7 @@ TEST_F(GhostBlock, HootsWhenItsDriverDid)
 }
 
 // With NoDamage, the panes neither break nor are they heard.
-TEST_F(GhostBlock, BreaksItsPanesUnlessItIsSpared)
+TEST_F(GhostBlock, BreaksThePanesUnlessNoDamageIsSet)
 {
     Cars.Look->SoundEventGlassSmash = Cars.Look->NewSound();
     g_SceneGhostServices.CreateMobil = [make = g_SceneGhostServices.CreateMobil](auto&&... of) {
@@ -269,7 +269,7 @@ TEST_F(GhostBlock, LeavesNoGhostBehind)
     Block->DetachContext();
 }
 
-TEST_F(GhostBlock, SaysWhatTheVehicleIsFor)
+TEST_F(GhostBlock, UsageOfTheVehicleDependsOnTheContext)
 {
     const auto usage = [this] {
         Block->AttachContext(Context);
@@ -285,7 +285,7 @@ TEST_F(GhostBlock, SaysWhatTheVehicleIsFor)
 }
 
 // If a viewer has a group of clips, the player's ghost starts them when it comes to their triggers.
-TEST_F(GhostBlock, StartsTheClipsOnItsWay)
+TEST_F(GhostBlock, StartsTheClipsWhoseTriggersItReaches)
 {
     Owner->MapSize = { 32, 32, 32 };
     Block->StartTime = Block->StartOffset = 0;

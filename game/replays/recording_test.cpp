@@ -75,7 +75,7 @@ struct Session : testing::Test {
 } // namespace
 
 // The recording has each event of the character once.
-TEST_F(Session, RecordsWhoWalks)
+TEST_F(Session, RecordsAWalkingCharacterAndItsEvents)
 {
     CScene3d& scene = *Cars.Scene;
     auto& characters = static_cast<CSceneMgrCharVis&>(*scene.CreateManager(ClassIdOf<CSceneMgrCharVis>));
@@ -117,7 +117,7 @@ TEST_F(Session, RecordsWhoWalks)
     EXPECT_EQ(events, 1u);
 }
 
-TEST_F(Session, RecordsWhoDrives)
+TEST_F(Session, RecordsTheCarsOfParticipatingPlayers)
 {
     AddPlayer("ann");
     AddPlayer("bob").Participates = false;
@@ -141,7 +141,7 @@ TEST_F(Session, RecordsWhoDrives)
 }
 
 // The map has a clip that starts in the cell at 600 m, which the car reaches after 6 s.
-TEST_F(Session, ShowsTheClipsOfTheMap)
+TEST_F(Session, ReplayClipContainsTheTriggeredClipsOfTheMap)
 {
     const CMwNodRef<CGameCtnMediaBlockTimeSpeed> slowMotion = new CGameCtnMediaBlockTimeSpeed;
     slowMotion->Keys.Keys = { { 1, 0.5f }, { 2, 0.5f } };

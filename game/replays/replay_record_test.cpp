@@ -50,7 +50,7 @@ std::vector<u8> HeaderChunk(CGameCtnReplayRecord& replay, u32 id)
 
 } // namespace
 
-TEST(ReplayRecord, AnEmptyOneKeepsItsBytes)
+TEST(ReplayRecord, EmptyReplayKeepsItsStoredHeader)
 {
     const CReplayRef replay = new CGameCtnReplayRecord;
     EXPECT_EQ(ToHex(HeaderChunk(*replay, 0x03093000)),
@@ -61,7 +61,7 @@ TEST(ReplayRecord, AnEmptyOneKeepsItsBytes)
     EXPECT_FALSE(replay->GetBestGhost());
 }
 
-TEST(ReplayRecord, FormerFilesAreRead)
+TEST(ReplayRecord, ReadsOldFileLayouts)
 {
     constexpr u32 k = 0x03093000, kGhost = 0x03092000;
 #define ONE_GHOST 10, 1, 1, kGhost, kEnd
@@ -117,7 +117,7 @@ TEST(ReplayRecord, FormerFilesAreRead)
     EXPECT_TRUE(replay->Clip);
 }
 
-TEST(ReplayRecord, FormerClipsGetTheGhosts)
+TEST(ReplayRecord, AddsTheGhostsToTheClipsOfOldFiles)
 {
     const CReplayRef replay = new CGameCtnReplayRecord;
     AddGhost(*replay, 500, 5);
@@ -130,7 +130,7 @@ TEST(ReplayRecord, FormerClipsGetTheGhosts)
     EXPECT_EQ(loaded->Clip->Tracks.size(), 1u);
 }
 
-TEST(ReplayRecord, TheBestTimeCounts)
+TEST(ReplayRecord, FindsTheBestGhostAndItsTime)
 {
     const CReplayRef replay = new CGameCtnReplayRecord;
     AddGhost(*replay, kNone, 40);
@@ -152,7 +152,7 @@ TEST(ReplayRecord, TheBestTimeCounts)
     EXPECT_EQ(replay->GetCommonGhostFormat(), kNone);
 }
 
-TEST(ReplayNames, SayWhatTheReplayIs)
+TEST(ReplayNames, ContainThePlayerTheMapAndTheTime)
 {
     constexpr struct {
         u32 Version;
@@ -225,7 +225,7 @@ TEST(ReplayRecord, MapsStayAsTheyWereRead)
     }
 }
 
-TEST(ReplayRecord, ValidationTakesTheInputsAlone)
+TEST(ReplayRecord, ValidationCopyHasInputsButNoSamples)
 {
     const CReplayRef replay = new CGameCtnReplayRecord;
     replay->SetChallenge(NewMap().Get());
@@ -240,7 +240,7 @@ TEST(ReplayRecord, ValidationTakesTheInputsAlone)
     EXPECT_EQ(replay->Ghosts[0]->GetSamples().GetCount(), 10u);
 }
 
-TEST(ReplayRecord, WhatIsShortIsNotSaved)
+TEST(ReplayRecord, UnfinishedRacesUnderFiveSecondsAreNotSaved)
 {
     const CReplayRef replay = new CGameCtnReplayRecord;
     AddGhost(*replay, kNone, 49);
@@ -252,7 +252,7 @@ TEST(ReplayRecord, WhatIsShortIsNotSaved)
 }
 
 // A player who joins late is seen from that time on.
-TEST(NetGhostRecorder, KeepsTheTimeOfTheReplay)
+TEST(NetGhostRecorder, SampleTimesCountFromTheStartOfTheReplay)
 {
     const CReplayRef replay = new CGameCtnReplayRecord;
     CNetGhostRecorder recorder;
@@ -328,7 +328,7 @@ TEST_F(ReplayFiles, AreListedByTheirHeaders)
     EXPECT_EQ(info->Author.Login, "eve");
 }
 
-TEST_F(ReplayFiles, AreMergedOnOneMap)
+TEST_F(ReplayFiles, CanBeMergedIfTheyHaveTheSameMap)
 {
     CSystemFid* const first = WriteRun(u"A", 1);
     CSystemFid* const second = WriteRun(u"B", 1);
@@ -362,7 +362,7 @@ TEST_F(ReplayFiles, AreMergedOnOneMap)
 }
 
 // Editors put the ghosts of a replay into its clip, where they must be found.
-TEST_F(ReplayFiles, HaveTheGhostsOfTheirClips)
+TEST_F(ReplayFiles, MergingAlsoFindsGhostsInsideClips)
 {
     const auto writeCut = [this](const char16_t* name, u32 raceTime) {
         const CReplayRef replay = new CGameCtnReplayRecord;
@@ -384,7 +384,7 @@ TEST_F(ReplayFiles, HaveTheGhostsOfTheirClips)
     EXPECT_EQ(both->GetBestGhost()->Result.RaceTime, 400u);
 }
 
-TEST_F(ReplayFiles, AreSeenTogetherInTheClipOfOne)
+TEST_F(ReplayFiles, MergedClipHoldsTheGhostsOfAllReplays)
 {
     const CMwNodRef<CGameCtnMediaBlockTime> time = new CGameCtnMediaBlockTime;
     time->OnCreate();

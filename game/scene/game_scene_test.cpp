@@ -14,7 +14,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(GameScene, MobilsKeepTheirIdsAndMoveUp)
+TEST(GameScene, RemovingAMobilKeepsTheIdsOfOthers)
 {
     const CMwNodRef<CGameScene> game = new CGameScene;
     const CMwNodRef<CScene3d> scene = new CScene3d;
@@ -78,7 +78,7 @@ TEST(GameScene, WithoutSceneNothingHappens)
     game->RemoveGameMobil(*mobil);
 }
 
-TEST(GameScene, PolesAreNobodysUntilTheyAreTaken)
+TEST(GameScene, PolesStartWithoutATeamColour)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     const CMwNodRef<CGameScene> game = new CGameScene;
@@ -92,7 +92,7 @@ TEST(GameScene, PolesAreNobodysUntilTheyAreTaken)
     EXPECT_EQ(colors.CapturableStates.at(0).Intensity, 0);
 }
 
-TEST(GameScene, FirstPersonOwnersAreForBullets)
+TEST(GameScene, SetsFirstPersonOwnersOnlyWithABulletManager)
 {
     const SScreenView entries[] = { { 3 }, {}, { 7 } };
     for (const bool hasBullets : { false, true }) {
@@ -109,7 +109,7 @@ TEST(GameScene, FirstPersonOwnersAreForBullets)
 }
 
 // If the only camera looks out of a car, the car is hidden with its shadow. A character keeps its shadow.
-TEST(GameScene, WhoSeesWithSomebodysEyesDoesNotSeeHim)
+TEST(GameScene, HidesTheMobilOfASingleFirstPersonView)
 {
     SCarScene cars;
     cars.Scene->CreateManager(ClassIdOf<CSceneMgrCharVis>);

@@ -10,7 +10,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(VehicleAcoustics, UndergroundIsWhereMostOfItIs)
+TEST(VehicleAcoustics, UndergroundRatioIsHighBelowTheGround)
 {
     EXPECT_FLOAT_EQ(GetUndergroundRatio(7, 7), 1);
     EXPECT_NEAR(GetUndergroundRatio(6, 7), 0.524f, 0.001f);
@@ -24,7 +24,7 @@ TEST(VehicleAcoustics, UndergroundIsWhereMostOfItIs)
     EXPECT_GT(EstimateUndergroundRatio(grid, grid.CoordToWorld({ 4, 0, 4 })), 0.9f);
 }
 
-TEST(VehicleAcoustics, WallsEncloseIt)
+TEST(VehicleAcoustics, WallsIncreaseEnclosureAndReverb)
 {
     SMapEnvironment environment;
     const auto map = environment.NewMap();
@@ -75,7 +75,7 @@ TEST(VehicleAcoustics, WallsEncloseIt)
 }
 
 // While the camera goes over from one car to another one, the air around both is heard together.
-TEST(AirSounds, FollowAllThatIsHeard)
+TEST(AirSounds, CombineTheAirAroundSeveralCars)
 {
     const CMwNodRef<CAudioPort> port = new CAudioPortNull;
     const CMwNodRef<CGameCtnDecorationAudio> audio = new CGameCtnDecorationAudio;

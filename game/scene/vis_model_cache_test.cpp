@@ -4,7 +4,7 @@
 #include "tests/character_model.h"
 #include "tests/scenes.h"
 
-TEST(VisModelCache, KeepsLooksReadyUntilNobodyWearsThem)
+TEST(VisModelCache, KeepsModelsUntilTheyAreUnused)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     scene->CreateManager(ClassIdOf<CSceneMgrCharVis>);

@@ -70,7 +70,7 @@ TEST(Logos, AreReadOnce)
     EXPECT_FALSE(GetLogoImage(bad.Get()));
 }
 
-TEST(Zones, AreKeptForMinutes)
+TEST(Zones, SavedZonesExpireAfterAFewMinutes)
 {
     CGameLeagueManager zones;
     zones.BeginUpdate();
@@ -105,7 +105,7 @@ TEST(Zones, AreKeptForMinutes)
     EXPECT_FALSE(zones.FindLeagueByZonePath(u"World|Europe"));
 }
 
-TEST(PlayerNames, FitIntoMessages)
+TEST(PlayerNames, AreShortenedAndLoseControlCharacters)
 {
     const struct {
         CFastStringInt Name, Normal;
@@ -129,7 +129,7 @@ TEST(PlayerNames, FitIntoMessages)
     EXPECT_EQ(MakeLoginFromName(u"Ren\u00E9"), "renc3a9");
 }
 
-TEST(HighScore, ReadsAllItsForms)
+TEST(HighScore, ReadsOldAndNewFilesAndXml)
 {
     CGameHighScore score;
     ASSERT_TRUE(Load(score, "01 70 04 03  10 27 00 00  DC 05 00 00  03 00 00 00 61 0A 62  01 00 00 00 73"
@@ -162,7 +162,7 @@ TEST(HighScore, ReadsAllItsForms)
     EXPECT_EQ(FormatLadderRank(5, 0), u"Unknown");
 }
 
-TEST(Buddy, IsStoredInSixForms)
+TEST(Buddy, SavesAndLoadsRecordsOfSixVersions)
 {
     CGameBuddy buddy;
     buddy.Login = "ann";
@@ -192,7 +192,7 @@ TEST(Buddy, IsStoredInSixForms)
     }
 }
 
-TEST(ScoreValue, StaysANumber)
+TEST(ScoreValue, StaysInRangeWhenAddingAndSubtracting)
 {
     const struct {
         u32 Current;
@@ -219,7 +219,7 @@ TEST(ScoreValue, StaysANumber)
     EXPECT_EQ(value.Previous, 5u);
 }
 
-TEST(ScoreFiles, GiveTheRanksOfZones)
+TEST(ScoreFiles, GiveTheRankForPointsInAZone)
 {
     const std::vector<u8> file = Hex("01 00  01 00 00 00  05 00 00 00 57 6F 72 6C 64  E8 03 00 00"
                                      "01 00 00 00  00 00 00 00  02 00 00 00  00 00 7A 44 32 00 00 00"
@@ -280,7 +280,7 @@ TEST(SkillScore, ComesFromTheScript)
     EXPECT_EQ(BestOfRecords(7, 5), 7u);
 }
 
-TEST(Scores, PlaceThePlayerInHisZones)
+TEST(Scores, ComputeThePlayersRankInAZone)
 {
     CGameCampaignsScoresManager scores;
     SGameZoneScores& world = scores.GetCampaign(CMwId("C")).List.Get(u"World");

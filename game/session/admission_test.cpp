@@ -46,7 +46,7 @@ CFastString Decide(const SAdmissionCase& c)
 
 } // namespace
 
-TEST(GameAdmission, FollowsAllRules)
+TEST(GameAdmission, ChecksPlacesPasswordsAndBansInOrder)
 {
     CNetMachine<> host("host");
     host.Host();
@@ -97,7 +97,7 @@ TEST(GameAdmission, FollowsAllRules)
 
 // After a wrong password, the address that it came from must wait, also with other passwords. Meanwhile, players from
 // other addresses are let in.
-TEST(GameAdmission, GuessingCostsTime)
+TEST(GameAdmission, WrongPasswordMakesItsAddressWait)
 {
     const CLogCapture log;
     CNetMachine<> host("host");
@@ -133,7 +133,7 @@ TEST(GameAdmission, GuessingCostsTime)
 
 // Nobody takes the place of another player by using the same login. All players can read all logins, and without
 // accounts nobody can prove that a login is theirs.
-TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
+TEST(GameAdmission, LoginOfAPlayerStaysReservedForHalfADay)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), eve("bob", 4), again("bob", 3);
     // The same program as that of `bob`, after its connection was lost.
@@ -193,7 +193,7 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
 
 // A copy of a player's computer cannot join beside the player, nor take the player's place. Both have the same login,
 // and at a school or at home also the same address.
-TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
+TEST(GameAdmission, CopyOfAComputerCannotTakeAPlayersPlace)
 {
     CNetMachine<> host("host"), bob("bob"), copy("bob");
     host.Host();
@@ -228,7 +228,7 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
 
 // Without accounts, the server cannot tell whether `other` is its guest "bob" with a new address, or somebody else. So
 // `other` must wait until "bob" was away for half a day.
-TEST(GameAdmission, WhoNamesAGuestWaitsUntilHisLoginIsFree)
+TEST(GameAdmission, GuestLoginStaysBoundToItsAddressForHalfADay)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), other("bob", 4);
     host.Machine.Host(0);
@@ -260,7 +260,7 @@ TEST(GameAdmission, WhoNamesAGuestWaitsUntilHisLoginIsFree)
     EXPECT_TRUE(join(bob)) << "the server's owner has named the player anew";
 }
 
-TEST(GameAdmission, GuestsHaveOneMorePlaceEach)
+TEST(GameAdmission, GuestListEntryAdmitsOneDerivedLoginAtATime)
 {
     SNetPlayer<> host("host", 2), first("bob.1", 3), second("bob.2", 4);
     host.Machine.Host(0);
@@ -284,7 +284,7 @@ TEST(GameAdmission, GuestsHaveOneMorePlaceEach)
 }
 
 // The master server has signed who the player is, and the player signs the bytes that the game server sends.
-TEST(GameAdmission, LoginsAreProvenOnTheInternet)
+TEST(GameAdmission, VerifiesTheSignedLoginsOfInternetPlayers)
 {
     constexpr u32 kNeverExpires = CNetMasterServer::kNeverExpires;
     CRsaKey masterKey;
@@ -394,7 +394,7 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
     EXPECT_EQ(run(10), "in");
 }
 
-TEST(GameAdmission, WhoOnlyHostsTakesNoPlace)
+TEST(GameAdmission, DedicatedServerTakesNoPlayerPlace)
 {
     CNetMachine<> host("host"), players[] = { CNetMachine<>("ada"), CNetMachine<>("bob"), CNetMachine<>("cleo") };
     host.Game.IsDedicatedServer = true;
@@ -410,7 +410,7 @@ TEST(GameAdmission, WhoOnlyHostsTakesNoPlace)
         EXPECT_EQ(players[player].Do([&] { return IsInGame(*players[player]); }), isIn) << player;
 }
 
-TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
+TEST(GameAdmission, RefusesMapsAboveTheSizeLimit)
 {
     const CInstallation program;
     const CNetMachine<> host("host");
@@ -423,7 +423,7 @@ TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
 }
 
 // Eve asks 50 times to join, and then does not go on. Bob still gets a place.
-TEST(GameAdmission, OneStrangerKeepsNobodyOut)
+TEST(GameAdmission, UnfinishedJoinRequestsDoNotFillTheServer)
 {
     CNetMachine<> host("host"), bob("bob");
     host->Settings.AreApplied = true;
@@ -449,7 +449,7 @@ TEST(GameAdmission, OneStrangerKeepsNobodyOut)
     EXPECT_TRUE(bob.Do([&] { return IsInGame(*bob); })) << ToUtf8(bob->ErrorText);
 }
 
-TEST(GameAdmission, WhoComesBackStandsNotInHisOwnWay)
+TEST(GameAdmission, ReconnectingPlayerKeepsItsPlace)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), again("bob", 3), eve("eve", 4);
     again.Machine->FileTransfer->P2PKey = bob.Machine->FileTransfer->P2PKey;
@@ -466,7 +466,7 @@ TEST(GameAdmission, WhoComesBackStandsNotInHisOwnWay)
     EXPECT_EQ(host.Machine->PlayerInfos.size(), 2u);
 }
 
-TEST(GameAdmission, PlacesGrowWithTheServer)
+TEST(GameAdmission, RaisingThePlayerLimitAddsPlayerIds)
 {
     CNetMachine<> host("host"), bob("bob");
     host->Settings.AreApplied = true;

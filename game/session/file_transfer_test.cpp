@@ -43,7 +43,7 @@ protected:
 
 } // namespace
 
-TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
+TEST_F(GameTransfers, HostSendsFilesThatAGuestLacks)
 {
     const std::string content(400'000, 'x');
     Host.Files.Disk.Write("user/Skins/a.tga", content);
@@ -80,7 +80,7 @@ TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
 
 // A player with a bad ping still sends skins, because nobody else has them: slowly, so that the game's messages come
 // first. This goes on after the program has stood still for 3 s.
-TEST_F(GameTransfers, AlsoWhoIsFarAwayGivesWhatHeHas)
+TEST_F(GameTransfers, PlayersWithABadPingStillSendSkins)
 {
     const std::string skins[] = { "red", std::string(50'000, 'b') };
     for (const std::string& skin : skins) Guest.Files.Disk.Write("user/Skins/" + std::to_string(skin.size()), skin);
@@ -100,7 +100,7 @@ TEST_F(GameTransfers, AlsoWhoIsFarAwayGivesWhatHeHas)
 }
 
 // A player who often changes address keeps only one. Otherwise one player could take all places that transfers have.
-TEST_F(GameTransfers, PlayersHaveOneAddress)
+TEST_F(GameTransfers, EachPlayerHasOnlyOneTransferAddress)
 {
     const u8 id = Guest.Machine->LocalPlayer->GetPlayerId();
     const auto countAddresses = [&] {
@@ -123,7 +123,7 @@ TEST_F(GameTransfers, PlayersHaveOneAddress)
 
 // A guest claims the address and the key of the host for its own, and tells others in the host's name that the host
 // lacks the wanted file.
-TEST_F(GameTransfers, WhatOneTellsOfHimselfChangesNobodyElse)
+TEST_F(GameTransfers, GuestCannotDisturbTransfersInTheHostsName)
 {
     SNetPlayer<> liar{ "eve", 4 };
     liar.Machine.Join(Host.Machine);
@@ -166,7 +166,7 @@ TEST_F(GameTransfers, WhatOneTellsOfHimselfChangesNobodyElse)
 }
 
 // On a slow line, the files get no more than what the line can carry.
-TEST_F(GameTransfers, SlowLinesAreLeftToTheGame)
+TEST_F(GameTransfers, BandwidthStaysWithinTheRatesOfTheLine)
 {
     g_NetTransferParams.CapBandwidthByRates = false;
     Host.Machine->LocalPlayer->SetRates(6272, 3584);
@@ -176,7 +176,7 @@ TEST_F(GameTransfers, SlowLinesAreLeftToTheGame)
 }
 
 // A player whose program hangs, or whose line is slow, does not hold up the files of other players.
-TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
+TEST_F(GameTransfers, SlowPlayerDoesNotHoldUpFilesOfOthers)
 {
     SNetPlayer<> slow{ "eve", 4 };
     slow.Machine.Join(Host.Machine);
@@ -221,7 +221,7 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
 }
 
 // Files that the map needs are sent first, because players may have to wait for them before they can play.
-TEST_F(GameTransfers, WhatTheMapNeedsGoesBeforeSkins)
+TEST_F(GameTransfers, FilesOfTheMapAreSentBeforeSkins)
 {
     const std::string skin(4'000'000, 'x'), sign = "sign";
     const auto own = [&](const std::string& content, const char* name) -> CSystemPackDesc& {
@@ -254,7 +254,7 @@ TEST_F(GameTransfers, WhatTheMapNeedsGoesBeforeSkins)
     EXPECT_FALSE(wanted.GetFid());
 }
 
-TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)
+TEST_F(GameTransfers, ForgetsUnreceivedFilesAfterLeavingTheServer)
 {
     const size_t before = Guest.Packs->PackDescs.size();
     CClassicBufferMemory list;
@@ -284,7 +284,7 @@ TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)
 }
 
 // The names of the guests' skins must not stay after the game, because servers run for weeks.
-TEST_F(GameTransfers, NamesOfWhatGuestsWearGoWithTheGame)
+TEST_F(GameTransfers, HostForgetsTheSkinsOfGuestsAfterTheGame)
 {
     const size_t before = Host.Packs->PackDescs.size();
     auto& player = static_cast<CGamePlayerInfo&>(*Guest.Machine->LocalPlayer);

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(GameServerLists, FilesAreThoseOfTools)
+TEST(GameServerLists, FilesKeepTheirXmlFormat)
 {
     CInstallation program;
     SGameServerLists lists;
@@ -32,7 +32,7 @@ TEST(GameServerLists, FilesAreThoseOfTools)
 }
 
 // A tool loads another list for one evening. Logins that are added then do not get into the file of the usual list.
-TEST(GameServerLists, StayInTheirFileWhateverIsLoaded)
+TEST(GameServerLists, LoadingAnotherListLeavesTheDefaultFileAlone)
 {
     CInstallation program;
     program.Disk.Write("user/Config/blacklist.txt", "<blacklist><player><login>foe</login></player></blacklist>");
@@ -53,7 +53,7 @@ TEST(GameServerLists, StayInTheirFileWhateverIsLoaded)
 
 // The owner of a server also plays on the same computer. Both programs save their lists to the same file, and no change
 // may be lost.
-TEST(GameServerLists, OfAnotherProgramInTheSameFolderStay)
+TEST(GameServerLists, SavingKeepsChangesOfAnotherProgram)
 {
     CInstallation program;
     SGameServerLists server, player, next;
@@ -70,7 +70,7 @@ TEST(GameServerLists, OfAnotherProgramInTheSameFolderStay)
 }
 
 // A typing error in the file must not cost the owner the list.
-TEST(GameServerLists, WhatCannotBeReadIsKept)
+TEST(GameServerLists, DamagedFilesAreNotOverwritten)
 {
     CInstallation program;
     const char* const damaged = "<blacklist><player><login>bob</login</player></blacklist>";

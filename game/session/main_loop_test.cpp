@@ -67,7 +67,7 @@ struct GameMainLoopScreen : ControlScene {};
 
 } // namespace
 
-TEST(GameMainLoop, EndsWhatItHasBegun)
+TEST(GameMainLoop, DestroyedLoopStillEndsRoundAndCleansUp)
 {
     CLogCapture log;
     bool isOver = false;
@@ -97,7 +97,7 @@ TEST(GameMainLoop, EndsWhatItHasBegun)
 }
 
 // A player joins, and both play. Whenever the game ends, no dialog stays on the player's screen.
-TEST_F(GameMainLoopScreen, IsEmptyInTheEnd)
+TEST_F(GameMainLoopScreen, ShowsNoDialogAfterTheLoopIsDestroyed)
 {
     CLogCapture log;
     bool hasPlayed = false;
@@ -166,7 +166,7 @@ TEST(GameMainLoop, ServersStartWithoutTheRemoteBlackList)
 
 // The player chooses a server of another title. The loop ends, so that the application can change the title. If the
 // title is still another one after that, the player is told so.
-TEST(GameMainLoop, TitlesAreSwitchedOnce)
+TEST(GameMainLoop, JoiningSwitchesTheTitleAtMostOnce)
 {
     CLogCapture log;
     CPlayer player("ada");
@@ -247,7 +247,7 @@ private:
 } // namespace
 
 // After the visit, the player's own server is as it was before, the clock starts anew, and the chat is empty.
-TEST(GameMainLoop, VisitsLeaveNothingBehind)
+TEST(GameMainLoop, LeavingAServerRestoresOwnSettingsAndClearsTheChat)
 {
     SHostAndGuest game;
     auto& own = game.Guest->GetCtnServerInfo();
@@ -282,7 +282,7 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
 
 // Without accounts, copies of a computer have the same login. A guest whose login the host has already plays under
 // another one, and gets the own login back afterwards.
-TEST(GameMainLoop, CopiesOfAComputerPartWhereTheyMeet)
+TEST(GameMainLoop, GuestWithTheHostsLoginPlaysUnderAnotherLogin)
 {
     SHostAndGuest game;
     const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
@@ -303,7 +303,7 @@ TEST(GameMainLoop, CopiesOfAComputerPartWhereTheyMeet)
 
 // Only players on the guest list have places on this server. From a new address, such a player must type the server's
 // password.
-TEST(GameMainLoop, GuestsOfAServerBringTheirPlacesAlong)
+TEST(GameMainLoop, GuestListPlayerNeedsThePasswordFromANewAddress)
 {
     SHostAndGuest game;
     game.Host->RoundFrames = 1'000'000;
@@ -338,7 +338,7 @@ TEST(GameMainLoop, GuestsOfAServerBringTheirPlacesAlong)
 
 // Outside of the Internet, nothing proves that somebody who comes from another address is the same player. So the
 // player gets another login there, with or without an account, and can join all the same.
-TEST(GameMainLoop, WhoComesFromAnotherAddressHasAnotherLoginThere)
+TEST(GameMainLoop, PlayerJoinsWithADifferentLoginFromEachAddress)
 {
     SHostAndGuest game;
     game.Host->RoundFrames = 1'000'000;
@@ -373,7 +373,7 @@ TEST(GameMainLoop, WhoComesFromAnotherAddressHasAnotherLoginThere)
     }
 }
 
-TEST(GameMainLoop, AServerWithoutAPlayerIsNobody)
+TEST(GameMainLoop, DedicatedServerIsNotCountedAsAPerson)
 {
     for (const bool isServer : { true, false }) {
         SHostAndGuest game(isServer);
@@ -386,7 +386,7 @@ TEST(GameMainLoop, AServerWithoutAPlayerIsNobody)
 
 // A player who is sent away reads why, although the message and the end of the connection arrive together, in the
 // middle of a frame.
-TEST(GameMainLoop, WhoIsKickedReadsWhy)
+TEST(GameMainLoop, KickedPlayerSeesTheReason)
 {
     SHostAndGuest game;
     ASSERT_NO_FATAL_FAILURE(game.Join());
@@ -411,7 +411,7 @@ TEST(GameMainLoop, GuestsWaitForAServerThatIsBusy)
 }
 
 // The guest's program stands still while it joins, so the server ends the connection. The guest then asks again.
-TEST(GameMainLoop, WhoHasStoodStillHimselfAsksAgain)
+TEST(GameMainLoop, GuestAsksToJoinAgainAfterItsProgramStalled)
 {
     SHostAndGuest game;
     ASSERT_NO_FATAL_FAILURE(game.Join(kNetMenus));
@@ -427,7 +427,7 @@ TEST(GameMainLoop, WhoHasStoodStillHimselfAsksAgain)
 }
 
 // A player whose datagrams are lost plays by TCP alone. Datagrams are used as soon as they get through.
-TEST(GameMainLoop, WhoseDatagramsAreLostPlaysAllTheSame)
+TEST(GameMainLoop, FallsBackToTcpWhileDatagramsAreLost)
 {
     CTestMenuContext context;
     const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
@@ -447,7 +447,7 @@ TEST(GameMainLoop, WhoseDatagramsAreLostPlaysAllTheSame)
 }
 
 // The vote begins while the slow guest still plays the former map. It stays open when the guest comes to the next one.
-TEST(GameMainLoop, SlowGuestsTakePartInVotes)
+TEST(GameMainLoop, VoteStaysOpenWhenASlowGuestReachesTheNextMap)
 {
     SHostAndGuest game;
     ASSERT_NO_FATAL_FAILURE(game.Join());

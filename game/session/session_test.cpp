@@ -94,7 +94,7 @@ TEST(GameSessions, AllMachinesListTheSamePlayers)
     }
 }
 
-TEST_F(GameSession, WhoHasLeftIsMissedByAll)
+TEST_F(GameSession, LeavingPlayerDisappearsFromAllLists)
 {
     CMachine &ada = Join("ada"), &bob = Join("bob");
     Run(100);
@@ -112,7 +112,7 @@ TEST_F(GameSession, WhoHasLeftIsMissedByAll)
 }
 
 // Players may come back before their old connections end. If a line was cut, the server notices it a minute later.
-TEST_F(GameSession, NoIdAndNoLoginStandsTwice)
+TEST_F(GameSession, PlayerIdsAndLoginsAreUniqueOnAllMachines)
 {
     constexpr int kSteps = 200, kLogins = 5;
     for (int i = 0; i < 8; ++i) Add("player" + std::to_string(i % kLogins));
@@ -148,7 +148,7 @@ TEST_F(GameSession, NoIdAndNoLoginStandsTwice)
     EXPECT_EQ(there.size() + 1, Host.ListPlayers().size());
 }
 
-TEST_F(GameSession, SpectatorsStaySpectators)
+TEST_F(GameSession, SpectatorCannotDeclareItselfAPlayer)
 {
     CMachine& ada = Join("ada", EGameRole::Spectator);
     Run(60);
@@ -173,7 +173,7 @@ TEST_F(GameSession, SpectatorsStaySpectators)
 }
 
 // A player cannot hide from the others by sending a record of an unknown kind.
-TEST_F(GameSession, NobodyPlaysUnseen)
+TEST_F(GameSession, PlayerCannotHideWithAnUnknownRecordKind)
 {
     CMachine &ada = Join("ada"), &bob = Join("bob");
     for (int i = 0; i < 100 && !OnHost(bob); ++i) Run(1);
@@ -191,7 +191,7 @@ TEST_F(GameSession, NobodyPlaysUnseen)
 
 // The server refuses a login of blanks, because the player's record could then name anybody. It also refuses logins
 // with markup, which would act in the pages of all players.
-TEST_F(GameSession, EverybodyHasALogin)
+TEST_F(GameSession, InvalidLoginsAreRefused)
 {
     for (const char* login : { " ", "\"/><script>main(){}</script>", "a&b", "a\nb", "$l[http://a]b", "other\xE2" }) {
         CMachine& ada = Add("ada");
@@ -205,7 +205,7 @@ TEST_F(GameSession, EverybodyHasALogin)
     }
 }
 
-TEST_F(GameSession, WhoGivesUpJoiningKnowsWhy)
+TEST_F(GameSession, LeavingWhileJoiningShowsNoError)
 {
     CMachine& ada = Join("ada");
     ada.Do([&] { LeaveServer(*ada); });
@@ -213,7 +213,7 @@ TEST_F(GameSession, WhoGivesUpJoiningKnowsWhy)
 }
 
 // The host also sends away players who are still joining.
-TEST_F(GameSession, AllAreSentAway)
+TEST_F(GameSession, HostDisconnectsJoiningPlayersToo)
 {
     CMachine &ada = Join("ada"), &bob = Add("bob");
     Run(60);
@@ -231,7 +231,7 @@ TEST_F(GameSession, AllAreSentAway)
 }
 
 // The host is still loading when the referee leaves again.
-TEST_F(GameSession, RefereesAreForgotten)
+TEST_F(GameSession, RefereeListIsEmptyAfterTheRefereeLeaves)
 {
     ++Host->ServerInfo->ChallengeSequenceNumber;
     Host->ServerInfo->SetRefereePassword("whistle");
@@ -276,7 +276,7 @@ TEST(GameSessions, ServersWriteTheirLog)
 }
 
 // The records of many players may change at once. The others get all of them, in several messages.
-TEST_F(GameSession, AllChangesArriveAtOnce)
+TEST_F(GameSession, ManyChangedPlayerRecordsReachAllPlayers)
 {
     CMachine &ada = Join("ada"), &bob = Join("bob");
     Run(60);
@@ -297,7 +297,7 @@ TEST_F(GameSession, AllChangesArriveAtOnce)
 }
 
 // Servers also answer a program that is not a player.
-TEST_F(GameSession, ServersAnswerWhoLooksForThem)
+TEST_F(GameSession, ServerAnswersQueriesFromNonPlayers)
 {
     CMachine& seeker = Add("ada");
     seeker.Enable();
@@ -319,7 +319,7 @@ TEST_F(GameSession, ServersAnswerWhoLooksForThem)
     EXPECT_TRUE(Host->Server->GetClients().empty()) << "the question is answered";
 }
 
-TEST_F(GameSession, StrangersDoNotPlay)
+TEST_F(GameSession, GameMessageFromANonPlayerEndsItsConnection)
 {
     CMachine& stranger = Add("ada");
     const CMwNodRef<CNetConnection> connection = Connect(stranger);
@@ -336,7 +336,7 @@ TEST_F(GameSession, StrangersDoNotPlay)
 }
 
 // A program that connects and asks for nothing is disconnected, because others may need the connection.
-TEST_F(GameSession, SilentStrangersAreSentAway)
+TEST_F(GameSession, ConnectionWithoutARequestTimesOut)
 {
     CMachine& stranger = Add("ada");
     Connect(stranger);
@@ -349,7 +349,7 @@ TEST_F(GameSession, SilentStrangersAreSentAway)
 
 // Connections for file transfers may be silent for long. Even so, one stranger cannot take all connections of a server
 // with them.
-TEST_F(GameSession, OneStrangerTakesNotAllConnections)
+TEST_F(GameSession, OneAddressCannotTakeAllConnections)
 {
     const u32 most = std::exchange(g_NetSettings.MaxPending, 20);
     CMachine &stranger = Add("eve"), &player = Add("ada"), &neighbour = Add("bob");
@@ -383,7 +383,7 @@ TEST_F(GameSession, OneStrangerTakesNotAllConnections)
 }
 
 // A player who connects but never sends a record is disconnected, because others may need the place.
-TEST_F(GameSession, PlayersHaveToTellOfThemselves)
+TEST_F(GameSession, PlayerWhoSendsNoRecordIsDisconnected)
 {
     CMachine& silent = Add("bob");
     const auto request = std::make_shared<SGameRequestData>();
@@ -418,7 +418,7 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
 
 // A player who sends the same record 2,000 times loses the connection. Reading records takes time, and the server needs
 // that for all players.
-TEST_F(GameSession, NobodyTellsOfHimselfWithoutEnd)
+TEST_F(GameSession, PlayerWhoSendsTooManyRecordsIsDisconnected)
 {
     CMachine& ada = Join("ada");
     for (int i = 0; i < 500 && Host->PlayerInfos.size() != 2; ++i) Run(1);
@@ -435,7 +435,7 @@ TEST_F(GameSession, NobodyTellsOfHimselfWithoutEnd)
 
 // A server tells the address that its computer has now, even if the program was started without a network, or in
 // another one.
-TEST(GameSessions, ServersAreWhereTheirComputerIsByNow)
+TEST(GameSessions, ServerTellsTheCurrentAddressOfItsComputer)
 {
     CMachine host("ada");
     host->Config.BindAddress = {};
@@ -447,7 +447,7 @@ TEST(GameSessions, ServersAreWhereTheirComputerIsByNow)
 }
 
 // The search asks all ports of a range. Two servers on one computer count as two.
-TEST(GameSessions, ServersAreFound)
+TEST(GameSessions, LanSearchListsEachServerOnce)
 {
     CMachine first("ada"), second("bob"), seeker("eve");
     first->Config.TcpPort = first->Config.UdpPort = 2352;

@@ -26,7 +26,7 @@
 #include <gtest/gtest.h>
 
 // The game deletes downloads that it no longer needs, but never looks for them among the user's own files.
-TEST(NetworkStart, LeavesTheUserHisFiles)
+TEST(NetworkStart, DeletesOldDownloadsButNoUserFiles)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     CInstallation files;
@@ -56,7 +56,7 @@ TEST(NetworkStart, LeavesTheUserHisFiles)
     }
 }
 
-TEST(NetworkStart, FasterLinesCarryMorePlayers)
+TEST(NetworkStart, MaxPlayersDependsOnTheUploadRate)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
@@ -74,7 +74,7 @@ TEST(NetworkStart, FasterLinesCarryMorePlayers)
 
 // A player who plays alone leaves the usual ports free. A dedicated server on the same computer, or another player's
 // server behind the same router, needs them.
-TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
+TEST(NetworkStart, UsesTheConfiguredPortsOnlyForNetworkGames)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
@@ -127,7 +127,7 @@ TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
 }
 
 // The address of the router and the speed of the line only matter on the Internet.
-TEST(NetworkStart, NeighboursMeetAtTheirOwnAddressesAlsoWithAccounts)
+TEST(NetworkStart, PublicAddressIsUsedOnlyOnTheInternet)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
@@ -147,7 +147,7 @@ TEST(NetworkStart, NeighboursMeetAtTheirOwnAddressesAlsoWithAccounts)
     EndNetwork(*app);
 }
 
-TEST(NetworkStart, TagsAreShownAsChosenFormerly)
+TEST(NetworkStart, RestoresTheTagSelectionOfTheProfile)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     CInstallation files;
@@ -175,7 +175,7 @@ TEST(NetworkStart, TagsAreShownAsChosenFormerly)
     EndNetwork(*app);
 }
 
-TEST(NetworkStart, WhatOtherServersShowStaysThere)
+TEST(NetworkStart, ReturningToTheMenusClearsServerPages)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
@@ -191,7 +191,7 @@ TEST(NetworkStart, WhatOtherServersShowStaysThere)
 }
 
 // Signs and songs that a map needs are fetched from the web, also while the player is in no game with others.
-TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
+TEST(NetworkStart, FetchesMissingMapContentFromTheWeb)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     CInstallation files;

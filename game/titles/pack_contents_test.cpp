@@ -68,7 +68,7 @@ TEST_F(TitlePackContents, AreWhatTheDescriptorNames)
 
 // A pack never holds profiles, settings or other private files, whatever its descriptor names. Somebody else may have
 // written the descriptor, and the pack will be published.
-TEST_F(TitlePackContents, HoldNothingThatIsTheUsersAlone)
+TEST_F(TitlePackContents, ExcludePrivateFilesOfTheUser)
 {
     const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
     profile->Init();

@@ -36,7 +36,7 @@ struct Packs : testing::Test {
 
 } // namespace
 
-TEST_F(Packs, AreThereOncePerTitle)
+TEST_F(Packs, OnlyTheNewestFullPackOfATitleIsInstalled)
 {
     using SHeader = CPlugFilePack::SHeader;
     const auto of = [](u64 date, u32 flags = 0) {
@@ -68,7 +68,7 @@ TEST_F(Packs, AreThereOncePerTitle)
 
 // Two packs hold the same file, because their author has published a pack again under another name. The file of the
 // newer pack counts.
-TEST_F(Packs, OfOneFileTheNewestCounts)
+TEST_F(Packs, FileInSeveralPacksComesFromTheNewestPack)
 {
     const CFastStringInt first = u":user:\\Packs\\Cup 1.Pack.Kvz", second = u":user:\\Packs\\Cup 2.Pack.Kvz";
     Write(first, u"Maps\\A", { .CreationDate = 1 }, "1");
@@ -93,7 +93,7 @@ TEST_F(Packs, OfOneFileTheNewestCounts)
 
 // The next version of a title replaces the former one if both are by the same author, and come from the online storage.
 // Packs from there are named after their content.
-TEST_F(Packs, GoWithTheNextVersionOfTheirAuthorAlone)
+TEST_F(Packs, NextVersionByTheSameAuthorDeletesTheOldPack)
 {
     const auto fetch = [&](const char* author, u64 date, u32 flags = 0) {
         Write(u":user:\\Tmp\\Fetched.Pack.Kvz", u"file",
@@ -118,7 +118,7 @@ TEST_F(Packs, GoWithTheNextVersionOfTheirAuthorAlone)
     EXPECT_FALSE(std::filesystem::exists(first));
 }
 
-TEST_F(Packs, OfTitlesHideThoseOfTheirBases)
+TEST_F(Packs, FilesOfATitleHideThoseOfItsBaseTitle)
 {
     const auto write = [this](const char16_t* path, const char* text) {
         CSystemFid& own = *Files->GetUserFolder()->GetOrCreateFidByPath(u"Tmp\\own");
@@ -142,7 +142,7 @@ TEST_F(Packs, OfTitlesHideThoseOfTheirBases)
 }
 
 // Settings are never hidden, and the title's author sees the files on the disk.
-TEST_F(Packs, OfTitlesHideWhatTheUserHas)
+TEST_F(Packs, OpenTitleHidesUserFilesExceptFromItsAuthor)
 {
     CSystemFids& user = *Files->GetUserFolder();
     CSystemFid *const own = user.GetOrCreateFidByPath(u"Maps\\A"), *const settings =
@@ -169,7 +169,7 @@ TEST_F(Packs, OfTitlesHideWhatTheUserHas)
     }
 }
 
-TEST_F(Packs, OfOneNameDoNotHideEachOther)
+TEST_F(Packs, PacksWithTheSameNameKeepTheirOwnFiles)
 {
     for (const CFastStringInt folder : { u"Packs", u"PacksCache" })
         Write(u":user:\\" + folder + u"\\Race.Pack.Kvz", u"DrovaSphereTitle.xml",
@@ -191,7 +191,7 @@ TEST_F(Packs, LeaveTheSettingsAlone)
     EXPECT_TRUE(HasUserFile(u"notes"));
 }
 
-TEST_F(Packs, AreAsFineAsTheUserWants)
+TEST_F(Packs, TextureSettingSelectsTheLowOrHighDetailPack)
 {
     for (const char16_t* name : { u"Foo", u"Foo_LD", u"Foo_HD", u"Bar" })
         Write(CFastStringInt(u":user:\\PacksCache\\") + name + u".Pack.Kvz", CFastStringInt(u"Media\\") + name);

@@ -48,7 +48,7 @@ TEST_F(CTitles, StoresItsChunks)
     EXPECT_EQ(title.MenuMainDrovalinkUrl, "x");
 }
 
-TEST_F(CTitles, DescriptorKeepsItsFieldsAndThoseOfOthers)
+TEST_F(CTitles, WritingTheDescriptorKeepsUnknownElements)
 {
     Files.Disk.Write("user/Titles/Foo/DrovaSphereTitle.xml", kPlainDesc);
     CSystemFid& fid = File(u"Titles\\Foo\\DrovaSphereTitle.xml");
@@ -108,7 +108,7 @@ TEST_F(CTitles, DescriptorKeepsItsFieldsAndThoseOfOthers)
     EXPECT_TRUE(items.Files.empty()) << "their author has taken them out";
 }
 
-TEST_F(CTitles, DescriptorsThatCannotBeRead)
+TEST_F(CTitles, ReportsWhyADescriptorCannotBeRead)
 {
     const struct {
         const char *Name, *Text, *Error;
@@ -139,7 +139,7 @@ TEST_F(CTitles, DescriptorsThatCannotBeRead)
     EXPECT_EQ(Files.Disk.Read("user/contents.xml"), torn);
 }
 
-TEST_F(CTitles, InheritsWhatItsDescriptorLeavesOpen)
+TEST_F(CTitles, InheritsMissingValuesFromItsBaseTitle)
 {
     for (const char* path : { "Titles/Foo/Cover.jpg", "Titles/Foo/Menu.jpg", "Media/Images/Logos.jpg", "Base.Core.Kvz",
                               "Scripts/Race.Script.txt", "Media/Musics/A/1.ogg", "Media/Musics/A/B/2.ogg" })
@@ -201,7 +201,7 @@ TEST_F(CTitles, MakesACampaignOfItsMaps)
     EXPECT_FALSE(MakeTitle({ .Id = CMwId("..\\Foo"), .SoloCampaignFolder = u"Maps\\" })->SoloCampaignFid);
 }
 
-TEST_F(CTitles, ListsAndNamesTitles)
+TEST_F(CTitles, SortsTitlesAndShowsTheirNameAndAuthor)
 {
     const auto make = [&](const char* login, const char* group, s32 index) {
         return MakeTitle({ .Id = CMwId(login), .Name = u"Race", .Collection = group, .SortIndex = index }, {},

@@ -113,7 +113,7 @@ TEST(LightMapGrid, HasAnAlignedCellForEachBlock)
 
 // A block of 10 x 10 metres in an atlas of 64 x 64 texels: the first attempt aims at 90 % of the texels, and each
 // further one adds half of those that are left.
-TEST(LightMapAtlas, BetterQualitiesSearchLonger)
+TEST(LightMapAtlas, HigherQualityFillsMoreOfTheAtlas)
 {
     const std::pair<EHmsLightMapQuality, float> cases[] = {
         { VeryFast, 1 }, { Fast, 4 }, { Default, 32 }, { High, 128 }, { Ultra, 512 }, { EHmsLightMapQuality(5), 32 },
@@ -133,7 +133,7 @@ TEST(LightMapAtlas, BetterQualitiesSearchLonger)
 
 // Each block wants 15.2 x 15.2 texels. The last block is placed first, and gets 14 x 14, including its border of one
 // texel. What it loses goes to the next block.
-TEST(LightMapAtlas, LostTexelsAreCarriedOver)
+TEST(LightMapAtlas, TexelsLostByRoundingGoToTheNextBlock)
 {
     SScene scene;
     for (u32 i = 0; i < 4; ++i) scene.Add(1, 1);
@@ -142,7 +142,7 @@ TEST(LightMapAtlas, LostTexelsAreCarriedOver)
     EXPECT_EQ(scene.Constants[2].LightMapRect, (SHmsAtlasRect{ 1, 15, 14, 14 }));
 }
 
-TEST(LightMapAtlas, IsTheSameInAnyOrderAndOverSeveralFrames)
+TEST(LightMapAtlas, IsTheSameForAnyOrderOfBlocksAndOverSeveralFrames)
 {
     SScene scene, shuffled;
     for (SScene* each : { &scene, &shuffled }) {
@@ -165,7 +165,7 @@ TEST(LightMapAtlas, IsTheSameInAnyOrderAndOverSeveralFrames)
     EXPECT_EQ(shuffled.GetRects(), scene.GetRects());
 }
 
-TEST(LightMapAtlas, IsSizedForTheWantedDensityOfTheSecondCoordinates)
+TEST(LightMapAtlas, WantedDensityDecidesTheSizeOfTheAtlas)
 {
     SScene scene;
     scene.Add(1000, 750).Used = {};
@@ -178,7 +178,7 @@ TEST(LightMapAtlas, IsSizedForTheWantedDensityOfTheSecondCoordinates)
     EXPECT_FALSE(scene.Constants[0].GetLightMapTransform());
 }
 
-TEST(LightMapAtlas, OfWantedDensityHasRoomForAllItsBlocks)
+TEST(LightMapAtlas, AtlasOfWantedDensityHasRoomForAllBlocks)
 {
     const struct {
         u32 Count;
@@ -194,7 +194,7 @@ TEST(LightMapAtlas, OfWantedDensityHasRoomForAllItsBlocks)
 }
 
 // Blocks must always get the same places in an atlas, because files with stored harmonics do not hold these places.
-TEST(LightMapAtlas, PlacesBlocksAsEver)
+TEST(LightMapAtlas, PlacesBlocksWhereStoredFilesExpectThem)
 {
     SScene scene;
     scene.Add(32, 16);
@@ -222,7 +222,7 @@ TEST(LightMapAtlas, PlacesBlocksAsEver)
     }
 }
 
-TEST(LightMapAtlas, EndsOnOddSurfacesAndWhenFull)
+TEST(LightMapAtlas, HandlesInvalidSurfaceSizesAndAFullAtlas)
 {
     for (const float width : { 0.f, -3.f, 1e-5f, 1e30f, NAN, INFINITY }) {
         SCOPED_TRACE(width);
@@ -244,7 +244,7 @@ TEST(LightMapAtlas, EndsOnOddSurfacesAndWhenFull)
     EXPECT_FALSE(scene.Alloc.AllocateBlocksSync(tooMany, { FixedAtlas, Default, 2048 }));
 }
 
-TEST(LightMapAtlas, GrowsAroundSprites)
+TEST(LightMapAtlas, GrowsToFitItsSprites)
 {
     SScene scene;
     const auto allocate = [&] { return scene.Alloc.AllocateBlocksSync(scene.Blocks, { FixedBlockSizes }); };

@@ -174,7 +174,7 @@ TEST_F(StoredLightMaps, ComeBackAfterARestart)
     EXPECT_FALSE(Map->LoadCache(true)) << "the sprites lie elsewhere";
 }
 
-TEST_F(StoredLightMaps, AreOnlyFoundUnderAWholeKey)
+TEST_F(StoredLightMaps, AreFoundOnlyByTheirCompleteKey)
 {
     Light(1);
     ASSERT_TRUE(SaveLightMap());
@@ -216,7 +216,7 @@ TEST_F(StoredLightMaps, AFailedSaveLeavesTheOldOne)
 }
 
 // Whenever the process is killed, one complete result remains.
-TEST_F(StoredLightMaps, AKillWhileSavingLeavesAWholeOne)
+TEST_F(StoredLightMaps, KillingTheProcessWhileSavingLeavesACompleteLightMap)
 {
     Light(1);
     ASSERT_TRUE(SaveLightMap() && Map->SaveCache(Harmonics));
@@ -239,7 +239,7 @@ TEST_F(StoredLightMaps, AKillWhileSavingLeavesAWholeOne)
     EXPECT_EQ(ReadContainers().size(), fileCount);
 }
 
-TEST_F(StoredLightMaps, LargeOnesMaySkipLevels)
+TEST_F(StoredLightMaps, LargeLightMapsMaySkipMipLevels)
 {
     Map->Param.IsBump = false;
     SHmsLightMapCacheKey key = Key;
@@ -255,7 +255,7 @@ TEST_F(StoredLightMaps, LargeOnesMaySkipLevels)
     }
 }
 
-TEST_F(StoredLightMaps, TheMapsOwnCacheIsOnlyReplacedByAWholeOne)
+TEST_F(StoredLightMaps, SmallCacheIsReplacedOnlyByACompleteOne)
 {
     Light(1);
     ASSERT_TRUE(SaveLightMap());

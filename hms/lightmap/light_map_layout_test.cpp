@@ -49,7 +49,7 @@ protected:
 
 } // namespace
 
-TEST_F(LightMapLayout, ReceiversGetTheirRectanglesAndMeshesFollow)
+TEST_F(LightMapLayout, PlacesReceiversAndUpdatesTheirTextureCoordinates)
 {
     EXPECT_FALSE(UpdateMapping()) << "nothing to place";
     for (const float side : { 4, 8, 6 }) NewSolid(Square(side));
@@ -77,7 +77,7 @@ TEST_F(LightMapLayout, ReceiversGetTheirRectanglesAndMeshesFollow)
     EXPECT_FALSE(UpdateMapping(stored.Get())) << "one more than it knows";
 }
 
-TEST_F(LightMapLayout, AnAbandonedLayoutChangesNobody)
+TEST_F(LightMapLayout, AbandonedLayoutChangesNoReceiver)
 {
     for (u32 i = 0; i < 3; ++i) NewSolid(Square(4));
     PlaceAll();
@@ -105,7 +105,7 @@ TEST_F(LightMapLayout, AnAbandonedLayoutChangesNobody)
     EXPECT_TRUE(result);
 }
 
-TEST_F(LightMapLayout, EachSpriteHasATexelWhereItStands)
+TEST_F(LightMapLayout, WritesSpritePositionsIntoTexels)
 {
     const CMwNodRef<CPlugVisualSprite> sprites = new CPlugVisualSprite, others = new CPlugVisualSprite;
     others->AddSprite({ .Position = { 99, 0, 0 } });
@@ -157,7 +157,7 @@ TEST_F(LightMapLayout, EachSpriteHasATexelWhereItStands)
     EXPECT_FALSE(Map->Param.AllocT3Sprite);
 }
 
-TEST_F(LightMapLayout, PeeledLightTakesTheProbesAndAFineQuality)
+TEST_F(LightMapLayout, PeeledLightNeedsHigherQualityAndTakesProbePositions)
 {
     Map->PassBitmaps.Lighting = Map->PassBitmaps.PeeledLighting = Map->ColorPeeled = new CPlugBitmap;
     EXPECT_TRUE(Map->UsePeeledIndirect());
@@ -185,7 +185,7 @@ TEST_F(LightMapLayout, PeeledLightTakesTheProbesAndAFineQuality)
     EXPECT_FALSE(Map->ProbeInput);
 }
 
-TEST_F(LightMapLayout, TheWorkIsEstimatedByTheLights)
+TEST_F(LightMapLayout, LightsInReachDecideTheAmountOfWork)
 {
     const auto addLight = [&](GxLight* description, const GmVec3& position) {
         const CMwNodRef<CHmsLight> light = new CHmsLight;

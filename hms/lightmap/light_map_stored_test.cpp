@@ -75,7 +75,7 @@ CMwNodRef<CHmsLightMap> LoadChunk(u32 chunk, std::vector<SWord> words)
 
 } // namespace
 
-TEST(LightMapFile, ANewOneSavesItsDefaults)
+TEST(LightMapFile, NewLightMapSavesItsDefaults)
 {
     const auto none = [](size_t count) { return std::string(8 * count, 'F'); };
     const std::string expected =
@@ -146,7 +146,7 @@ TEST(LightMapFile, EachReferenceReachesItsField)
     }
 }
 
-TEST(LightMapFile, ParametersOfAllAges)
+TEST(LightMapFile, ReadsParametersOfOldAndNewChunks)
 {
     EXPECT_TRUE(LoadChunk(0x08, { 1 })->Param.SunDiscDownward);
     EXPECT_TRUE(LoadChunk(0x0E, { 1, 0 })->Param.UpperHemisphereOnly);
@@ -159,7 +159,7 @@ TEST(LightMapFile, ParametersOfAllAges)
     EXPECT_EQ(LoadChunk(0x27, { 1, 7 })->Param.ComputeTimeSeconds, 7u);
 }
 
-TEST(LightMapFile, CompressionGoesWithHdr)
+TEST(LightMapFile, CompressModeDependsOnHdr)
 {
     const struct {
         u32 Chunk;
@@ -177,7 +177,7 @@ TEST(LightMapFile, CompressionGoesWithHdr)
     }
 }
 
-TEST(LightMapFile, IncompleteOnes)
+TEST(LightMapFile, DropsIncompleteTargetsAndRejectsNewerVersions)
 {
     const auto map = LoadChunk(0x06, { 1, 0x09011000, 0xFACADE01, -1, 1 });
     EXPECT_FALSE(map->DirTargets);
@@ -186,7 +186,7 @@ TEST(LightMapFile, IncompleteOnes)
     EXPECT_FALSE(Load(*map, MakeStoredObject(kFirstChunk + 0x29, { 1, -1 }))) << "a newer version";
 }
 
-TEST(LightMapFile, ItsTargetsDecideWhatALoadComputes)
+TEST(LightMapFile, TargetsInTheFileDecideWhatIsComputed)
 {
     CInstallation files;
     const auto fidOf = [&](std::u16string name) { return files->CreateFidByPath(u":user:\\" + name); };

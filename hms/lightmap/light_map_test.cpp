@@ -11,7 +11,7 @@
 #include "tests/light_map_in_zone.h"
 #include "tests/nearly.h"
 
-TEST_F(LightMapInZone, ReceiversFollowTheScenery)
+TEST_F(LightMapInZone, ReceiversAreAddedAndRemovedWithItems)
 {
     auto& bitmaps = Map->PassBitmaps;
     bitmaps.ShTargets = new CPlugBitmapArray;
@@ -91,7 +91,7 @@ TEST_F(LightMapInZone, TheGroundAroundAMapTakesSixtyBlocks)
     EXPECT_EQ(kinds, (std::vector<u32>{ 1, 60, 3 }));
 }
 
-TEST_F(LightMapInZone, OnlyAChangeAfterTheLightingPartsWithTheCache)
+TEST_F(LightMapInZone, OnlySceneChangesAfterLightingDropTheCache)
 {
     using enum CHmsLightMap::ELightingChanged;
     for (const auto state : { NotYet, Untracked, Done }) {
@@ -109,7 +109,7 @@ TEST_F(LightMapInZone, OnlyAChangeAfterTheLightingPartsWithTheCache)
     }
 }
 
-TEST_F(LightMapInZone, WhatAComputationNeeds)
+TEST_F(LightMapInZone, IsNotReadyToComputeWhileAnInputIsMissing)
 {
     EXPECT_FALSE(Map->IsReadyToCompute(1)) << "no cache";
     Map->CacheProvider = &Zone;
@@ -137,7 +137,7 @@ TEST_F(LightMapInZone, WhatAComputationNeeds)
     EXPECT_FALSE(Map->IsReadyToCompute(0));
 }
 
-TEST_F(LightMapInZone, WithoutRendererNobodyTakesIt)
+TEST_F(LightMapInZone, LightMapIsNotUsedWithoutARenderer)
 {
     EXPECT_TRUE(Map->CanComputeOnDevice(&Zone));
     Renderer.reset();
@@ -183,7 +183,7 @@ TEST_F(LightMapInZone, TheSettingsChooseQualityAndSamplers)
     EXPECT_EQ(CHmsLightMap::QualityFromConfig(), Default);
 }
 
-TEST(LightMap, LevelsThatARendererCanUse)
+TEST(LightMap, RendererCapabilitiesDecideTheUsableLevels)
 {
     CRecordingRenderer renderer;
     const struct {
@@ -200,7 +200,7 @@ TEST(LightMap, LevelsThatARendererCanUse)
     }
 }
 
-TEST(LightMap, TheClockStandsOnlyWhileItComputes)
+TEST(LightMap, SceneTimeIsFixedOnlyWhileComputing)
 {
     CHmsLightMap map;
     u32 ms = 5;
@@ -211,7 +211,7 @@ TEST(LightMap, TheClockStandsOnlyWhileItComputes)
     EXPECT_TRUE(map.GetComputeTime(&ms) && ms == 1);
 }
 
-TEST(LightMap, ForgetsItsAllocation)
+TEST(LightMap, ResetAllocationClearsDensityAndGrid)
 {
     CHmsLightMap map;
     map.Param.Alloc->Init(10, 512);
@@ -224,7 +224,7 @@ TEST(LightMap, ForgetsItsAllocation)
     EXPECT_EQ(map.Param.Alloc->Cols, 0u);
 }
 
-TEST(LightMap, SamplesStayInsideTheCopyOfItsLight)
+TEST(LightMap, SampleCoordinatesAreClampedToTheImage)
 {
     CHmsLightMap map;
     map.LightMap = new CPlugBitmap;

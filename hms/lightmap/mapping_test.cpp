@@ -63,7 +63,7 @@ std::vector<u8> File(u32 version, u32 count, std::initializer_list<const char*> 
 
 } // namespace
 
-TEST(LightMapMapping, ReturnsEveryRectangleThroughAFile)
+TEST(LightMapMapping, RestoresTheRectangleOfEachReceiverFromAFile)
 {
     u32 seed = 1;
     std::vector<GmVec3> positions(300);
@@ -87,7 +87,7 @@ TEST(LightMapMapping, ReturnsEveryRectangleThroughAFile)
     EXPECT_EQ(std::count_if(mapping.Entries.begin(), mapping.Entries.end(), [](auto& e) { return e.Area != 0; }), 2);
 }
 
-TEST(LightMapMapping, FilesHoldColumns)
+TEST(LightMapMapping, StoresItsEntriesColumnByColumn)
 {
     const char *areas = "00000000 00000000", *sizes = "0200 0300  0200 0300";
     const char *positions = "0010 00F0  0010 0010  0010 0010", *places = "0000 0100  0100 0100";
@@ -119,7 +119,7 @@ TEST(LightMapMapping, MoreBlocksThanAnAtlasHoldsAreRefused)
     }
 }
 
-TEST(LightMapMapping, WhatIsLeftOverGetsNoLight)
+TEST(LightMapMapping, ReceiversWithoutARectangleGetNoLight)
 {
     SMappedScene scene({ { 0, 0, 0 }, { 7, 0, 0 } });
     const SHmsLightMapMapping mapping = scene.BuildAndForget();
@@ -152,7 +152,7 @@ TEST(LightMapMapping, EachRectangleIsGivenOnce)
 
 // All positions are multiples of 0.5 in a square of about 56 x 56. So all distances are exact, and many of them are
 // equal.
-TEST(LightMapMapping, MovedReceiversTakeTheNearestPairsFirst)
+TEST(LightMapMapping, NearestMovedReceiversGetTheirRectanglesFirst)
 {
     u32 seed = 3;
     const auto isBefore = [](const GmVec3& a, const GmVec3& b) { return std::pair(a.z, a.x) < std::pair(b.z, b.x); };

@@ -31,7 +31,7 @@ TEST(LightMapParam, SampleCountsFollowTheTargetsAndTheNight)
     }
 }
 
-TEST(LightMapParam, DependsOnSkippingOnlyWhatItHas)
+TEST(LightMapParam, DependsOnSkipParametersOnlyIfItHasTheTargets)
 {
     const CMwId skipTyTz("Skip_PreLightGenTyTz"), skipIndex("Skip_LightIndex");
     CSystemFidParameters skipping;

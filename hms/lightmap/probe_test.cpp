@@ -82,7 +82,7 @@ TEST_F(LightProbes, OpenSpaceHasOneProbe)
     for (const auto& level : Partition.Levels) EXPECT_EQ(level.Cells, std::vector<u32>(level.Cells.size(), 0));
 }
 
-TEST_F(LightProbes, AnObstacleKeepsItsNeighboursApart)
+TEST_F(LightProbes, SpaceAroundAnObstacleIsSplitIntoSeveralProbes)
 {
     Partition.Setup({ { 4, 1, 2 }, { 2, 4, 2 }, { 100, 0, 0 } });
     EXPECT_FALSE(Partition.BuildProbes(std::vector<u8>(7, 1)));
@@ -95,7 +95,7 @@ TEST_F(LightProbes, AnObstacleKeepsItsNeighboursApart)
     EXPECT_EQ(Partition.ShCoefs.size(), 4u * 4);
 }
 
-TEST_F(LightProbes, SideProbesLeanToTheirWall)
+TEST_F(LightProbes, SideProbesLieCloseToTheirWall)
 {
     Partition.Setup({ { 2, 4, 1 }, { 10, 10, 10 }, {} });
     const CHmsLightProbePartition::SSide sides[] = {

@@ -9,7 +9,7 @@ static CMwRoutine WorkThrough(u32 pieces, SHmsYieldOnTimeOut& slice)
     while (pieces--) co_await slice.YieldWhenDue();
 }
 
-TEST(LightMapTimeSlice, WhenAComputationWaitsForTheNextFrame)
+TEST(LightMapTimeSlice, ComputationWaitsForAFrameAfterTimeoutsAndErrors)
 {
     const struct {
         std::chrono::milliseconds Used;

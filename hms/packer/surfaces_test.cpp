@@ -130,7 +130,7 @@ TEST_F(NearestSurface, MergedMeshesHaveTheCoordinatesOfTheLightMap)
     EXPECT_EQ(LightMap->ReceiverCount, 1);
 }
 
-TEST_F(NearestSurface, SplashesTakeTheBakedLight)
+TEST_F(NearestSurface, ParticleSpawnsAreLitByTheLightMap)
 {
     AddFloor();
     Zone.PreparePackerPicking();

@@ -91,7 +91,7 @@ private:
 
 } // namespace
 
-TEST_F(VertexLighting, ASubstituteIsLoadedOnce)
+TEST_F(VertexLighting, SubstituteShaderIsLoadedOnce)
 {
     CHmsZoneVPacker& packer = SetUpPacker(EHmsVertexLighting::Modulated);
     const auto shader = LoadShader("201 DKvzVGenCodePC3_Prelight_NoAmbient");
@@ -105,7 +105,7 @@ TEST_F(VertexLighting, ASubstituteIsLoadedOnce)
     EXPECT_EQ(&packer.GetVertexLitShader(substitute), &substitute);
 }
 
-TEST_F(VertexLighting, NodesGetTheColoursThatTheirSubstituteReads)
+TEST_F(VertexLighting, NodesGetTheVertexColorsThatTheirShaderReads)
 {
     using enum EHmsVertexLighting;
     const struct {
@@ -137,7 +137,7 @@ TEST_F(VertexLighting, NodesGetTheColoursThatTheirSubstituteReads)
     CPlugFileVHlsl::s_ModulatesPreLight = true;
 }
 
-TEST_F(VertexLighting, ANodeWithoutSubstituteGoesOnToFollowItsMaterial)
+TEST_F(VertexLighting, NodeWithoutSubstituteShaderUsesItsMaterial)
 {
     SetUpPacker(EHmsVertexLighting::Modulated);
     const auto shader = LoadShader("201");
@@ -166,7 +166,7 @@ TEST_F(VertexLighting, NodesOfOneMeshShareAllButTheirLight)
     EXPECT_EQ(colorIn(first, 0), 0xFFFF0000u) << "the mesh's own colour";
 }
 
-TEST_F(VertexLighting, ASplitShaderGetsTheIndicesOfItsObjects)
+TEST_F(VertexLighting, SplitIndexShaderGetsTheIndexOfEachObject)
 {
     CHmsZoneVPacker& packer = SetUpPacker(EHmsVertexLighting::Modulated);
     const auto shader = LoadShader("201 DKvzVGenCodePC3_Prelight DKvzVDefinedPC3_VSplitIndex");
@@ -201,7 +201,7 @@ TEST_F(VertexLighting, WithoutALightMapNoShaderSamplesOne)
 }
 
 // Once a light map lights the node, its vertices no longer do, otherwise it would be lit twice.
-TEST_F(VertexLighting, EndsWhereALightMapBegins)
+TEST_F(VertexLighting, StopsOnceALightMapLightsTheNode)
 {
     CHmsZoneVPacker& packer = SetUpPacker(EHmsVertexLighting::Modulated);
     CSystemFidParameters parameters;
@@ -225,7 +225,7 @@ TEST_F(VertexLighting, EndsWhereALightMapBegins)
     EXPECT_EQ(node.Visual->VertexStreams.size(), 1u);
 }
 
-TEST_F(VertexLighting, TheLightMapHearsOfNodesThatHaveNoPlaceInIt)
+TEST_F(VertexLighting, NodesWithoutAPlaceAreReportedToTheLightMap)
 {
     const CMwNodRef<SStandInLightMap> lightMap = new SStandInLightMap;
     SetUpPacker(EHmsVertexLighting::None).SetLightMap(lightMap.Get());

@@ -204,7 +204,7 @@ TEST_F(ZoneVPacker, NoMeshHasMoreVerticesThanIndicesCanName)
     }
 }
 
-TEST_F(ZoneVPacker, SomeObjectsStaySingle)
+TEST_F(ZoneVPacker, IncompatibleObjectsAreNotMerged)
 {
     using Change = void (*)(CPlugTree&, GmIso4&);
     const struct {
@@ -249,7 +249,7 @@ TEST_F(ZoneVPacker, SomeObjectsStaySingle)
     EXPECT_EQ(Packer().GetUsage().PercentObjectOutside, 100);
 }
 
-TEST_F(ZoneVPacker, SpritesAreMergedWithTheirAtlas)
+TEST_F(ZoneVPacker, MergedSpritesKeepTheirAtlas)
 {
     const CMwNodRef<CPlugVisualSprite> sprites = new CPlugVisualSprite;
     sprites->AddSprite({});
@@ -264,7 +264,7 @@ TEST_F(ZoneVPacker, SpritesAreMergedWithTheirAtlas)
     EXPECT_EQ(merged.GetAtlasGridCell(1).XMin, 0.25f);
 }
 
-TEST_F(ZoneVPacker, CorporaComeAndGoAtRandom)
+TEST_F(ZoneVPacker, StaysConsistentWhileItemsAreAddedAndRemoved)
 {
     Shaders[2]->RenderFlags2.VertexSpace = SHmsVPackerObject::kPlaneY;
     AddLight(new GxLightBall, kInACell);
@@ -284,7 +284,7 @@ TEST_F(ZoneVPacker, CorporaComeAndGoAtRandom)
     EXPECT_EQ(Packer().GetCells()[0]->BallLights.size(), 1u);
 }
 
-TEST_F(ZoneVPacker, QueriesGiveWhatALoopGives)
+TEST_F(ZoneVPacker, QueriesFindTheSameTreesAsAPlainLoop)
 {
     Shaders[1]->VIdFlags.VIdVehicle = true;
     AddRandomScenery();
@@ -334,7 +334,7 @@ TEST_F(ZoneVPacker, QueriesGiveWhatALoopGives)
     EXPECT_GT(all.size(), drawn.size() / 2);
 }
 
-TEST_F(ZoneVPacker, SingleNodesComeWithThePlaceOfTheirParent)
+TEST_F(ZoneVPacker, SingleNodesAreReturnedWithTheLocationOfTheirParent)
 {
     const CMwNodRef<CPlugTree> node = Node();
     node->SetLocation(PlaceAt({ 1, 2, 3 }, 1));
@@ -347,7 +347,7 @@ TEST_F(ZoneVPacker, SingleNodesComeWithThePlaceOfTheirParent)
 
 // Two windmills stand at the same place. The blades of the second one are moved away, and must be found at their new
 // place.
-TEST_F(ZoneVPacker, WhatFunctionsMoveIsDrawnWhereItIsNow)
+TEST_F(ZoneVPacker, NodesMovedByFunctionsAreFoundAtTheirNewPlace)
 {
     CMwNodRef<CPlugTree> blades[2];
     for (auto& each : blades) {
@@ -377,7 +377,7 @@ TEST_F(ZoneVPacker, WhatFunctionsMoveIsDrawnWhereItIsNow)
     EXPECT_FALSE(TreesOf(output).contains(blades[1].Get()));
 }
 
-TEST_F(ZoneVPacker, WhatMovesWithinLevelsOfDetailIsDrawnWhereItIsNow)
+TEST_F(ZoneVPacker, MovedLevelsOfDetailAreFoundAtTheirNewPlace)
 {
     const CMwNodRef<CPlugTreeVisualMip> gate = new CPlugTreeVisualMip;
     for (const float farZ : { 50.f, 100.f }) {
@@ -400,7 +400,7 @@ TEST_F(ZoneVPacker, WhatMovesWithinLevelsOfDetailIsDrawnWhereItIsNow)
     EXPECT_TRUE(isFound(kInACell + GmVec3{ 20, 0, 0 }));
 }
 
-TEST_F(ZoneVPacker, ANewGridKeepsEverything)
+TEST_F(ZoneVPacker, ChangingTheGridKeepsObjectsAndLights)
 {
     AddRandomScenery();
     for (u32 i = 0; i < 20; ++i) AddLight(i % 2 ? new GxLightSpot : new GxLightBall, RandomPoint(Random, 70));
@@ -448,7 +448,7 @@ TEST_F(ZoneVPacker, HidingAnItemHidesAllItsParts)
     }
 }
 
-TEST_F(ZoneVPacker, OnlySceneryIsPacked)
+TEST_F(ZoneVPacker, OnlyStaticVisibleItemsArePacked)
 {
     struct SCallback : CHmsItem::CCallback {
         u32 GetIndex() const override { return 0; }
@@ -518,7 +518,7 @@ TEST_F(ZoneVPacker, StaticLightsAreFoundUntilTheyLeave)
     EXPECT_EQ(CountLights(), 0u);
 }
 
-TEST_F(ZoneVPacker, PickingFindsEntriesSinglesAndFinestLevels)
+TEST_F(ZoneVPacker, PickingFindsMergedAndSingleObjectsAndFinestLevels)
 {
     const CMwNodRef<CPlugTree> finest = Node(30, 12);
     const CMwNodRef<CPlugTreeVisualMip> mip = new CPlugTreeVisualMip;

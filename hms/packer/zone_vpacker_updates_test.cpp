@@ -42,7 +42,7 @@ constexpr GmScaleOffset2 kPlace = { { 0.25f, 0.5f }, { 0.125f, 0.25f } };
 
 } // namespace
 
-TEST_F(PackedUpdates, MeshesTakeOverWhereTheirLightLies)
+TEST_F(PackedUpdates, MergedMeshesGetNewLightMapCoordinates)
 {
     const auto mesh = RandomMesh(3);
     const auto shader = MakeLightMappedShader();
@@ -61,7 +61,7 @@ TEST_F(PackedUpdates, MeshesTakeOverWhereTheirLightLies)
     EXPECT_EQ(UvsNear(Items[2])[0], kPlace.Map(own[0]));
 }
 
-TEST_F(PackedUpdates, SpritesHaveAPlaceOfTheirOwn)
+TEST_F(PackedUpdates, SpriteCoordinatesUseTheAllocTransform)
 {
     const auto shader = MakeLightMappedShader(0, "PreLightGenSprite");
     shader->VIdFlags.VIdLightGenP = false;
@@ -78,7 +78,7 @@ TEST_F(PackedUpdates, SpritesHaveAPlaceOfTheirOwn)
     EXPECT_EQ(UvsNear(Items[0])[1], (GmVec2{ 0.375f, 0.5f }));
 }
 
-TEST_F(PackedUpdates, AShaderIsLoadedOnceForAllThatReadProbesByIt)
+TEST_F(PackedUpdates, ItemsShareOneLoadedProbeShader)
 {
     const CMwId order("ProbeSH_Order");
     CInstallation files;

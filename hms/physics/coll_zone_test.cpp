@@ -101,7 +101,7 @@ TEST_F(CollZone, ARemovedItemIsNeverFoundAgain)
 }
 
 // Items are added and removed while others stay. The results must be the same as if the whole tree was built each time.
-TEST_F(CollZone, NewItemsJoinThoseThatStandThere)
+TEST_F(CollZone, UpdateNewStaticAddsItemsToTheExistingTree)
 {
     std::vector<SHmsCollItem*> items;
     const auto add = [&] { items.push_back(Add(Ball(1), { 10.f * float(items.size()), 0, 0 })); };
@@ -151,7 +151,7 @@ TEST_F(CollZone, TheSurroundingsAreIgnoredInsideTheirBox)
     EXPECT_EQ(Member<u32>(Zone, "cItemStatic"), 0u);
 }
 
-TEST_F(CollZone, MovingThingsMeetOnTheirWays)
+TEST_F(CollZone, FindsContactsBetweenMovingObjects)
 {
     SHmsCollItem* crossing = Add(Ball(1), { 10, 0, -10 }, Continuous);
     crossing->Location.Transl.z = 10;
@@ -182,7 +182,7 @@ TEST_F(CollZone, ABallFeelsNoEdgesInAFlatFloor)
     EXPECT_TRUE(felt[0].IsOnFace);
 }
 
-TEST_F(CollZone, EdgesCountWhereTheirFacesLeanEnough)
+TEST_F(CollZone, EdgesCountOnlyIfTheirFacesDifferEnoughInSlope)
 {
     Add(Floor(10), { 0, 0, 5 });
     SHmsCollItem* ramp = Add(Floor(10), {});

@@ -49,7 +49,7 @@ GmIso4 At(float x, float y, float z) { return { {}, { x, y, z } }; }
 
 } // namespace
 
-TEST_F(DynaZone, BodiesMoveWithTheVelocityTheyHad)
+TEST_F(DynaZone, BodiesMoveWithTheVelocityFromBeforeTheStep)
 {
     const SHmsDynaItem& body = *Dyna.AddBody(Params, nullptr, nullptr, {});
     Step(0.1f);
@@ -140,7 +140,7 @@ TEST_F(DynaZone, SpheresArePushedOutOfBoxes)
     EXPECT_VECTOR(onTwo.Location.Transl, 0, 1.49f, 9);
 }
 
-TEST_F(DynaZone, GroupsDecideWhoIsToldAndWhoBounces)
+TEST_F(DynaZone, GroupsDecideOnContactCallbacksAndBounces)
 {
     const struct {
         u32 Own, Other;
@@ -170,7 +170,7 @@ TEST_F(DynaZone, GroupsDecideWhoIsToldAndWhoBounces)
     }
 }
 
-TEST_F(DynaZone, ACallbackSeesItsOwnFrameAndMayAnswerItself)
+TEST_F(DynaZone, ContactCallbackGetsLocalValuesAndCanPreventABounce)
 {
     Dyna.Gravity = {};
     AddStatic(Floor(50, ESurfaceId::Grass));
@@ -191,7 +191,7 @@ TEST_F(DynaZone, ACallbackSeesItsOwnFrameAndMayAnswerItself)
     EXPECT_VECTOR(ball.Location.Transl, 9, 0.89f, 0);
 }
 
-TEST_F(DynaZone, TheLighterBodyGivesWayMoreAndEachAnswersItsOwnSpeed)
+TEST_F(DynaZone, LighterBodyIsPushedFurtherAndSpeedsAreNotExchanged)
 {
     Dyna.Gravity = {};
     SHmsDynaParams heavy;
@@ -208,7 +208,7 @@ TEST_F(DynaZone, TheLighterBodyGivesWayMoreAndEachAnswersItsOwnSpeed)
     EXPECT_VECTOR(light.Location.Transl, -0.29f, 0, 0);
 }
 
-TEST(ContactMaterial, WhatDoesNotBounceHasTheLastWord)
+TEST(ContactMaterial, SurfaceThatDoesNotBounceDecidesTheRestitution)
 {
     using enum ESurfaceId;
     const auto of = [](ESurfaceId a, ESurfaceId b) { return SHmsContactMaterial(u8(a), u8(b)).Restitution; };
@@ -218,7 +218,7 @@ TEST(ContactMaterial, WhatDoesNotBounceHasTheLastWord)
     EXPECT_EQ(of(SlidingRubber, SlidingRubber), -1);
 }
 
-TEST_F(DynaZone, ABodyThatIsNoNumberStandsWhereItWas)
+TEST_F(DynaZone, BodyWithAnInvalidForceStaysWhereItWas)
 {
     SHmsDynaItem& ball = AddBall(At(1, 2, 3));
     ball.LinearVelocity = { 100, 0, 0 };

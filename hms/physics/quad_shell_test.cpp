@@ -35,7 +35,7 @@ TEST(QuadShell, GivesEachQuadABox)
     EXPECT_TRUE(shell.Tree.Nodes.empty());
 }
 
-TEST(QuadShell, DrawsOnlyWhatIndicesCanName)
+TEST(QuadShell, DrawsNoMoreQuadsThanIndicesCanAddress)
 {
     const CMwNodRef quads = new CPlugVisualQuads;
     quads->SetVertexCount(4 * 8193);

@@ -117,7 +117,7 @@ TEST_F(VehicleStateTrack, InterpolatesThenGuessesForHalfASecond)
     }
 }
 
-TEST_F(VehicleStateTrack, IgnoresStatesOutOfTime)
+TEST_F(VehicleStateTrack, IgnoresRepeatedAndFarFutureStates)
 {
     for (u32 now : { 1000u, 1000000u }) {
         Track = {};
@@ -131,7 +131,7 @@ TEST_F(VehicleStateTrack, IgnoresStatesOutOfTime)
     EXPECT_EQ(XAt(500), 7);
 }
 
-TEST_F(VehicleStateTrack, BlendsFromAWrongGuessOntoTheNewWay)
+TEST_F(VehicleStateTrack, BlendsFromAWrongExtrapolationToTheNewStates)
 {
     DriveAt10MetresASecond();
     EXPECT_NEAR(XAt(1900), 19, 1e-4f);
@@ -140,7 +140,7 @@ TEST_F(VehicleStateTrack, BlendsFromAWrongGuessOntoTheNewWay)
         EXPECT_NEAR(XAt(time), x, 1e-3f) << time;
 }
 
-TEST_F(VehicleStateTrack, StandsStillAfterAJump)
+TEST_F(VehicleStateTrack, DoesNotExtrapolateAfterAJump)
 {
     for (const GmVec3& to : { GmVec3{ 14, 0, 0 }, { 30, 0, 0 }, { 16, 0, 5 }, { 20, 5000, 0 } }) {
         Track = {};
@@ -151,7 +151,7 @@ TEST_F(VehicleStateTrack, StandsStillAfterAJump)
 }
 
 // The height is 8 - 32 (t - 1.5)^2 in the last three states, while the car keeps its speed ahead.
-TEST_F(VehicleStateTrack, FollowsAReversalOnItsParabola)
+TEST_F(VehicleStateTrack, ExtrapolatesAReversalAlongAParabola)
 {
     for (auto [time, y] : { std::pair(500u, 0.f), { 1000, 0 }, { 1500, 8 }, { 2000, 0 } })
         Add(time, { float(time) / 10, y, 0 });

@@ -8,7 +8,7 @@
 #include "tests/chunk_words.h"
 #include "tests/nearly.h"
 
-TEST(HmsCamera, MembersKeepTheProjectionSound)
+TEST(HmsCamera, ClampsPlanesAndFieldOfViewToValidValues)
 {
     const struct {
         const char* Member;
@@ -34,7 +34,7 @@ TEST(HmsCamera, MembersKeepTheProjectionSound)
     EXPECT_EQ(CHmsCamera::ClassInfo.FindMember("TargetFpsZClipMinValue")->Id(), 0x06001000u + 39);
 }
 
-TEST(HmsCamera, KeepsOneFieldOfViewWhenItsShapeChanges)
+TEST(HmsCamera, KeepsItsFieldOfViewWhenTheAspectChanges)
 {
     CHmsCamera camera, other;
     camera.ViewportRatio = other.ViewportRatio = CHmsCamera::FovX;
@@ -101,7 +101,7 @@ TEST(HmsCamera, TheFarPlaneFollowsTheFrameRate)
     }
 }
 
-TEST(HmsCamera, RectanglesCutTheProjection)
+TEST(HmsCamera, DrawAndScissorRectsCutTheProjection)
 {
     for (bool isOrtho : { false, true }) {
         CHmsCamera camera;
@@ -124,7 +124,7 @@ TEST(HmsCamera, RectanglesCutTheProjection)
     EXPECT_EQ(SHmsViewRect().ToPixels({ 640, 480 }), (SHmsPixelRect{ 0, 0, 640, 480 }));
 }
 
-TEST(HmsCamera, BothEyesSeeTheSameWhereTheyConverge)
+TEST(HmsCamera, StereoEyesSeeTheSameWindowAtConvergence)
 {
     for (bool isRight : { false, true }) {
         const SHmsStereoView eye = CHmsCamera::GetStereoEye({ {}, {}, 0.1f, 8 }, isRight);
@@ -135,7 +135,7 @@ TEST(HmsCamera, BothEyesSeeTheSameWhereTheyConverge)
     }
 }
 
-TEST(HmsCamera, DrawsIntoBitmapsThatMayOutliveIt)
+TEST(HmsCamera, RenderBitmapLosesItsLinkToADestroyedCamera)
 {
     CHmsCameraMapArray maps;
     {

@@ -13,7 +13,7 @@ static GmFrustum Window(float slope)
 }
 static GmIso4 Turned(float angle, GmVec3 place) { return { GmMat3().RotateY(angle), place }; }
 
-TEST(HmsPortal, KeepsItsSettings)
+TEST(HmsPortal, KeepsItsMembersInFiles)
 {
     ExpectMembersSurviveFile(CHmsPortal::ClassInfo, { "IsActive" });
     ExpectMembersSurviveFile(CHmsPortalProperty::ClassInfo);
@@ -55,7 +55,7 @@ TEST(HmsPortal, FindsTheRectangleAroundItsMesh)
     }
 }
 
-TEST(HmsPortal, NarrowsTheViewOfWhoeverStandsBeforeIt)
+TEST(HmsPortal, TestsVisibilityAndClipsFrustumToItsOpening)
 {
     const CMwNodRef<CPlugTree> door = Doorway(1, 2);
     CHmsPortal portal;
@@ -80,7 +80,7 @@ TEST(HmsPortal, NarrowsTheViewOfWhoeverStandsBeforeIt)
 }
 
 // Looks through 100,000 upright openings, then through 20,000 tilted ones.
-TEST(HmsPortal, ClipsNothingAwayThatIsSeenThroughIt)
+TEST(HmsPortal, ClippedFrustumKeepsAllPointsSeenThroughIt)
 {
     u32 seed = 1, seen = 0, lost = 0;
     const auto random = [&](float a, float b) { return GmRandRealSeeded(&seed, a, b); };

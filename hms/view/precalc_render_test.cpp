@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(HmsPrecalcRender, TakesTheShapeOfItsPicture)
+TEST(HmsPrecalcRender, TakesTheAspectRatioOfItsBitmap)
 {
     CHmsPrecalcRender render, loaded;
     EXPECT_EQ(Member<CFastString>(render, "TreeIdDepthGen"), "Unassigned");

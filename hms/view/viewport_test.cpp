@@ -109,7 +109,7 @@ TEST_F(HmsViewport, DrawsAFrameFromBackToFront)
     EXPECT_EQ(yard.Transform.LocalToView.Transl.x, -100);
 }
 
-TEST_F(HmsViewport, PortalsThatAreShutCrossedOrEndless)
+TEST_F(HmsViewport, DrawsClosedOpenAndRecursivePortals)
 {
     CHmsPortal& portal = OpenDoor();
     Viewport.EntersPortals = false;
@@ -129,7 +129,7 @@ TEST_F(HmsViewport, PortalsThatAreShutCrossedOrEndless)
     EXPECT_TRUE(Viewport.Zones[3].Transform.IsMirrored && !Viewport.Zones[2].Transform.IsMirrored);
 }
 
-TEST_F(HmsViewport, NoZoneIsWalkedWithinItself)
+TEST_F(HmsViewport, NeverDrawsAZoneWithinItself)
 {
     House.SetChildZone(&Room);
     EXPECT_EQ(Viewport.Frame(), "Frame Pass Camera:A Zone:Room After:Room Lights:Room EndCamera End");
@@ -145,7 +145,7 @@ TEST_F(HmsViewport, NoZoneIsWalkedWithinItself)
     EXPECT_EQ(Viewport.Zones[0].Transform.LocalToView.Transl, (GmVec3{ 0, -1, -8 }));
 }
 
-TEST_F(HmsViewport, HiddenTreesStillShine)
+TEST_F(HmsViewport, HiddenLightTreesStillShine)
 {
     CPlugTreeLight* const lamp = new CPlugTreeLight;
     Door->AddChild(lamp);
@@ -157,7 +157,7 @@ TEST_F(HmsViewport, HiddenTreesStillShine)
               "Frame Pass Camera:A Zone:Room Visual:Door Light AfterItems After:Room Lights:Room EndCamera End");
 }
 
-TEST_F(HmsViewport, TheTilesOfACaptureMakeUpTheView)
+TEST_F(HmsViewport, ScreenshotTilesTogetherCoverTheView)
 {
     Camera.Projection.SetRect({ -3, -1, 3, 1 });
     Viewport.ScreenShotTileX = 3;
@@ -189,7 +189,7 @@ TEST_F(HmsViewport, TheTilesOfACaptureMakeUpTheView)
     EXPECT_EQ(Viewport.ScreenShotFullName, files->GetUserFolder()->GetFullDirName() + u"ScreenShot02.png");
 }
 
-TEST_F(HmsViewport, EachEyeGetsAPassAndLeavesTheCameraAsItWas)
+TEST_F(HmsViewport, StereoDrawsEachEyeAndRestoresTheCamera)
 {
     Viewport.IsStereo = true;
     Viewport.Stereo.SetScreenDiagonal(0.613f * 5 / 4, Viewport.GetSize());
@@ -204,7 +204,7 @@ TEST_F(HmsViewport, EachEyeGetsAPassAndLeavesTheCameraAsItWas)
     EXPECT_EQ(Camera.Projection.XMax, 1);
 }
 
-TEST_F(HmsViewport, CamerasDrawIntoTexturesOrFromPictures)
+TEST_F(HmsViewport, CamerasUseTextureTargetsAndPrecalcRenders)
 {
     CHmsCamera second;
     Viewport.Names[&second] = "B";
@@ -236,7 +236,7 @@ TEST_F(HmsViewport, CamerasDrawIntoTexturesOrFromPictures)
     EXPECT_FALSE(second.IsActive);
 }
 
-TEST_F(HmsViewport, DetailsFollowTheFrameRate)
+TEST_F(HmsViewport, LevelOfDetailFollowsTheFrameRate)
 {
     constexpr u64 kStart = 1'000'000'000'000, kFrame = 20'000'000;
     Viewport.TargetFpsEnable = Camera.TargetFpsEnable = true;
@@ -263,7 +263,7 @@ TEST_F(HmsViewport, DetailsFollowTheFrameRate)
     }
 }
 
-TEST_F(HmsViewport, AsksItsDeviceBeforeItDraws)
+TEST_F(HmsViewport, DrawsNothingWhileItsDeviceIsUnavailable)
 {
     Viewport.Device.IsUnavailable = true;
     Viewport.Device.WindowSize = { 800, 400 };
@@ -287,7 +287,7 @@ TEST_F(HmsViewport, AsksItsDeviceBeforeItDraws)
     EXPECT_EQ(CHmsViewport::ClassInfo.Members.size(), 66u);
 }
 
-TEST(HmsViewportLinks, WhateverEndsFirstLeavesNone)
+TEST(HmsViewportLinks, BecomeNullInAnyOrderOfDestruction)
 {
     std::array order = { 0, 1, 2, 3, 4, 5 };
     do {

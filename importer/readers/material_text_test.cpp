@@ -40,7 +40,7 @@ protected:
 
 } // namespace
 
-TEST_F(MaterialText, LinesCountInTheirOrder)
+TEST_F(MaterialText, AppliesItsLinesInOrder)
 {
     const struct {
         const char* Text;
@@ -65,7 +65,7 @@ TEST_F(MaterialText, LinesCountInTheirOrder)
     EXPECT_EQ(m_Log.Text, "no material to export\n");
 }
 
-TEST_F(MaterialText, SetsTheValuesThatItsModelHas)
+TEST_F(MaterialText, SetsValuesThatItsBaseMaterialHas)
 {
     const auto material = ParseMaterialText("Model=Tinted.kvz\nTint=0xFF00FF00\nGloss=0.5\nGloss=high", {});
     EXPECT_EQ(material->GetCustom()->GpuFxColors.at(0).Set.Values[0], GmVec4(0, 1, 0, 1));
@@ -90,7 +90,7 @@ TEST_F(MaterialText, WritesNothingOutsideTheDataFolder)
     EXPECT_TRUE(Data().GetFidByPath(u"Copies\\wood.Texture.Kvz"));
 }
 
-TEST_F(MaterialText, TexturesAreMadeOnceAndCheckedOnDemand)
+TEST_F(MaterialText, ExistingTexturesChangeAddressModeOnlyOnDemand)
 {
     const auto addressAfter = [&](const SImportedTextureParams& params) {
         return LoadNodRefFromFid<CPlugBitmap>(*ExportImportedTexture(u"Art\\Image\\wood.tga", params))->TexAddressV;
@@ -107,7 +107,7 @@ TEST_F(MaterialText, TexturesAreMadeOnceAndCheckedOnDemand)
               "file not found : oak.tga\nnot a image : Base.kvz\n");
 }
 
-TEST_F(MaterialText, GivesTheMaterialsOfA3dsFile)
+TEST_F(MaterialText, ProvidesMaterialsFor3dsFiles)
 {
     m_Files.Disk.Write("app/GameData/Art/Wood.Material.txt", "Name=Base.kvz");
     S3dsTestMesh box = Make3dsBox("Box", {}, { 1, 1, 1 });

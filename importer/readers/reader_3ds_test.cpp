@@ -60,7 +60,7 @@ TEST(Reader3ds, ShowsEachMeshWhereANodePlacesIt)
     EXPECT_TRUE(Read3dsModel(Write3ds({ kBox }, { NodeOf("Sphere") }), true)->Childs[0]->LodMeshes.empty());
 }
 
-TEST(Reader3ds, TakesTexturesAndMaterials)
+TEST(Reader3ds, ReadsTextureCoordinatesAndMaterials)
 {
     S3dsTestMesh box = kBox;
     for (const GmVec3& vertex : box.Vertices) box.Uvs.push_back({ vertex.x, vertex.y });
@@ -115,7 +115,7 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
 
 // Files hold vertices in the space of the scene, but keys relative to the node above. So a mesh below another node must
 // stay where its vertices are.
-TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
+TEST(Reader3ds, ChildMeshesStayWhereTheirVerticesAre)
 {
     for (const bool isBelowCamera : { false, true }) {
         const GmVec3 origins[] = { { 10, 0, 0 }, { 10, 20, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 }, pivot{ 1, 1, 1 };
@@ -150,7 +150,7 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
 
 // Blender writes vertices as they stand in the scene, and the matrices and pivots of nodes without a parent, too. So
 // the keys of its files move nothing.
-TEST(Reader3ds, BlenderHasPivotsInTheScene)
+TEST(Reader3ds, KeysDoNotMoveMeshesInBlenderFiles)
 {
     const GmVec3 origins[] = { {}, { 10, 0, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 };
     // the axes of each mesh, turned and mirrored
@@ -184,7 +184,7 @@ TEST(Reader3ds, BlenderHasPivotsInTheScene)
 
 // A table has moved since its leg was made its child. The leg's matrix, pivot and keys alone would put the leg
 // elsewhere.
-TEST(Reader3ds, BlenderNamesParents)
+TEST(Reader3ds, FindsParentsByNameInBlenderFiles)
 {
     std::vector<S3dsTestMesh> boxes{ Make3dsBox("Leg", { 5.85f, 3.35f, 0 }, { 5.95f, 3.45f, 1 }),
                                      Make3dsBox("Top", { 4, 2.5f, 0.95f }, { 6, 3.5f, 1.05f }) };
@@ -207,7 +207,7 @@ TEST(Reader3ds, BlenderNamesParents)
     EXPECT_EQ(MeshOf(leg).PolySmoothingGroups, std::vector<u32>(12, 0));
 }
 
-TEST(Reader3ds, RefusesWhatNeedsTooMuch)
+TEST(Reader3ds, RefusesTooDeepOrTooLargeModels)
 {
     for (bool isParentFirst : { false, true }) {
         EXPECT_TRUE(Read3dsModel(Write3ds({}, MakeChain(500, isParentFirst)), true));
@@ -219,7 +219,7 @@ TEST(Reader3ds, RefusesWhatNeedsTooMuch)
     EXPECT_FALSE(Read3dsModel(Write3ds({ large }, Nodes(200, NodeOf("Box"))), true));
 }
 
-TEST(Reader3ds, NodesNeverHoldThemselves)
+TEST(Reader3ds, BreaksCyclesOfParentNodes)
 {
     const auto root = Read3dsModel(Write3ds({}, { NodeOf("a", 0, 1), NodeOf("b", 1, 0), NodeOf("c", 2, 2) }), true);
     ASSERT_EQ(root->Childs.size(), 2u);
@@ -228,7 +228,7 @@ TEST(Reader3ds, NodesNeverHoldThemselves)
     EXPECT_EQ(root->Childs[1]->GetIdName(), "c");
 }
 
-TEST(Reader3ds, DamagedFiles)
+TEST(Reader3ds, SkipsBadFacesAndRefusesDamagedFiles)
 {
     S3dsTestMesh box = kBox;
     box.Vertices[0].x = NAN;

@@ -95,7 +95,7 @@ TEST(ReaderCollada, PartsOfOneGeometryShareTheirVertices)
     EXPECT_EQ(mesh.PolyGroups[0].Normals[8], (GmVec3{ 0, 0, -1 }));
 }
 
-TEST(ReaderCollada, NumbersOfAllForms)
+TEST(ReaderCollada, ReadsNumbersAndRefusesMalformedOnes)
 {
     const std::vector<float> expected{ 1.5f,     -0.000001f, 3, .5f, 5, 1e-3f, 0.12345679f, 1.234567890123456789012e21f,
                                        INFINITY, -INFINITY };
@@ -151,7 +151,7 @@ TEST(ReaderCollada, SaysWhyAFileFails)
     }
 }
 
-TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
+TEST(ReaderCollada, WarnsOfUnsuitableExports)
 {
     const CLogCapture log;
     CFastStringInt error;
@@ -188,7 +188,7 @@ TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
     EXPECT_NE(notes.Text.find("set the frame that it shall show"), std::string::npos);
 }
 
-TEST(ReaderCollada, AnOffsetAloneClaimsNoMemory)
+TEST(ReaderCollada, HugeInputOffsetsTakeLittleMemory)
 {
     const std::string input = R"(<input semantic="VERTEX" source="#v" offset="2147483647"/>)";
     const std::string parts[] = {
@@ -204,7 +204,7 @@ TEST(ReaderCollada, AnOffsetAloneClaimsNoMemory)
 
 // The text behind a list may change while it is read, if another program writes the file. Digits there may get into the
 // last number, but reading must still end with the list.
-TEST(ReaderCollada, ListsEndWhateverFollows)
+TEST(ReaderCollada, ReadsNoMoreNumbersThanTheListHolds)
 {
     const std::vector<char> text{ '1', ' ', '2', '3', '\0', '\0' };
     std::string_view list(text.data(), 3);

@@ -59,7 +59,7 @@ SFbxTestRecord MakeLayer(const std::vector<std::string>& types)
 
 } // namespace
 
-TEST(ReaderFbx, EveryFormGivesTheSameSolid)
+TEST(ReaderFbx, TextAndBinaryVersionsGiveTheSameSolid)
 {
     CImporterProgram program;
     const SFbxTestFormat formats[] = {
@@ -130,7 +130,7 @@ TEST(ReaderFbx, InheritsScalesInThreeWays)
     }
 }
 
-TEST(ReaderFbx, IgnoresPlacesThatAreNoNumbers)
+TEST(ReaderFbx, IgnoresNanInTransforms)
 {
     const CMwNodRef<CPlugModelTree> root =
         Read({ { .Name = "A",
@@ -158,7 +158,7 @@ TEST(ReaderFbx, NodesShareAMeshWithTheirOwnMaterials)
     EXPECT_EQ(root->Childs[0]->Childs.size(), 1u); // a node with several parents appears below each of them
 }
 
-TEST(ReaderFbx, ReadsElementsInEveryMappingAndReference)
+TEST(ReaderFbx, ReadsUvsInDifferentMappingModes)
 {
     using CDoubles = std::vector<double>;
     using CInts = std::vector<s32>;
@@ -212,7 +212,7 @@ TEST(ReaderFbx, KeepsTheVerticesOfTheFile)
     for (u32 i = 0; i < 7; ++i) EXPECT_EQ(positions[i].x, corners[3 * i]);
 }
 
-TEST(ReaderFbx, TextFilesHoldCommentsAndMarks)
+TEST(ReaderFbx, ReadsTextFilesWithCommentsAndByteOrderMark)
 {
     std::string text = WriteFbx(MakeFbxScene({ { .Name = "A", .Mesh = MakeFbxCubeMesh() } }, 7400), { 7400, true });
     const size_t list = text.find("a: ");
@@ -270,7 +270,7 @@ Model: "Model::Wheel" {
     EXPECT_EQ(std::ranges::count(mesh.PolyGroups[0].Uvs, GmVec2{ 0.5f, 1 }), 2);
 }
 
-TEST(ReaderFbx, SaysWhyItCannot)
+TEST(ReaderFbx, SaysWhyAFileFails)
 {
     const std::string whole = WriteFbx(MakeFbxScene({ { .Name = "A", .Mesh = MakeFbxCubeMesh() } }, 7400), {});
     std::string endless = "; FBX\n";
@@ -292,7 +292,7 @@ TEST(ReaderFbx, SaysWhyItCannot)
     for (size_t size = 0; size < whole.size(); ++size) Read(whole.substr(0, size));
 }
 
-TEST(ReaderFbx, SaysWhatToExportInAnotherWay)
+TEST(ReaderFbx, WarnsOfWrongUnitsAxesAndDistortedNodes)
 {
     const CLogCapture log;
     const std::vector<SFbxTestNode> cube{ { .Name = "A", .Mesh = MakeFbxCubeMesh() } };
@@ -368,7 +368,7 @@ TEST(ReaderFbx, BindsASkinToTheStandardSkeleton)
     }
 }
 
-TEST(ReaderFbx, TakesLooseJointsByTheirNames)
+TEST(ReaderFbx, ImportsJointsByTheirNamePrefix)
 {
     CFastStringInt error;
     const CMwNodRef<CPlugModel> model = Import(MakeSkinnedLeg(), { .JointNamePrefix = "LeftLeg" }, &error);

@@ -161,7 +161,7 @@ TEST_F(SdlInput, TheMouseMovesAPointer)
 
 // A press that follows a move of the pointer in the same frame comes one frame later, in menus and in editors, because
 // only the next frame finds out what lies below the pointer.
-TEST_F(SdlInput, APressWaitsForWhatThePointerHasComeTo)
+TEST_F(SdlInput, DelaysAPressAfterAPointerMoveByOneFrame)
 {
     Start();
     SInputActionMap* const editor = Port->CreateActionMap(CInputPort::EActionMapKind::Menu, "Editor");
@@ -196,7 +196,7 @@ TEST_F(SdlInput, KeysAreReadAnewWhenTheWindowHasTheFocusAgain)
     EXPECT_EQ(Port->GetInputState(Input("_LShift")).Value, 0u);
 }
 
-TEST_F(SdlInput, AButtonThatIsLetGoElsewhereIsNotHeld)
+TEST_F(SdlInput, MouseButtonReleasedWithoutFocusIsNotHeld)
 {
     Start();
     Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
@@ -217,7 +217,7 @@ TEST_F(SdlInput, AButtonThatIsLetGoElsewhereIsNotHeld)
     }
 }
 
-TEST_F(SdlInput, OtherLettersHaveTheCommandsOfTheirPlaces)
+TEST_F(SdlInput, CtrlShortcutsUseKeyPlacesForNonLatinLetters)
 {
     constexpr s32 kCyrillicEm = 0x43C, kSemicolon = ';';
     Start();
@@ -258,7 +258,7 @@ TEST_F(SdlInput, TellsWhichKeyWasPressed)
     GetSdl()->JoystickClose(joystick);
 }
 
-TEST_F(SdlInput, TheSecondHalfOfADoubleClickIsNoAnswerToWhatTheFirstHasBroughtUp)
+TEST_F(SdlInput, IgnoresTheSecondPressOfADoubleClickInConfigMode)
 {
     Start();
     Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
@@ -292,7 +292,7 @@ TEST_F(SdlInput, RunsWithAWindowOfSdl)
     GetSdl()->QuitSubSystem(SDL_INIT_VIDEO);
 }
 
-TEST_F(SdlInput, PadsKeepTheirIdsAndPlaces)
+TEST_F(SdlInput, ReconnectedPadsKeepTheirIdsAndPlaces)
 {
     AddPad();
     AddPad();
@@ -366,7 +366,7 @@ TEST_F(SdlInput, ATriggerAtRestIsNotPulled)
     GetSdl()->JoystickClose(joystick);
 }
 
-TEST_F(SdlInput, QuickTremorsAreForTheLightMotor)
+TEST_F(SdlInput, HighFrequencyRumbleUsesTheLightMotor)
 {
     AddPad();
     Start();

@@ -39,7 +39,7 @@ TEST(MotionEmitters, ReadOldChunks)
     }
 }
 
-TEST(MotionEmitters, LeavesShareTheManagerOfTheirModel)
+TEST(MotionEmitters, LeafEmittersShareTheManagerOfTheirModel)
 {
     const CLogCapture quiet;
     const CMwNodRef<CMotionManagerLeaves> model = new CMotionManagerLeaves;
@@ -68,7 +68,7 @@ TEST(MotionEmitters, LeavesShareTheManagerOfTheirModel)
     EXPECT_TRUE(scene.Managers.empty() && scene.Members.empty());
 }
 
-TEST(MotionEmitters, AreKnownToTheSceneForAsLongAsBothLive)
+TEST(MotionEmitters, StayRegisteredWithTheSceneWhileBothExist)
 {
     CMwNodRef<CTestScene> scene = new CTestScene;
     CMwNodRef<CTestMobil> mobil = new CTestMobil(*scene);

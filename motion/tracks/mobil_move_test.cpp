@@ -29,7 +29,7 @@ struct MotionMove : testing::Test {
 
 } // namespace
 
-TEST_F(MotionMove, GoesOnFromCycleToCycle)
+TEST_F(MotionMove, EachCycleStartsWhereTheLastEnded)
 {
     CMotionCmdBase& base = Play(new CFuncKeysTransQuat, { { 0, 0, 0 }, { 2, 0, 0 } });
     EXPECT_NEARLY(After(250), GmVec3({ 0.5f, 0, 0 }));
@@ -60,7 +60,7 @@ TEST_F(MotionMove, LosesNoCycleBetweenTheStepsOfTheSimulation)
     EXPECT_NEARLY(After(1), GmVec3({ 4, 0, 0 }));
 }
 
-TEST_F(MotionMove, JoinsCopiesOfAWayThatTurns)
+TEST_F(MotionMove, CyclesOfATurningPathAreJoinedEndToEnd)
 {
     auto* const corner = new CFuncKeysTransQuat;
     corner->InsertKey({ 0, { 5, 0, 5 } });
@@ -70,7 +70,7 @@ TEST_F(MotionMove, JoinsCopiesOfAWayThatTurns)
     EXPECT_NEARLY(After(7000), GmVec3({ 1, 0, 1 }));
 }
 
-TEST_F(MotionMove, StaysOnItsWayUnlessTheValueWraps)
+TEST_F(MotionMove, AddsUpCyclesOnlyIfTheValueWraps)
 {
     CMotionCmdBase& base = Play(new CFuncKeysTransQuat, { { 0, 0, 0 }, { 2, 0, 0 } });
     base.WaveType = EMotionWave::Triangle;
@@ -83,7 +83,7 @@ TEST_F(MotionMove, StaysOnItsWayUnlessTheValueWraps)
     EXPECT_NEARLY(After(1200), GmVec3({ 2, 0, 0 }));
 }
 
-TEST_F(MotionMove, LooksAlongKeysWithoutTurns)
+TEST_F(MotionMove, FacesAlongThePathIfKeysHaveNoRotation)
 {
     Play(new CFuncKeysTrans, { { 0, 0, 0 }, { 2, 0, 0 } });
     EXPECT_NEARLY(After(2500), GmVec3({ 5, 0, 0 }));

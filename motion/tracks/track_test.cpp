@@ -32,7 +32,7 @@ struct MotionTracks : testing::Test {
 
 } // namespace
 
-TEST_F(MotionTracks, RotateAboutACentreOrTheirOwnAxes)
+TEST_F(MotionTracks, RotateObjectsAboutACentreOrTheirOwnAxes)
 {
     for (const bool isOwn : { false, true }) {
         Mobil.SetLocation({ {}, { 1, 0, 3 } });
@@ -61,7 +61,7 @@ TEST_F(MotionTracks, ScaleTheSolidUntilTheyStop)
     EXPECT_FALSE(Mobil.GetTree()->Flags.UseLocation);
 }
 
-TEST_F(MotionTracks, RunFunctionsOverWhatTheyWatchUntilItGoes)
+TEST_F(MotionTracks, RunFunctionsUntilTheirTreeOrLightIsGone)
 {
     CPlugTree& door = Mobil.AddTree("Door");
     auto* const slide = new CMotionTrackTree;
@@ -82,7 +82,7 @@ TEST_F(MotionTracks, RunFunctionsOverWhatTheyWatchUntilItGoes)
     Scene.Frame(100);
 }
 
-TEST_F(MotionTracks, LeaveAShaderAsTheyFoundIt)
+TEST_F(MotionTracks, RestoreTheShaderWhenMaterialOrPlayerIsGone)
 {
     const CMwNodRef<CPlugShader> shader = new CPlugShaderApply;
     for (const bool materialGoesFirst : { false, true }) {
@@ -121,7 +121,7 @@ TEST_F(MotionTracks, FollowAMaterialToAnotherShader)
     }
 }
 
-TEST_F(MotionTracks, DriveAMemberByPathsThatFilesKeep)
+TEST_F(MotionTracks, DriveAMemberThroughSavedPaths)
 {
     struct CLamp : CTestMobil {
         using CTestMobil::CTestMobil;
@@ -144,7 +144,7 @@ TEST_F(MotionTracks, DriveAMemberByPathsThatFilesKeep)
     }
 }
 
-TEST_F(MotionTracks, FloatOnTheSea)
+TEST_F(MotionTracks, MakeObjectsFloatOnTheSea)
 {
     auto* const hull = new CPlugVisualQuads;
     hull->SetVertexCount(8); // only the first four get positions of their own; the others stay at the origin
@@ -170,7 +170,7 @@ TEST_F(MotionTracks, FloatOnTheSea)
     EXPECT_LT(Distance(Mobil.GetLocation().GetAxisY(), normal), 0.01f);
 }
 
-TEST_F(MotionTracks, WithoutAWaterLineTheyOnlyRock)
+TEST_F(MotionTracks, RockObjectsWithoutAWaterLineInSimpleMode)
 {
     auto* const track = new CMotionTrackMobilPitchin;
     track->PeriodDelta = kPi / 2;
@@ -183,7 +183,7 @@ TEST_F(MotionTracks, WithoutAWaterLineTheyOnlyRock)
     EXPECT_NEARLY(GmMat3(Mobil.GetLocation()), GmMat3().RotateX(10 * kPi / 180));
 }
 
-TEST_F(MotionTracks, TeamsKeepNamesAndFindTheirPlacesAgain)
+TEST_F(MotionTracks, SavedTeamActionsKeepMatesAndDestinations)
 {
     CMotionTeamManager team;
     CPlugTree& skipper = Mobil.AddTree("Skipper");

@@ -51,7 +51,7 @@ struct MotionWeather : testing::Test {
 
 } // namespace
 
-TEST_F(MotionWeather, TheDayClockIsSetWhileItStands)
+TEST_F(MotionWeather, DayClockCanOnlyBeSetWhileStopped)
 {
     Timer.SetTimeIn01(0.5f);
     EXPECT_EQ(Timer.GetTimeMs(), 43'200'000u);
@@ -76,7 +76,7 @@ TEST_F(MotionWeather, TheDayClockIsSetWhileItStands)
     EXPECT_EQ(Timer.GetTimeMs(), 6020u);
 }
 
-TEST(MotionTimeOfDay, GivesEachPeriodAQuarter)
+TEST(MotionTimeOfDay, RemapsEachPeriodOfTheDayToAQuarter)
 {
     const std::tuple<float, float, float> cases[] = {
         { 0, 0.125f, 0 }, { 0.25f, 0.25f, 0 }, { 0.26f, 0.37f, 0.48f }, { 0.5f, 0.625f, 1 }, { 0.75f, 1, 0 },
@@ -89,7 +89,7 @@ TEST(MotionTimeOfDay, GivesEachPeriodAQuarter)
         ASSERT_NEAR(SMotionTimeOfDay(GetDayFraction(time)).TimeRemapped, time, 1e-5f);
 }
 
-TEST_F(MotionWeather, WithoutARendererOnlyTheClockFollowsTheTime)
+TEST_F(MotionWeather, SettingTheTimeWithoutARendererOnlyMovesTheClock)
 {
     const std::pair<float, float> cases[] = {
         { 0.625f, 0.5f }, { 0.5f, 0.2708f }, { 1e30f, 0.75f }, { 1.5f, 0.2708f }, { INFINITY, 0.2708f }, { -0.875f, 1 },

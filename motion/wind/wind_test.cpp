@@ -38,7 +38,7 @@ struct MotionWind : testing::Test {
 
 } // namespace
 
-TEST_F(MotionWind, ABlockerShadesItsLee)
+TEST_F(MotionWind, BlockerWeakensTheWindBehindIt)
 {
     const std::pair<GmVec2, float> cases[] = {
         { { -10, 0 }, 0.6194f }, { { -10, 4 }, 0.6961f }, { { -10, -4 }, 0.6961f }, { { -20, 0 }, 1 }, { { 10, 0 }, 1 },
@@ -78,7 +78,7 @@ TEST_F(MotionWind, ABlockerWithoutSizeShadesNothing)
             EXPECT_EQ(Blocker->ComputeShading(point, intensity, 1), 1);
 }
 
-TEST_F(MotionWind, TheStrongestOtherBlockerCounts)
+TEST_F(MotionWind, OnlyTheStrongestOtherBlockerWeakensTheWind)
 {
     EXPECT_EQ(Meteo.GetWindAt({ 50, 0 }).Intensity, 0);
     BlowFromX();

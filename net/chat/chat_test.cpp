@@ -35,7 +35,7 @@ protected:
     CNetXmppSession* Session = nullptr;
 };
 
-TEST_F(Chat, StanzasCountOnceWhateverTheirPieces)
+TEST_F(Chat, HandlesStanzasOnceIfTheyArriveInPieces)
 {
     LogIn(7);
     Server.Say("<message from='ann@localhost/x' type='chat'><body>hi &lt;b> \xC3\xA9</body></message>"
@@ -64,7 +64,7 @@ TEST_F(Chat, StanzasCountOnceWhateverTheirPieces)
     EXPECT_EQ(Server.Received.find("p1"), CFastString::npos);
 }
 
-TEST_F(Chat, StrangersChangeNothing)
+TEST_F(Chat, StrangersCannotChangeTheRoster)
 {
     LogIn();
     Server.Say(
@@ -77,7 +77,7 @@ TEST_F(Chat, StrangersChangeNothing)
     EXPECT_EQ(Session->GetRoster().size(), 1u);
 }
 
-TEST_F(Chat, WhatIsNoStanzaIsPassed)
+TEST_F(Chat, SkipsTextAndEndTagsBetweenStanzas)
 {
     LogIn();
     Server.Say(" \n </query>");
@@ -102,7 +102,7 @@ TEST_F(Chat, BrokenXmlEndsTheSession)
     EXPECT_EQ(Error(), "Unexpected answer.");
 }
 
-TEST_F(Chat, PasswordsStayWhereTheServerWantsNone)
+TEST_F(Chat, SendsNoPasswordToUnknownLoginMechanisms)
 {
     Server.Await("version=\"1.0\">");
     Server.Say(CFastString(CChatServer::kHeader) +

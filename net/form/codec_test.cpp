@@ -61,7 +61,7 @@ std::vector<SSample> Samples()
 
 } // namespace
 
-TEST(NetCodec, PacketsAreThoseOfAllPeers)
+TEST(NetCodec, PacketsMatchTheFixedWireFormat)
 {
     for (const SSample& sample : Samples()) {
         SCOPED_TRACE(sample.Name);
@@ -83,7 +83,7 @@ TEST(NetCodec, PacketsAreThoseOfAllPeers)
     EXPECT_TRUE(Decode(packet, numbering));
 }
 
-TEST(NetCodec, NothingArrivesOfADamagedPacket)
+TEST(NetCodec, DamagedPacketsAreRefusedAndLeaveNoState)
 {
     const CLogCapture log;
     for (const SSample& sample : Samples()) {
@@ -146,7 +146,7 @@ TEST(NetCodec, PartsAreJoinedInAnyOrder)
     EXPECT_EQ(receiver.Received.Lost, 0u);
 }
 
-TEST(NetCodec, PartsOfTheOldestMessagesGoWhenTheyBecomeTooMany)
+TEST(NetCodec, DropsPartsOfTheOldestMessagesAboveALimit)
 {
     constexpr u16 kFirst = 65000, kCount = 4000;
     const std::vector<u8> part(1389);
@@ -174,7 +174,7 @@ TEST(NetCodec, CompressedMessagesKeepTheirBytes)
 
 // Messages of a kind that no program sends packed are not unpacked: a few bytes from a stranger could unpack to a great
 // many.
-TEST(NetCodec, NothingIsUnpackedThatNoPeerWouldPack)
+TEST(NetCodec, UnpacksOnlyMessageKindsThatPeersCompress)
 {
     CNetFormConnectionAdmin form(ENetAdmin::ServerDetails);
     form.Payload.assign(60000, 7);
@@ -190,7 +190,7 @@ TEST(NetCodec, NothingIsUnpackedThatNoPeerWouldPack)
     EXPECT_GT(receiver.UnpackedBytes, 60000u);
 }
 
-TEST(NetCodec, WhatNoPeerWouldTakeIsNotSent)
+TEST(NetCodec, RefusesToSendMessagesThatPeersWouldReject)
 {
     CLogCapture log;
     CNetFormRpcCall call;
@@ -202,7 +202,7 @@ TEST(NetCodec, WhatNoPeerWouldTakeIsNotSent)
     EXPECT_FALSE(CNetForm::Encode(query, kConfig));
 }
 
-TEST(NetNumbers, RepeatsAndStragglersAreRefused)
+TEST(NetNumbers, RefusesRepeatedAndFarAwayNumbers)
 {
     CNetReceivedNumbers numbers(64);
     const struct {
@@ -224,7 +224,7 @@ TEST(NetNumbers, RepeatsAndStragglersAreRefused)
 
 // Sends numbers that run three times from 0 to 65535, with losses, repeats and disorder. Each number must be accepted
 // when it comes for the first time in its round, and then be refused.
-TEST(NetNumbers, EachIsAcceptedOnceAllTheWayRound)
+TEST(NetNumbers, AcceptsEachNumberOnceUntilTheyWrapAround)
 {
     constexpr u32 kWindow = 64, kCount = 3 * 65536;
     std::mt19937 random(1);
@@ -243,7 +243,7 @@ TEST(NetNumbers, EachIsAcceptedOnceAllTheWayRound)
     }
 }
 
-TEST(NetNumbers, WhatComesByTcpIsNeverLate)
+TEST(NetNumbers, AcceptsLatePacketsFromTcp)
 {
     SNetMessageState sender(64), receiver(64);
     CNetFormPing ping;
@@ -255,7 +255,7 @@ TEST(NetNumbers, WhatComesByTcpIsNeverLate)
     EXPECT_EQ(receiver.Received.Lost, 0u);
 }
 
-TEST(NetCursor, IdsStandByThemselves)
+TEST(NetCursor, WritesIdsInFullAndLimitsNewNames)
 {
     const struct {
         CMwId Id;

@@ -62,7 +62,7 @@ protected:
 
 } // namespace
 
-TEST_F(NetHttp, AnswersAndFailures)
+TEST_F(NetHttp, GetRequestsReportTheirStatusErrorAndBody)
 {
     using enum CNetHttpResult::EStatus;
     const struct {
@@ -109,7 +109,7 @@ TEST_F(NetHttp, AnswersAndFailures)
     }
 }
 
-TEST_F(NetHttp, AnswersHaveALargestSize)
+TEST_F(NetHttp, AnswersLargerThanMaxSizeFail)
 {
     for (const char* path : { "/whole", "/endless", "/zipped" }) {
         SCOPED_TRACE(path);
@@ -123,7 +123,7 @@ TEST_F(NetHttp, AnswersHaveALargestSize)
     }
 }
 
-TEST_F(NetHttp, WhoAsksAgainDoesNotHoldUpTheEnd)
+TEST_F(NetHttp, CallbacksCannotStartRequestsDuringCloseAll)
 {
     CNetHttpClient client;
     ASSERT_TRUE(client.Connect("127.0.0.1", Web.Port));
@@ -147,7 +147,7 @@ static u16 FindUnusedPort()
     return address.Port;
 }
 
-TEST_F(NetHttp, APortThatNobodyServesIsNoConnection)
+TEST_F(NetHttp, ReportsAFailedConnectionToAClosedPort)
 {
     CNetHttpClient client;
     ASSERT_TRUE(client.Connect("127.0.0.1", FindUnusedPort()));
@@ -157,7 +157,7 @@ TEST_F(NetHttp, APortThatNobodyServesIsNoConnection)
     EXPECT_EQ(result->HttpError, 12029u);
 }
 
-TEST_F(NetHttp, AnAnswerThatStopsIsGivenUp)
+TEST_F(NetHttp, TimesOutIfAnAnswerStopsHalfway)
 {
     const u32 timeout = std::exchange(CNetHttpClient::s_Timeout, 100);
     CNetTcpUnconnectedServerSocket listener;
@@ -181,7 +181,7 @@ TEST_F(NetHttp, AnAnswerThatStopsIsGivenUp)
     CNetHttpClient::s_Timeout = timeout;
 }
 
-TEST_F(NetHttp, AServerThatNobodyVouchesForIsRefused)
+TEST_F(NetHttp, RefusesASelfSignedCertificate)
 {
     const CTemporaryFolder folder;
     const auto run = [&](const std::string& command) {
@@ -232,7 +232,7 @@ TEST_F(NetHttp, RequestsHaveTheHeadersThatServersExpect)
         EXPECT_EQ(request.find(unwanted), request.npos) << unwanted;
 }
 
-TEST_F(NetHttp, KnowsLanguagesAndNamesAsTheWebDoes)
+TEST_F(NetHttp, SendsWebLanguageCodesAndPunycodeHostNames)
 {
     const std::pair<const char*, const char*> cases[] = {
         { "jp", "ja\r\n" },
@@ -254,7 +254,7 @@ TEST_F(NetHttp, KnowsLanguagesAndNamesAsTheWebDoes)
     }
 }
 
-TEST_F(NetHttp, HeadTellsTheDate)
+TEST_F(NetHttp, HeadRequestReadsTheLastModifiedDate)
 {
     CNetHttpClient client;
     ASSERT_TRUE(client.Connect("127.0.0.1", Web.Port));
@@ -299,7 +299,7 @@ TEST_F(NetHttp, ScriptsMakeRequests)
 
 // Each of the answers stays within its own limit, but together they exceed the memory that all scripts may use. Those
 // that find no room any more are broken off.
-TEST_F(NetHttp, AnswersForScriptsCountWhileTheyArrive)
+TEST_F(NetHttp, ArrivingAnswersCountTowardsTheScriptMemoryLimit)
 {
     CNetScriptHttpManager manager;
     manager.RequestLimit = std::make_shared<CRateLimit>(10, 0);
@@ -320,7 +320,7 @@ TEST_F(NetHttp, AnswersForScriptsCountWhileTheyArrive)
     SScriptMemoryCounter::s_Limit = limit;
 }
 
-TEST(NetUPnP, ARouterIsToldToLeadThePortHere)
+TEST(NetUPnP, AsksTheRouterToForwardThePort)
 {
     CScriptedWebServer router(AnswerAsRouter);
     CNetUPnP upnp(router.GetUrl() + "/description.xml");

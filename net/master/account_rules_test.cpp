@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(AccountRules, Logins)
+TEST(AccountRules, NormalizesAndChecksLogins)
 {
     const struct {
         std::string Typed;
@@ -28,7 +28,7 @@ TEST(AccountRules, Logins)
     EXPECT_FALSE(IsLoginLengthValid(std::string(26, 'a')));
 }
 
-TEST(AccountRules, PasswordsAreFilledUp)
+TEST(AccountRules, PadsShortPasswordsAndChecksTheirLength)
 {
     const char* const cases[][2] = { { "ab", "ab___" }, { "caf\xE9s", "caf_s" }, { "123456789012", "123456789012" } };
     for (const auto& [typed, padded] : cases) {
@@ -41,7 +41,7 @@ TEST(AccountRules, PasswordsAreFilledUp)
     EXPECT_FALSE(IsPasswordLengthValid("12345678901"));
 }
 
-TEST(AccountRules, EMailAddresses)
+TEST(AccountRules, ChecksEmailAddresses)
 {
     for (const char* address : { "a@b.fr", "a@b.MUSEUM", "a.b+c@d-e.COM", "a.b+c%d-e_f@b-1.c.com" })
         EXPECT_TRUE(IsValidEmailAddress(address)) << address;

@@ -87,7 +87,7 @@ protected:
 
 } // namespace
 
-TEST_F(MasterServer, AsksAsItsServersExpect)
+TEST_F(MasterServer, SendsRequestsInTheExpectedXmlForm)
 {
     Serve = [](auto&) { return Answer("<r><r><n>Ping</n><c/></r></r>"); };
     const auto request = Master.SendRequestList("Ping", SubRequests("Ping"));
@@ -106,7 +106,7 @@ TEST_F(MasterServer, AsksAsItsServersExpect)
     EXPECT_EQ(request->ErrorCode, 0);
 }
 
-TEST_F(MasterServer, BytesGoBesideTheText)
+TEST_F(MasterServer, AttachmentsFollowTheXmlOfRequestsAndAnswers)
 {
     std::string random(1000000, '\0');
     std::minstd_rand generator(1);
@@ -141,7 +141,7 @@ TEST_F(MasterServer, BytesGoBesideTheText)
 }
 
 // Requests that stay on this machine need no encryption. 0.0.0.0 leads to this machine, too, but counts as another one.
-TEST_F(MasterServer, SecureRequestsLeaveEnciphered)
+TEST_F(MasterServer, SecureRoutesSendNoPlainTextToOtherMachines)
 {
     for (const char* server : { "127.0.0.1", "0.0.0.0" }) {
         SCOPED_TRACE(server);
@@ -158,7 +158,7 @@ TEST_F(MasterServer, SecureRequestsLeaveEnciphered)
     }
 }
 
-TEST_F(MasterServer, SignsWhatRoutesSay)
+TEST_F(MasterServer, SignsRequestsOfRoutesWithAnAuthMode)
 {
     const SMd5 secret = { 1, 2, 3 };
     Master.RequestCipher = std::make_unique<CBlowfishKey>(secret);
@@ -187,7 +187,7 @@ TEST_F(MasterServer, SignsWhatRoutesSay)
     Master.s_UsesSha256 = false;
 }
 
-TEST_F(MasterServer, TellsPlayersWhatWentWrong)
+TEST_F(MasterServer, FailedRequestsHaveAnErrorCodeAndMessage)
 {
     const struct {
         const char* Body;
@@ -229,7 +229,7 @@ TEST_F(MasterServer, TellsPlayersWhatWentWrong)
     EXPECT_EQ(Master.LastError, -4);
 }
 
-TEST_F(MasterServer, TheLastSendingCounts)
+TEST_F(MasterServer, ResentRequestIgnoresTheAnswerToItsFirstSending)
 {
     Serve = [first = true](auto&) mutable {
         return std::exchange(first, false) ? Answer("", "", "500 Broken") : Answer("<r><r><n>Ping</n><c/></r></r>");
@@ -244,7 +244,7 @@ TEST_F(MasterServer, TheLastSendingCounts)
     EXPECT_EQ(Master.Finished, 1u);
 }
 
-TEST_F(MasterServer, Credentials)
+TEST_F(MasterServer, SetCredentialsNormalizesAndSignsTheLogin)
 {
     CRsaKey key, other;
     ASSERT_TRUE(key.Generate(1024));
@@ -262,7 +262,7 @@ TEST_F(MasterServer, Credentials)
     EXPECT_EQ(Master.Pass, "ab___");
 }
 
-TEST_F(MasterServer, TokensCountOnce)
+TEST_F(MasterServer, UsedTokensAreRefused)
 {
     CRsaKey key, other;
     ASSERT_TRUE(key.Generate(1024));
@@ -317,7 +317,7 @@ std::string Part(const std::string& body, const std::string& range, const std::s
 
 } // namespace
 
-TEST_F(MasterServer, JoinsTheTwoPartsOfOneFile)
+TEST_F(MasterServer, ResumedDownloadJoinsOnlyPartsOfTheSameFile)
 {
     const std::string whole = Answer("0123456789", kMonday), broken = whole.substr(0, whole.size() - 5);
     const struct {
@@ -361,7 +361,7 @@ TEST_F(MasterServer, JoinsTheTwoPartsOfOneFile)
     }
 }
 
-TEST_F(MasterServer, AStoppedDownloadGoesOn)
+TEST_F(MasterServer, StoppedDownloadsCanBeResumed)
 {
     std::string file(8000000, '\0');
     for (size_t i = 0; i < file.size(); ++i) file[i] = char(i * i >> 7);
@@ -442,7 +442,7 @@ TEST_F(MasterServer, UrgentDownloadsGoFirst)
     for (size_t i = 0; i < downloads.size(); ++i) EXPECT_EQ(downloads[i]->Data, "file/" + std::to_string(i));
 }
 
-TEST_F(MasterServer, APostIsNeverSentTwice)
+TEST_F(MasterServer, RunningPostIsNotInterruptedByAnUrgentDownload)
 {
     std::atomic<bool> isHeld = true;
     Serve = [&](auto&) {
@@ -463,7 +463,7 @@ TEST_F(MasterServer, APostIsNeverSentTwice)
     Master.s_MaxDownloads = 10;
 }
 
-TEST_F(MasterServer, ShutsDownInTheMiddle)
+TEST_F(MasterServer, ShutdownEndsRunningRequestsWithoutCallbacks)
 {
     std::atomic<bool> isHeld = true;
     Serve = [&](auto&) {
@@ -508,7 +508,7 @@ TEST_F(MasterServer, TakesItsKeyFromTheSettings)
 }
 
 // The callback of a download may delete the master server while other downloads are running.
-TEST_F(MasterServer, MayEndWithinACallback)
+TEST_F(MasterServer, CanBeDeletedInADownloadCallback)
 {
     auto master = std::make_unique<CNetMasterServer>();
     CMwNodRef<CNetMasterServerDownload> first, second;
@@ -519,7 +519,7 @@ TEST_F(MasterServer, MayEndWithinACallback)
     EXPECT_EQ(second->ErrorCode, -5);
 }
 
-TEST_F(MasterServer, LocalFilesAndTheirAge)
+TEST_F(MasterServer, FileUrlsWorkForDownloadsAndUpToDateChecks)
 {
     const CInstallation files;
     files.Disk.Write("user/Maps/a.txt", "content");
@@ -567,7 +567,7 @@ TEST_F(MasterServer, LocalFilesAndTheirAge)
     }
 }
 
-TEST_F(MasterServer, KnowsWhatIsNewerOnTheWeb)
+TEST_F(MasterServer, UpToDateCheckComparesTheLastModifiedDate)
 {
     Serve = [](const std::string& request) {
         return PathOf(request) == "/dated" ? Answer("", kMonday) : Answer("", "", "404 Not Found");
@@ -589,7 +589,7 @@ TEST_F(MasterServer, KnowsWhatIsNewerOnTheWeb)
     }
 }
 
-TEST(MasterHost, TellsWhereItIs)
+TEST(MasterHost, SavesAndLoadsItsNamesAndAddress)
 {
     CNetMasterHost host;
     host.SetNames("Server", "Title");
@@ -603,7 +603,7 @@ TEST(MasterHost, TellsWhereItIs)
     EXPECT_EQ(read.ServerInfo->SessionTitleId, "Title");
 }
 
-TEST(MasterUrls, Folders)
+TEST(MasterUrls, GetUrlFolderRemovesTheFileNameAndQuery)
 {
     const char* const cases[][2] = {
         { "http://a.b/c/d.zip?x=/y", "http://a.b/c/" },

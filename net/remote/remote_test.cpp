@@ -176,7 +176,7 @@ static CFastString Several(std::initializer_list<std::pair<const char*, std::ini
            "</data></array></value></param></params></methodCall>";
 }
 
-TEST_F(Remote, PasswordsAreNotGuessed)
+TEST_F(Remote, WrongPasswordDelaysLoginsFromTheSameAddress)
 {
     const CLogCapture log;
     CTool tool(*Core, Ipc);
@@ -208,7 +208,7 @@ TEST_F(Remote, PasswordsAreNotGuessed)
     }
 }
 
-TEST_F(Remote, RequestsEndWhereTheirAnswersCannotBeSent)
+TEST_F(Remote, MulticallStopsWhenItsAnswersGetTooLong)
 {
     int calls = 0;
     const auto tell = [&](xmlrpc_env* fault, xmlrpc_value*, SRpcUser&) {
@@ -226,7 +226,7 @@ TEST_F(Remote, RequestsEndWhereTheirAnswersCannotBeSent)
     EXPECT_EQ(calls, 3);
 }
 
-TEST_F(Remote, WhatIsRefused)
+TEST_F(Remote, RefusedCallsReturnAFaultCode)
 {
     const struct {
         const char* Method;
@@ -250,7 +250,7 @@ TEST_F(Remote, WhatIsRefused)
     EXPECT_TRUE(Has(CTool(*Core, Ipc).Ask(Call("EnableCallbacks", { kTrue })), "Permission denied."));
 }
 
-TEST_F(Remote, MessagesArriveInAnyPieces)
+TEST_F(Remote, ReadsMessagesThatArriveInPieces)
 {
     CTool tool(*Core, Ipc);
     const CFastString call = Call("Authenticate", { "User", "User" });
@@ -296,7 +296,7 @@ TEST_F(Remote, HarmfulMessagesAreRefused)
     EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "User", "User" })), kTrue));
 }
 
-TEST_F(Remote, FaultsAreReadable)
+TEST_F(Remote, FaultResponseEscapesItsText)
 {
     EXPECT_EQ(RpcFaultResponse(-509, "Request too big").size(), 275u);
     EXPECT_TRUE(Has(RpcFaultResponse(-1, "<a> & b"), "<string>&lt;a&gt; &amp; b</string>"));
@@ -321,7 +321,7 @@ TEST_F(Remote, ARequestHoldsAtMostFiveHundredCalls)
     EXPECT_EQ(count("Too many calls in one request"), 2501u);
 }
 
-TEST_F(Remote, ToolsAreCalledBack)
+TEST_F(Remote, CallsReachToolsThatEnabledCallbacks)
 {
     AllowCallbacks();
     CTool first(*Core, Ipc), second(*Core, Ipc), uninterested(*Core, Ipc);
@@ -381,7 +381,7 @@ TEST_F(Remote, ToolsAreCalledBack)
     EXPECT_EQ(fault, "No working delivery method");
 }
 
-TEST_F(Remote, CallsAreWrittenDownOrRunHere)
+TEST_F(Remote, CallsGoToTheStringifierOrTheLoopbackTarget)
 {
     CFastString text, fault;
     bool result = true;
@@ -401,7 +401,7 @@ TEST_F(Remote, CallsAreWrittenDownOrRunHere)
     EXPECT_EQ(RpcFindUser("Admin")->Password, "pw");
 }
 
-TEST_F(Remote, MethodsMayEndTheServer)
+TEST_F(Remote, CanBeShutDownDuringAMethodCall)
 {
     auto ipc = std::make_unique<CNetIPC>();
     ASSERT_TRUE(ipc->Listen({}, 0, { kLoopbackAddress }));
@@ -419,7 +419,7 @@ TEST_F(Remote, MethodsMayEndTheServer)
 
 // Messages with many character references, such as "&#127937;", are read quickly, because tools may send them before
 // they have logged in.
-TEST(RpcText, ManyNumbersOfLettersAreReadAtOnce)
+TEST(RpcText, ReadsManyCharacterReferencesQuickly)
 {
     CFastString message;
     while (message.size() < 4'000'000) message += "&#127937;";
@@ -430,7 +430,7 @@ TEST(RpcText, ManyNumbersOfLettersAreReadAtOnce)
 
 // A tool that stops reading is disconnected when the queue of messages to it overflows. The call of another tool may
 // make it overflow, and is answered all the same.
-TEST_F(Remote, ToolsThatStopReadingAreLeft)
+TEST_F(Remote, ToolsThatStopReadingAreDisconnected)
 {
     AllowCallbacks();
     CTool silent(*Core, Ipc), active(*Core, Ipc);

@@ -56,7 +56,7 @@ struct SSimulatedLine {
     std::mt19937 Random{ 1 };
 };
 
-TEST(NetClockSync, SmallDifferencesGoWithoutAJump)
+TEST(NetClockSync, SmallDifferencesAreCorrectedWithoutAJump)
 {
     for (const u32 interval : { 100, 300, 1500, 3000 })
         for (const s32 offset : { 150, -150 }) {
@@ -73,7 +73,7 @@ TEST(NetClockSync, SmallDifferencesGoWithoutAJump)
 
 // A client does not take over the time of a server whose clock is about to use up its 32 bits. The client's clock would
 // soon begin at 0 again, and the steps of the game would wait for ever.
-TEST(NetClockSync, NoServerSendsTheClockBeyondItsEnd)
+TEST(NetClockSync, IgnoresServerTimesNearThe32BitLimit)
 {
     SSimulatedLine line(s32(0xFFFF0000 - 1000000));
     line.Run(3000, 300);

@@ -15,7 +15,7 @@ static u8 TakeFirst(CNetSendQueue& queue)
     return name;
 }
 
-TEST(NetSendQueue, MessagesThatWaitMoveUp)
+TEST(NetSendQueue, WaitingMessagesGainPriority)
 {
     for (const auto& [priority, order] : { std::pair(3u, "ABxC"), std::pair(4u, "ABCx") }) {
         CNetSendQueue queue;
@@ -31,7 +31,7 @@ TEST(NetSendQueue, MessagesThatWaitMoveUp)
 
 // The waiting message with the lowest priority number is sent next. Each new message takes 1 off the numbers of those
 // that wait already, and never overtakes the first one, which may be half sent.
-TEST(NetSendQueue, LeavesInTheOrderOfAList)
+TEST(NetSendQueue, SendsRandomMessagesInOrderOfPriority)
 {
     struct SWaiting {
         u32 Priority;
@@ -57,7 +57,7 @@ TEST(NetSendQueue, LeavesInTheOrderOfAList)
     }
 }
 
-TEST(NetSendPace, LimitsWhatGoesOut)
+TEST(NetSendPace, LimitsTheBytesOfEachSendRound)
 {
     g_NetSettings.SendRateLimitEnabled = true;
     CNetSendPace pace;
@@ -78,7 +78,7 @@ TEST(NetSendPace, LimitsWhatGoesOut)
     g_NetSettings = {};
 }
 
-TEST(NetFrameReader, FramesComeInAnyPieces)
+TEST(NetFrameReader, ReadsFramesThatArriveInPieces)
 {
     const std::vector<u8> stream = { 2, 0, 0, 0, 'a', 'b', 1, 0, 0, 0, 'c', 4, 0, 0, 0, 'd' };
     for (size_t piece = 1; piece <= stream.size(); ++piece) {

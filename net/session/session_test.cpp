@@ -177,7 +177,7 @@ TEST_F(NetSession, ClientsConnect)
 }
 
 // The answer to the client's UDP test comes while the client is busy for 5 s. Datagrams must be used all the same.
-TEST_F(NetSession, WhoWasSlowStillUsesDatagrams)
+TEST_F(NetSession, BusyClientStillPassesTheUdpTest)
 {
     StartServer();
     const CTestClient& client = Join();
@@ -197,7 +197,7 @@ TEST_F(NetSession, WhoWasSlowStillUsesDatagrams)
     EXPECT_TRUE(client.GetMainConnection()->UdpOk);
 }
 
-TEST_F(NetSession, AServerCanRefuse)
+TEST_F(NetSession, ServerRefusesAClientWithAReason)
 {
     StartServer().Refusal = "Full.";
     const CTestClient& client = Join();
@@ -207,7 +207,7 @@ TEST_F(NetSession, AServerCanRefuse)
     EXPECT_TRUE(Server->GetClients().empty());
 }
 
-TEST_F(NetSession, PlayersHearWhyNobodyAnswers)
+TEST_F(NetSession, FailedConnectionReportsItsAddressAndError)
 {
     const SSockAddr address = { kLoopbackAddress, StartServer().Info->LocalTcp.Port };
     Server = nullptr;
@@ -232,7 +232,7 @@ TEST_F(NetSession, OldProgramsAreToldToUpgrade)
     EXPECT_EQ(client.Ends, std::vector<CFastString>{ "Please upgrade your application." });
 }
 
-TEST_F(NetSession, WhoSaysNothingIsSentAway)
+TEST_F(NetSession, ServerDisconnectsClientsThatSendNoRequest)
 {
     StartServer();
     CNetTcpUnconnectedClientSocket socket;
@@ -253,7 +253,7 @@ TEST_F(NetSession, WhoSaysNothingIsSentAway)
     EXPECT_TRUE(Server->GetClients().empty());
 }
 
-TEST_F(NetSession, NobodyWaitsForASilentServerForEver)
+TEST_F(NetSession, ClientGivesUpOnAServerThatDoesNotAnswer)
 {
     StartServer();
     const CTestClient& client = Join();
@@ -267,7 +267,7 @@ TEST_F(NetSession, NobodyWaitsForASilentServerForEver)
     EXPECT_EQ(client.Ends, std::vector<CFastString>{ "Server is unreachable." });
 }
 
-TEST_F(NetSession, ServersAreFoundByTheirGame)
+TEST_F(NetSession, QueryFindsOnlyServersOfTheSameGame)
 {
     StartServer();
     CTestClient client, other;
@@ -286,7 +286,7 @@ TEST_F(NetSession, ServersAreFoundByTheirGame)
     EXPECT_TRUE(other.Sessions.empty());
 }
 
-TEST_F(NetSession, BothPortsMoveUpTogether)
+TEST_F(NetSession, ServerTakesTheSameFreePortForTcpAndUdp)
 {
     CNetTcpUnconnectedServerSocket taken;
     u16 port = 0;
@@ -305,7 +305,7 @@ TEST_F(NetSession, BothPortsMoveUpTogether)
     EXPECT_EQ(log.Text, "TCP initialization failed. (port already in use)\n");
 }
 
-TEST_F(NetSession, APortIsFreeAgainAtOnce)
+TEST_F(NetSession, PortIsFreeAgainAfterTheServerStops)
 {
     StartServer();
     Join();
@@ -395,7 +395,7 @@ TEST_F(NetSession, RemoteCallsAreAnswered)
                                                   "3 failed: Answer too long.", "4 ab", "5 failed: Disconnected" }));
 }
 
-TEST_F(NetSession, EverythingMayEndWhileMessagesAreHandled)
+TEST_F(NetSession, ServerMayDisconnectAllWhileHandlingAMessage)
 {
     StartServer();
     for (int i = 0; i < 3; ++i) Join();
@@ -414,7 +414,7 @@ TEST_F(NetSession, EverythingMayEndWhileMessagesAreHandled)
     for (const auto& client : Clients) EXPECT_EQ(client->Ends.size(), 1u);
 }
 
-TEST_F(NetSession, WhoHearsOfSentBytesMayEndTheConnection)
+TEST_F(NetSession, OnSentCallbackMayDisconnectTheClient)
 {
     StartServer();
     Join();
@@ -443,7 +443,7 @@ TEST_F(NetSession, ClientsMaySendAsSoonAsTheyAreConnected)
     EXPECT_TRUE(Server->Ends.empty());
 }
 
-TEST_F(NetSession, OneWhoFloodsLeavesTimeForOthers)
+TEST_F(NetSession, ReceiveBudgetLimitsAFloodingClient)
 {
     StartServer();
     CTestClient& client = Join();
@@ -457,7 +457,7 @@ TEST_F(NetSession, OneWhoFloodsLeavesTimeForOthers)
     EXPECT_LE(Member<u32>(*Server, "TCPReceivingDataRate"), CNetConnection::kReceiveBudget + 1000);
 }
 
-TEST_F(NetSession, WhoSendsNothingButNonsenseIsSentAway)
+TEST_F(NetSession, ClientSendingOnlyInvalidMessagesIsDisconnected)
 {
     StartServer();
     CTestClient& client = Join();
@@ -469,7 +469,7 @@ TEST_F(NetSession, WhoSendsNothingButNonsenseIsSentAway)
     EXPECT_EQ(Server->Ends.size(), 1u);
 }
 
-TEST_F(NetSession, TheSilentLeaveRoomForOthers)
+TEST_F(NetSession, LimitsPendingConnectionsPerAddressAndInTotal)
 {
     StartServer();
     std::vector<CNetTcpConnectedSocket> silent;
@@ -494,7 +494,7 @@ TEST_F(NetSession, TheSilentLeaveRoomForOthers)
     EXPECT_EQ(Server->GetClients().size(), g_NetSettings.MaxPending + 1);
 }
 
-TEST_F(NetSession, WhoAsksButNeverReadsIsSentAway)
+TEST_F(NetSession, ClientThatNeverReadsAnswersIsDisconnected)
 {
     StartServer();
     CTestClient& client = Join();
@@ -528,7 +528,7 @@ TEST_F(NetSession, ConnectionsMayOutliveTheirOwner)
 }
 
 // The game is told of ended connections only in its frames, also if they end between two frames.
-TEST_F(NetSession, EverythingMayEndBetweenFrames)
+TEST_F(NetSession, DisconnectionsAreReportedOnlyInFrames)
 {
     StartServer();
     for (int i = 0; i < 3; ++i) Join();
@@ -545,7 +545,7 @@ TEST_F(NetSession, EverythingMayEndBetweenFrames)
 
 // While a map loads, no frame handles what players send. The server then receives only a limited amount, and the rest
 // waits at the player's computer.
-TEST_F(NetSession, WhatNobodyHandlesWaitsWithItsSender)
+TEST_F(NetSession, ServerLimitsTheBytesOfUnhandledMessages)
 {
     constexpr u32 kCalls = 8;
     StartServer();
@@ -562,7 +562,7 @@ TEST_F(NetSession, WhatNobodyHandlesWaitsWithItsSender)
     EXPECT_EQ(answers, kCalls);
 }
 
-TEST_F(NetSession, OnlyTheJoinedServerMovesTheClock)
+TEST_F(NetSession, OnlyTheMainConnectionUpdatesTimeSync)
 {
     StartServer();
     CTestClient& client = Join();

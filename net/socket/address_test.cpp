@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(SockAddr, TextsAndBack)
+TEST(SockAddr, ConvertsAddressesToTextAndBack)
 {
     for (const char* text : { "10.0.0.1", "192.168.1.20:2350", "255.255.255.255:65535" }) {
         EXPECT_TRUE(IsDottedAddressText(text));
@@ -16,7 +16,7 @@ TEST(SockAddr, TextsAndBack)
     EXPECT_EQ(SockAddrToString(SockAddrFromString(" 12.34.56.78:2350 \n")), "12.34.56.78:2350") << "pasted";
 }
 
-TEST(SockAddr, PublicAddressesAreAnnouncedFirst)
+TEST(SockAddr, ChooseLocalAddressPrefersPublicAddresses)
 {
     const u32 own = kLoopbackAddress, home = SockAddrFromString("192.168.0.5").Ip,
               open = SockAddrFromString("81.2.3.4").Ip;
@@ -30,7 +30,7 @@ TEST(SockAddr, PublicAddressesAreAnnouncedFirst)
         EXPECT_EQ(SockAddrIsPrivate(SockAddrFromString(text)), isPrivate) << text;
 }
 
-TEST(NetAddressLookup, TellsOnceItKnows)
+TEST(NetAddressLookup, ReturnsEachFoundAddressOnce)
 {
     CNetAddressLookup lookup;
     lookup.Start("1.2.3.4:5");

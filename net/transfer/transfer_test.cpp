@@ -282,7 +282,7 @@ protected:
 
 } // namespace
 
-TEST_F(FileTransfer, AMissingPackComesFromTheOthers)
+TEST_F(FileTransfer, DownloadsMissingPacksFromOtherPlayers)
 {
     const std::string content = MakeContent(3000000);
     SPlayer &first = AddPlayer(), &second = AddPlayer(), &third = AddPlayer();
@@ -322,7 +322,7 @@ TEST(TransferLimits, FollowFromTheRates)
     EXPECT_EQ(ComputeTransferLimits(34767, 0).MaxDownloads, 5u);
 }
 
-TEST(TransferMessages, AreWhatPeersExpect)
+TEST(TransferMessages, KeepTheirBinaryFormAndRefuseInvalidValues)
 {
     CNetFileTransferForm request(EKind::Request);
     request.TimeStamp = 5000;
@@ -397,7 +397,7 @@ TEST_F(FileTransfer, GoesOnWhereTheConnectionBroke)
     EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToLatin1(desc.GetFid()->FileName)) == Content);
 }
 
-TEST_F(FileTransfer, WhatALiarSendsIsNotStored)
+TEST_F(FileTransfer, FilesWithAWrongChecksumAreNotStored)
 {
     for (const char16_t* name : { u"Skins\\a.tga", u"x.LightMap.zip" }) {
         SCOPED_TRACE(ToLatin1(name));
@@ -428,7 +428,7 @@ TEST_F(FileTransfer, WhatALiarSendsIsNotStored)
 
 // Once content has proved wrong, one player must give the whole file. If another one took over while the first serves
 // somebody else, the download would start anew each time.
-TEST_F(FileTransfer, WhoeverHasToGiveTheWholeIsWaitedFor)
+TEST_F(FileTransfer, DownloadAfterWrongContentStaysWithOneSource)
 {
     SPlayer &liar = AddPlayer(), &player = AddPlayer();
     liar.Own(Content);
@@ -459,7 +459,7 @@ TEST_F(FileTransfer, WhoeverHasToGiveTheWholeIsWaitedFor)
     EXPECT_LT(received, Content.size() * 3 / 2);
 }
 
-TEST_F(FileTransfer, APeersAddressServesOnce)
+TEST_F(FileTransfer, WebAddressFromAPlayerIsUsedButNotKept)
 {
     CScriptedWebServer web([&](const std::string&) {
         return "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " + std::to_string(Content.size()) +
@@ -489,7 +489,7 @@ TEST_F(FileTransfer, APeersAddressServesOnce)
 }
 
 // Messages from a stranger change nothing, not even with the key of another player.
-TEST_F(FileTransfer, StrangersChangeNothing)
+TEST_F(FileTransfer, MessagesFromStrangersDoNotChangeTransfers)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer(),
             &stranger = *Players.emplace_back(std::make_unique<SPlayer>(u8(1)));
@@ -542,7 +542,7 @@ TEST_F(FileTransfer, StrangersChangeNothing)
 }
 
 // Two players in one network exchange files, even if one of them or both state an address that does not lead to them.
-TEST_F(FileTransfer, PlayersInOneNetworkShare)
+TEST_F(FileTransfer, PlayersInTheSameNetworkExchangeFiles)
 {
     SPlayer &owner = AddPlayer(), &player = *Players.emplace_back(std::make_unique<SPlayer>(u8(1)));
     for (const bool isLan : { false, true }) {
@@ -558,7 +558,7 @@ TEST_F(FileTransfer, PlayersInOneNetworkShare)
     }
 }
 
-TEST_F(FileTransfer, APlayerGivesOneAddress)
+TEST_F(FileTransfer, AcceptsOneWebAddressPerDownloadFromAPlayer)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
     owner.Own(Content);
@@ -579,7 +579,7 @@ TEST_F(FileTransfer, APlayerGivesOneAddress)
     EXPECT_EQ(download.UrlSources.size(), 1u);
 }
 
-TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
+TEST_F(FileTransfer, FailedDownloadsLeaveNoPartialFile)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
     owner.Own(Content);
@@ -628,7 +628,7 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
     EXPECT_TRUE(RunUntil([&] { return owner.Transfer.Uploads.empty(); }));
 }
 
-TEST_F(FileTransfer, WhatCannotBeStoredComesOnce)
+TEST_F(FileTransfer, DownloadEndsIfItsFileCannotBeStored)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
     owner.Own(Content);
@@ -674,7 +674,7 @@ TEST_F(FileTransfer, PacksComeWhenDownloadsAreSwitchedOnAgain)
     }
 }
 
-TEST_F(FileTransfer, AnAddressIsAskedAgainWhileItsPackIsNeeded)
+TEST_F(FileTransfer, WebAddressIsAskedAgainAfterAServerError)
 {
     std::atomic<int> requests = 0;
     CScriptedWebServer web(
@@ -694,7 +694,7 @@ TEST_F(FileTransfer, AnAddressIsAskedAgainWhileItsPackIsNeeded)
 
 // The web address of a wanted file gives another file. It is asked only once, because each time it would send that
 // whole file.
-TEST_F(FileTransfer, AnAddressThatGivesAnotherFileIsLeftAlone)
+TEST_F(FileTransfer, WebAddressWithAnotherFileIsAskedOnlyOnce)
 {
     CScriptedWebServer web([&](const std::string&) { return WebAnswer("200 OK", "another"); });
     CNetMasterServer master;
@@ -709,7 +709,7 @@ TEST_F(FileTransfer, AnAddressThatGivesAnotherFileIsLeftAlone)
     EXPECT_FALSE(desc.GetFid());
 }
 
-TEST_F(FileTransfer, WhoeverTellsADeadAddressIsAskedForTheFile)
+TEST_F(FileTransfer, FileComesFromAPlayerIfItsWebAddressFails)
 {
     std::string answer = WebAnswer("404 Not Found", "");
     CScriptedWebServer web([&](const std::string&) { return answer; });
@@ -729,7 +729,7 @@ TEST_F(FileTransfer, WhoeverTellsADeadAddressIsAskedForTheFile)
 }
 
 // After a disk error, the whole file must come from the address again, and not only the rest.
-TEST_F(FileTransfer, AFileFromAnAddressIsWholeAfterADiskError)
+TEST_F(FileTransfer, WebDownloadIsCompleteAfterADiskError)
 {
     const std::string content = MakeContent(16000000);
     CScriptedWebServer web([&](const std::string& request) {
@@ -764,7 +764,7 @@ TEST_F(FileTransfer, AFileFromAnAddressIsWholeAfterADiskError)
     EXPECT_TRUE(player.Files.Disk.Read("user/Skins/a.tga") == content);
 }
 
-TEST_F(FileTransfer, UrgentPacksStandFirst)
+TEST_F(FileTransfer, DownloadsAreSortedByPriorityAndKind)
 {
     SPlayer& player = AddPlayer();
     const auto add = [&](u32 kind, u32 priority) {
@@ -798,7 +798,7 @@ TEST_F(FileTransfer, UrgentPacksStandFirst)
     EXPECT_EQ(add(6, 199)->PriorityLevel, 255);
 }
 
-TEST_F(FileTransfer, AnOfferThatNoCacheCouldHoldIsRefused)
+TEST_F(FileTransfer, RefusesOffersLargerThanTheMaximumFileSize)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
     owner.Own(Content);
@@ -814,7 +814,7 @@ TEST_F(FileTransfer, AnOfferThatNoCacheCouldHoldIsRefused)
 }
 
 // Players of the same game are served first, whatever priority strangers claim, and however many keys they use.
-TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
+TEST_F(FileTransfer, PlayersOfTheSameGameAreServedBeforeStrangers)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
     owner.Own(Content);
@@ -846,7 +846,7 @@ TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
 }
 
 // Neither a player who wants many files at once nor players whose programs hang may keep the others from being served.
-TEST_F(FileTransfer, NobodyHoldsAllPlaces)
+TEST_F(FileTransfer, GreedyOrHangingPlayersDoNotBlockAllUploads)
 {
     constexpr u32 kPlaces = 3;
     for (const bool doHang : { false, true }) {
@@ -882,7 +882,7 @@ TEST_F(FileTransfer, NobodyHoldsAllPlaces)
 }
 
 // The second player is behind a router: nobody can connect to this player, who can connect to the owner, though.
-TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterAWait)
+TEST_F(FileTransfer, PlayerBehindARouterIsServedAfterAShortWait)
 {
     SPlayer &owner = AddPlayer(), &first = AddPlayer(), &second = AddPlayer();
     owner.Bandwidth = 30000;
@@ -899,7 +899,7 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterAWait)
 }
 
 // A guest and the server exchange files even if nobody can connect to the guest, also after 50 minutes.
-TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
+TEST_F(FileTransfer, ServerAndGuestBehindARouterExchangeFiles)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
     const SSilentAddress router(player.Transfer.Address.Ip);
@@ -919,7 +919,7 @@ TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
 
 // The download of a file that the server has does not wait long for players who do not answer, for example because a
 // router blocks them, however many there are.
-TEST_F(FileTransfer, NobodyWaitsLongForWhoIsSilent)
+TEST_F(FileTransfer, UnreachablePlayersDoNotBlockADownload)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
     server.Own(Content);
@@ -930,7 +930,7 @@ TEST_F(FileTransfer, NobodyWaitsLongForWhoIsSilent)
     EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 300)) << "half a minute";
 }
 
-TEST_F(FileTransfer, WhatNobodyHadIsAskedForAgain)
+TEST_F(FileTransfer, PlayerWhoLackedTheFileIsAskedAgain)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
     player.Know(owner);
@@ -947,7 +947,7 @@ TEST_F(FileTransfer, WhatNobodyHadIsAskedForAgain)
 }
 
 // An owner offers more files at once than the other player can take. The refused ones are soon offered again.
-TEST_F(FileTransfer, WhoHadNoRoomIsOfferedTheFileSoon)
+TEST_F(FileTransfer, RefusedOffersAreSoonRepeated)
 {
     constexpr u32 kFiles = 5;
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
@@ -964,7 +964,7 @@ TEST_F(FileTransfer, WhoHadNoRoomIsOfferedTheFileSoon)
 }
 
 // The liar offers all files that the player wants, more than the player can take, and sends nothing.
-TEST_F(FileTransfer, WhoGivesNothingHoldsUpNobody)
+TEST_F(FileTransfer, SourceThatSendsNothingDoesNotBlockDownloads)
 {
     SPlayer &server = AddPlayer(), &liar = AddPlayer(), &player = AddPlayer();
     player.Know(liar);
@@ -984,7 +984,7 @@ TEST_F(FileTransfer, WhoGivesNothingHoldsUpNobody)
 }
 
 // A stranger who asks for a file is not asked for files, whatever keys and addresses the requests name.
-TEST_F(FileTransfer, WhoOnlyAsksIsNoSource)
+TEST_F(FileTransfer, RequestsFromStrangersAddNoDownloadSources)
 {
     SPlayer &player = AddPlayer(), &stranger = AddPlayer();
     const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
@@ -1014,7 +1014,7 @@ TEST_F(FileTransfer, WhoOnlyAsksIsNoSource)
 
 // A neighbour behind the same router has the player's address, and can know the player's key. Requests that name both
 // do not disturb the player's download.
-TEST_F(FileTransfer, WhoSharesARouterTakesNobodysPlace)
+TEST_F(FileTransfer, ForgedRequestsOfANeighbourDoNotStopADownload)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer(),
             &neighbour = *Players.emplace_back(std::make_unique<SPlayer>(u8(3)));
@@ -1042,7 +1042,7 @@ TEST_F(FileTransfer, WhoSharesARouterTakesNobodysPlace)
 
 // The second player waits so long that the idle connection is closed. When the player's turn comes, the session tells
 // the player, who then connects again.
-TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterALongWait)
+TEST_F(FileTransfer, PlayerBehindARouterIsServedAfterAnIdleDisconnect)
 {
     const std::string content = MakeContent(3000000), small = "small";
     SPlayer &owner = AddPlayer(), &first = AddPlayer(), &second = AddPlayer();
@@ -1068,7 +1068,7 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterALongWait)
 }
 
 // A player whose program hangs, or never reads, loses the place even if all others want less urgent files.
-TEST_F(FileTransfer, WhoTakesNothingLosesHisPlace)
+TEST_F(FileTransfer, HangingPlayerDoesNotBlockLessUrgentUploads)
 {
     const std::string content = MakeContent(30000000), small = "small";
     SPlayer &owner = AddPlayer(), &player = AddPlayer(), &hanging = AddPlayer();
@@ -1136,7 +1136,7 @@ TEST_F(FileTransfer, RequestsAreRefusedWithAReason)
     EXPECT_EQ(ask(key, known), std::pair(2, 0));
 }
 
-TEST_F(FileTransfer, WhatIsOnItsWayIsPassedOn)
+TEST_F(FileTransfer, FileStillBeingDownloadedCanBeRequested)
 {
     SPlayer &owner = AddPlayer(), &second = AddPlayer(), &third = AddPlayer();
     owner.Own(Content);
@@ -1153,7 +1153,7 @@ TEST_F(FileTransfer, WhatIsOnItsWayIsPassedOn)
 
 // Files that the game waits for come within 5 seconds, where others may wait for half a minute. This is also so after
 // the player has left and joined again.
-TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
+TEST_F(FileTransfer, FilesThatTheGameWaitsForArriveWithinSeconds)
 {
     g_NetTransferParams = {};
     for (int i = 0; i < 200; ++i) Core->Frame(); // long after the start of the engine
@@ -1175,7 +1175,7 @@ TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
 }
 
 // Two items may have the same texture.
-TEST_F(FileTransfer, OneContentComesOnceForAllItsNames)
+TEST_F(FileTransfer, PacksWithTheSameContentShareOneFile)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
     owner.Own(Content);
@@ -1208,7 +1208,7 @@ TEST_F(FileTransfer, TheGameDoesNotWaitForWhatTheServerRefuses)
     EXPECT_TRUE(RunUntil([&] { return !isAwaited(); }, 100));
 }
 
-TEST_F(FileTransfer, NewerFilesReplaceTheirOldOnes)
+TEST_F(FileTransfer, OnlyANewerWebFileReplacesTheLocalFile)
 {
     for (const bool isNewer : { false, true }) {
         SCOPED_TRACE(isNewer);
@@ -1222,7 +1222,7 @@ TEST_F(FileTransfer, NewerFilesReplaceTheirOldOnes)
 }
 
 // An address may have moved, or been sold. Then a page such as "For sale" must not replace the file.
-TEST_F(FileTransfer, NewerFilesAreSoughtWhereTheirAddressesLead)
+TEST_F(FileTransfer, UpdateFollowsRedirectsButRefusesWebPages)
 {
     const std::string date = "Last-Modified: Fri, 01 Jan 2100 00:00:00 GMT\r\n";
     for (const std::string content : { "new", "\n<!DOCTYPE html><p>For sale" }) {
@@ -1236,7 +1236,7 @@ TEST_F(FileTransfer, NewerFilesAreSoughtWhereTheirAddressesLead)
 
 // Two players use the same skin, and one of them leaves. The download of the skin goes on until nobody uses it any
 // more.
-TEST_F(FileTransfer, WhatSomebodyStillNeedsGoesOnComing)
+TEST_F(FileTransfer, DownloadGoesOnWhileItsPackIsInUse)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
     owner.Own(Content);
@@ -1253,7 +1253,7 @@ TEST_F(FileTransfer, WhatSomebodyStillNeedsGoesOnComing)
 
 // The owner of the file cannot be reached, but is told through the session that the player wants it, and connects to
 // the player.
-TEST_F(FileTransfer, TheSessionBringsPeersTogether)
+TEST_F(FileTransfer, OwnerThatCannotBeReachedConnectsToThePlayer)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
     owner.Own(Content);
@@ -1266,7 +1266,7 @@ TEST_F(FileTransfer, TheSessionBringsPeersTogether)
 
 // An attempt to connect also counts as failed if its download was cancelled meanwhile. After some failures, the other
 // player is asked through the session instead.
-TEST_F(FileTransfer, AnAttemptThatNobodyWaitsForCountsToo)
+TEST_F(FileTransfer, FailedConnectionCountsAfterItsDownloadIsCancelled)
 {
     SPlayer& player = AddPlayer();
     const SSilentAddress silent(player.Transfer.Address.Ip);
@@ -1306,7 +1306,7 @@ TEST_F(FileTransfer, RunsAsFastAsItsChannelsAllow)
     EXPECT_LE(time, 11000u);
 }
 
-TEST_F(FileTransfer, OffersNoMoreThanThePartnerTakes)
+TEST_F(FileTransfer, UploadUsesNoMoreChannelsThanTheReceiverAccepts)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
     owner.Own(Content);
@@ -1332,7 +1332,7 @@ TEST_F(FileTransfer, OffersNoMoreThanThePartnerTakes)
 
 // Three players fetch a file each from a fourth one. When that player can send less, the least urgent download loses
 // channels first.
-TEST_F(FileTransfer, AShortageTakesFromTheLeastUrgent)
+TEST_F(FileTransfer, LeastUrgentUploadLosesChannelsFirst)
 {
     SPlayer& owner = AddPlayer();
     owner.Bandwidth = 30000;
@@ -1363,7 +1363,7 @@ TEST_F(FileTransfer, AShortageTakesFromTheLeastUrgent)
     EXPECT_EQ(owner.Transfer.Send.Used, 17u);
 }
 
-TEST_F(FileTransfer, UpdatesKeepTheirDistance)
+TEST_F(FileTransfer, SkipsUpdatesThatFollowTooQuickly)
 {
     SPlayer& player = AddPlayer();
     Run(2);
@@ -1378,7 +1378,7 @@ TEST_F(FileTransfer, UpdatesKeepTheirDistance)
 
 // Whatever happens to three players, each player's sums of used channels are right. ClearAll leaves no transfer and no
 // used channel.
-TEST_F(FileTransfer, SurvivesAnythingInAnyOrder)
+TEST_F(FileTransfer, CountsUsedChannelsCorrectlyAfterRandomEvents)
 {
     constexpr u32 kPacks = 6;
     std::minstd_rand random(7);

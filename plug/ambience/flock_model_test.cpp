@@ -8,7 +8,7 @@
 
 TEST(FlockModel, MembersSurviveAFile) { ExpectMembersSurviveFile(CPlugFlockModel::ClassInfo); }
 
-TEST(FlockModel, ItsAnimationsCanAlwaysBePlayed)
+TEST(FlockModel, GetAnimRangeCorrectsInvalidValues)
 {
     using SAnimRange = CPlugFlockModel::SAnimRange;
     CPlugFlockModel flock;
@@ -20,7 +20,7 @@ TEST(FlockModel, ItsAnimationsCanAlwaysBePlayed)
     EXPECT_EQ(flock.GetAnimRange(flock.Standing), SAnimRange(9, 9, 1));
 }
 
-TEST(FlockModel, NamesTheFileOfItsBird)
+TEST(FlockModel, SavesTheReferenceToItsBirdModelFile)
 {
     CInstallation files;
     {

@@ -39,7 +39,7 @@ protected:
 
 } // namespace
 
-TEST_F(AnimBaking, CountsWholeFrames)
+TEST_F(AnimBaking, DurationIsRoundedDownToWholeFrames)
 {
     SPlugAnimEditionClip& edition = AddEdition();
     for (const auto& [duration, count] :
@@ -52,7 +52,7 @@ TEST_F(AnimBaking, CountsWholeFrames)
 
 // A character walks in circles and sways its spine. The clips stay the same when they are made editable and baked
 // again.
-TEST_F(AnimBaking, EditingLosesNoFrameAndNoTurn)
+TEST_F(AnimBaking, ClipsStayTheSameWhenMadeEditableAndBakedAgain)
 {
     const auto roundTrip = [&](u32 count) {
         File.Clips = { { {},
@@ -90,7 +90,7 @@ TEST_F(AnimBaking, EditingLosesNoFrameAndNoTurn)
     for (u32 count = 1; count <= 250; ++count) roundTrip(count);
 }
 
-TEST_F(AnimBaking, TakesTheRootOutOfTheFirstJoint)
+TEST_F(AnimBaking, SeparatesRootMotionFromTheFirstJoint)
 {
     SPlugAnimEditionClip& edition = AddEdition();
     for (const float tilt : { 0.f, 0.5f }) {
@@ -124,7 +124,7 @@ TEST_F(AnimBaking, EffectorsMoveLimbsAndLeaveTheClipAlone)
     EXPECT_NEARLY(getMove(kStdLeftFoot), GmVec3());
 }
 
-TEST_F(AnimBaking, WhatIsPosedInANewSpotMovesTheBody)
+TEST_F(AnimBaking, NewPhasedClipIsBakedWithItsPoseKeys)
 {
     File.AddPhasedClip("Sit");
     Pose.InitFromSkel(*Skel);
@@ -137,7 +137,7 @@ TEST_F(AnimBaking, WhatIsPosedInANewSpotMovesTheBody)
     EXPECT_NEARLY(baked.GetPoses(24)[kStdSpine], Pose.Locals[kStdSpine]);
 }
 
-TEST_F(AnimBaking, ObjectsFindTheirPhasedClips)
+TEST_F(AnimBaking, ReferencesFindPhasedClipsByName)
 {
     File.AddPhasedClip("Open");
     File.AddPhasedClip(File.MakeUniquePhasedClipName("Open"));

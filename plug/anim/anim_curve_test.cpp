@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(AnimCurve, GoesFromKeyToKey)
+TEST(AnimCurve, InterpolatesBetweenKeys)
 {
     CPlugAnimCurveRealTCB curve(7);
     SKeySpan span;
@@ -26,7 +26,7 @@ TEST(AnimCurve, GoesFromKeyToKey)
     EXPECT_EQ(curve.Track.GetKeyCount(), 3u);
 }
 
-TEST(AnimCurve, TurnsTheShorterWay)
+TEST(AnimCurve, InterpolatesRotationsTheShorterWay)
 {
     const GmQuat turn = GmQuat().SetRotX(1);
     CPlugAnimCurveQuatTCB curve;
@@ -36,7 +36,7 @@ TEST(AnimCurve, TurnsTheShorterWay)
     EXPECT_TRUE(curve.Eval(0.5f, 0, &span).IsNearlyEqual(turn));
 }
 
-TEST(AnimCurve, SwitchesAtKeys)
+TEST(AnimCurve, BoolCurveSwitchesAtItsKeys)
 {
     CPlugAnimCurveBool curve;
     curve.AddKey(0, 1);

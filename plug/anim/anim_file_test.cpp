@@ -99,7 +99,7 @@ TEST(AnimFile, ReadsAFileOfOtherPrograms)
     EXPECT_EQ(file->PhasedClips[0].Name.GetText(), "Walk");
 }
 
-TEST(AnimFile, RefusesRecordsThatAreNotThere)
+TEST(AnimFile, RefusesInvalidIndicesAndCounts)
 {
     const std::function<void(CPlugAnimFile&)> damages[] = {
         [](auto& file) { file.JointGroups[0].Skel = 1; },

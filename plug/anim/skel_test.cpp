@@ -68,14 +68,14 @@ constexpr const char* kOldSkel = R"(
     FF FF FF FF  FF FF  00000000 00000000 00000000 0000803F  00000000 00000040 00000000
     01 DE CA FA)";
 
-TEST(Skel, PlacesTheJointsOfOldFiles)
+TEST(Skel, ComputesReferencePosesForOldFiles)
 {
     CPlugSkel skel;
     ASSERT_TRUE(Load(skel, kOldSkel));
     EXPECT_EQ(skel.RefGlobalJoints[0].Transl, (GmVec3{ 0, 3, 0 }));
 }
 
-TEST(Skel, RefusesJointsThatHangOnNothing)
+TEST(Skel, RefusesFilesWithInvalidParentJoints)
 {
     // the joint itself; a joint that is missing; two joints that are each other's parents
     for (const char* parent : { "00 00", "02 00", "01 00" }) {
@@ -119,7 +119,7 @@ TEST(Skel, SortsJointsByName)
     EXPECT_EQ(skel.JointsSort(), kParamNotPossible);
 }
 
-TEST(Skel, FollowsItsReferencePose)
+TEST(Skel, ChangedReferencePoseUpdatesLocalJoints)
 {
     CPlugSkel skel;
     skel.AddJoint(CMwId("Hips"), kNoJoint, {});
@@ -157,7 +157,7 @@ TEST(StdJoints, AreTheSameOnBothSides)
 
 // The tables may only name joints that the skeleton has. This one lacks some of the standard joints, has the others in
 // an order of its own, and has a tail, which is not a standard joint.
-TEST(SkelSetup, TablesNameTheJointsThatAreThere)
+TEST(SkelSetup, TablesNameOnlyJointsOfTheSkeleton)
 {
     CPlugSkel skel;
     for (const char* name : { "Tail", "RightHand", "LeftFoot", "LeftCalf", "LeftHand", "LeftThigh", "Hips" })
@@ -200,7 +200,7 @@ TEST(SkelSetup, BoneRulesMoveTheSameJointsOnBothSides)
     }
 }
 
-TEST(Skel, MendsParentsThatToolsWrite)
+TEST(Skel, RemovesInvalidParentsThatToolsSet)
 {
     const struct {
         const char16_t* Parent;

@@ -14,7 +14,7 @@ static void SetPath(CPlugBodyPath& path, std::vector<GmVec3> points, std::vector
     path.SetPath(points, times);
 }
 
-TEST(BodyPath, LeavesOutTheStandingAtItsEnds)
+TEST(BodyPath, RemovesRepeatedPointsAtItsStartAndEnd)
 {
     CPlugBodyPath path, loaded;
     SetPath(path, { A, A, B, C, C, C }, { 10, 20, 30, 40, 50, 60 });

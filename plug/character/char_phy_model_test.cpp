@@ -79,7 +79,7 @@ TEST(CharPhyModel, TuningsThatToolsDoNotShowSurviveAFile)
     EXPECT_EQ(loaded.JumpChainImpulseCoef0, 1);
 }
 
-TEST(CharPhyModel, EachVersionOfTheOldChunkTakesItsBytes)
+TEST(CharPhyModel, OldChunkVersionsLoadWithTheirExactSize)
 {
     const std::pair<u32, u32> sizes[] = { { 0, 145 },  { 5, 197 },  { 30, 454 }, { 34, 430 },
                                           { 35, 129 }, { 40, 109 }, { 41, 0 } };
@@ -146,7 +146,7 @@ TEST(CharPhyModel, OldChunksAreConverted)
               CFastBuffer<SCurveKey>({ { 0, 1 }, { 0.1f, 0.5f }, { 0.6f, 0.5f }, { 1, 0.3f } }));
 }
 
-TEST(CharPhyModel, ConvertingACurveLeavesTheLoadedOneAlone)
+TEST(CharPhyModel, ConvertingAnOldModelKeepsSharedCurvesUnchanged)
 {
     // Version 12 of the old chunk ends with the accelerations of sliding, climbing and flying.
     struct COldModel : CPlugCharPhyModel {
@@ -177,7 +177,7 @@ TEST(CharPhyModel, ConvertingACurveLeavesTheLoadedOneAlone)
     EXPECT_EQ(curve->Track.Keys[0].Time, 10);
 }
 
-TEST(CharPhyModel, KeepsOnlyMaterialsAmongItsMaterials)
+TEST(CharPhyModel, LoadedMaterialsListKeepsOnlyMaterials)
 {
     CPlugCharPhyModel model, loaded;
     model.Materials = new CMwRefBuffer;
@@ -196,7 +196,7 @@ TEST(CharPhyModel, RefusesASoundInThePlaceOfACurve)
     EXPECT_FALSE(Load(model, MakeStoredObject(0x090C9015, { 1, kNone, 1, ClassIdOf<CPlugSound>, kEnd })));
 }
 
-TEST(CharPhyModel, ItsShapesAreThoseOfAPlayer)
+TEST(CharPhyModel, CreatesTheCollisionShapesOfAPlayer)
 {
     CPlugCharPhyModel model;
     const struct {
@@ -232,7 +232,7 @@ TEST(CharPhyModel, ItsShapesAreThoseOfAPlayer)
     EXPECT_EQ(dynamic_cast<GmSurfPrimitive&>(*loaded.HitShape->GetGmSurf()).SurfaceId, 34);
 }
 
-TEST(CharPhyMaterial, ItsCosinesFollowItsAngles)
+TEST(CharPhyMaterial, SlopeCosinesFollowFromTheSlopeAngles)
 {
     CPlugCharPhyMaterial material, loaded;
     material.SetMemberText("WalkMaxSlopeAngleDeg", u"90");
@@ -253,7 +253,7 @@ TEST(CharPhyMaterial, OldChunksLoad)
     }
 }
 
-TEST(CharPhySpecialProperty, OldOnesKeepTheUsualJump)
+TEST(CharPhySpecialProperty, OldFilesUseTheDefaultJumpPadTrajectory)
 {
     CPlugCharPhySpecialProperty special;
     ASSERT_TRUE(Load(special, MakeStoredObject(0x0A071000, { 1, 2, 9.f, 9.f, 9.f, 1, 10, 2.f, 20, 4.f, 30 })));
@@ -261,7 +261,7 @@ TEST(CharPhySpecialProperty, OldOnesKeepTheUsualJump)
                   "SpecialType=2 TurboVal=4 FreeWheelingDuration=30 JumpPadDestinationOffset.y=5 TrajectoryCurve=0.5");
 }
 
-TEST(CharPhyModel, NewerOnesGiveNoObject)
+TEST(CharPhyModel, RefusesFilesWithANewerChunkVersion)
 {
     CPlugCharPhyModel model;
     std::string file = ToHex(SaveFile(model));

@@ -8,7 +8,7 @@
 
 #include <zlib.h>
 
-TEST(CharVisModel, ANewOneHasItsKnownBytes)
+TEST(CharVisModel, NewModelKeepsItsStoredForm)
 {
     CPlugCharVisModel model;
     model.OnCreate();
@@ -26,7 +26,7 @@ TEST(CharVisModel, KeepsItsMembersInFiles)
 }
 
 // Most words in the files of this test are -1: as a node or a name it stands for none, and reals are not looked at.
-TEST(CharVisModel, EveryOldVersionTakesJustItsWords)
+TEST(CharVisModel, OldChunkVersionsLoadWithTheirExactSize)
 {
     const struct {
         u32 Chunk;
@@ -56,7 +56,7 @@ TEST(CharVisModel, EveryOldVersionTakesJustItsWords)
     EXPECT_TRUE(Load(model, MakeStoredObject(0x090C7002, { 0, 2, -1, -1 })));
 }
 
-TEST(CharVisModel, WhatOldFilesHadOnceStaysOneObject)
+TEST(CharVisModel, NewMembersShareTheCurvesAndSoundsOfOldFiles)
 {
     CPlugCharVisModel old;
     std::vector<SWord> steps(1 + 57, -1), sounds(1 + 29, -1);
@@ -85,7 +85,7 @@ TEST(CharVisModel, WhatOldFilesHadOnceStaysOneObject)
     }
 }
 
-TEST(CharVisModel, OldFilesNameTheFolderOfTheBody)
+TEST(CharVisModel, FindsTheBodyInTheFolderNamedByOldFiles)
 {
     CInstallation files;
     CPlugCharVisModel model;

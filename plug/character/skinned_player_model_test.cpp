@@ -39,7 +39,7 @@ struct SkinnedPlayer : testing::Test, SPlayerProgram, SPlayerBodyFiles {
 
 } // namespace
 
-TEST_F(SkinnedPlayer, OneEvolutionServesForAll)
+TEST_F(SkinnedPlayer, SingleEvolutionFileIsUsedForAllEvolutions)
 {
     StoreEvolution(u"A\\Player_2");
     StoreAnim(u"A");
@@ -73,7 +73,7 @@ TEST_F(SkinnedPlayer, OneEvolutionServesForAll)
     EXPECT_EQ(Load({ u"A" })->Evolutions[0].Model->ShadedGeoms.size(), 3u);
 }
 
-TEST_F(SkinnedPlayer, TheFirstFolderAndTheFirstEvolutionCount)
+TEST_F(SkinnedPlayer, EvolutionsComeFromTheFirstFolderThatHasThem)
 {
     const CSystemFid *const first = StoreEvolution(u"A\\Player_1", "Own"), *const third =
                                                                                StoreEvolution(u"B\\Player_3");
@@ -100,7 +100,7 @@ TEST_F(SkinnedPlayer, TellsAllThatIsMissing)
     }
 }
 
-TEST_F(SkinnedPlayer, EachHasTheHuesOfItsOwnTextures)
+TEST_F(SkinnedPlayer, HuesComeFromTheTexturesOfEachBody)
 {
     StoreEvolution(u"A\\Player_1");
     StoreEvolution(u"B\\Player_1", "Diff_Energy");
@@ -141,7 +141,7 @@ TEST_F(SkinnedPlayer, ACharacterGetsTheBodyOfTheAppliedSkin)
     EXPECT_EQ(instance->LandMaterialImpact->ImpactModels[2], loaded->LandMaterialImpact->ImpactModels[2]);
 }
 
-TEST(TeamHues, ComeFromLevelsOfOneSize)
+TEST(TeamHues, ComeFromMipLevelsOfTheSameSize)
 {
     const CMwNodRef<CPlugFileImg> oneChannel = new CPlugFileImg, turned = Image(kWhite, kBlack),
                                   plain = new CPlugFileImg;

@@ -102,7 +102,7 @@ TEST_F(Container, EntriesAreFilesWhileItIsInstalled)
     EXPECT_TRUE(User().Trees.empty());
 }
 
-TEST_F(Container, LeavesTheFilesOfOthersAlone)
+TEST_F(Container, InstallingDoesNotReplaceExistingFiles)
 {
     Write("Maps/own.txt", "own");
     auto zip = LoadNodRefFromFid<CPlugFileZip>(
@@ -116,7 +116,7 @@ TEST_F(Container, LeavesTheFilesOfOthersAlone)
     EXPECT_FALSE(held->Exists());
 }
 
-TEST_F(Container, NoEntryLeavesItsFolder)
+TEST_F(Container, RefusesEntriesThatCouldLeaveTheirFolder)
 {
     const std::string packStart = EmptyPack();
     const CMwNodRef<CSystemFids> target(&User().GetOrCreateFolderByPath(u"a\\b\\"));
@@ -159,7 +159,7 @@ TEST_F(Container, DamagedEntriesAreNotRead)
 // If a resource file in a zip ends too early, CorruptedFiles.txt names the zip, which the next start moves away.
 // Otherwise a damaged skin would fail again at every start. A file that only asks for too much memory is not noted,
 // because the other files of the zip may still be good.
-TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
+TEST_F(Container, NotesTheArchiveOfADamagedEntryAsCorrupted)
 {
     const CMwNodRef<CTestGlutton> glutton = new CTestGlutton;
     std::string cut = ToFile(*glutton);
@@ -181,7 +181,7 @@ TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
 
 // Players put on one skin after the other, while the title's own car stays loaded. What the dropped cars took from the
 // budget of the pack must not add up, otherwise no more could be loaded.
-TEST_F(Container, HasRoomForAllTheLooksOfAnEvening)
+TEST_F(Container, UnloadedObjectsGiveBackTheirMemoryBudget)
 {
     constexpr u32 kLooks = 3000, kParts = 40;
     const CMwNodRef<CMwRefBuffer> car = new CMwRefBuffer;
@@ -230,7 +230,7 @@ TEST_F(Container, AFailedWriteKeepsTheOldArchive)
     EXPECT_EQ(Read(u"a.zip\\sub\\later.txt") + Read(u"a.zip\\small.txt"), "later" + text);
 }
 
-TEST_F(Container, APackTellsWhatItIsAndWhatItIncludes)
+TEST_F(Container, PackStoresItsTitleChecksumAndIncludedPacks)
 {
     CClassicBufferMemory bytes;
     CClassicArchive archive(bytes, CClassicArchive::Writes);

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(CrystalShapes, VerticesTurnAboutTheFirstAxisNamed)
+TEST(CrystalShapes, RotatesVerticesAboutTheFirstNonZeroAxis)
 {
     constexpr GmVec3 kPivot = { 1, 1, 1 };
     const std::pair<GmVec3, GmVec3> axesAndOffsets[] = {
@@ -43,7 +43,7 @@ TEST(CrystalShapes, AStraightRoadIsBentIntoAnArc)
     EXPECT_NEARLY(road[0]->Position, GmVec3(0, 0.6f, -2));
 }
 
-TEST(CrystalShapes, PolygonsAreCoveredOnceAndLookAgainstTheirAxis)
+TEST(CrystalShapes, PolygonFacesDoNotOverlapAndPointAgainstTheAxis)
 {
     constexpr float kRadius = 2;
     for (const GmVec3 axis : { GmVec3(1, 0, 0), GmVec3(0, 1, 0), GmVec3(0, -1, 0), GmVec3(0, 0, 1) })

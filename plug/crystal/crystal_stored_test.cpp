@@ -169,7 +169,7 @@ TEST(CrystalStored, AnEditedMeshSurvivesAFile)
     EXPECT_EQ(Save(loaded), file);
 }
 
-TEST(CrystalStored, TheFormOfTodayIsKept)
+TEST(CrystalStored, CurrentFileVersionIsSavedUnchanged)
 {
     CPlugCrystal resource;
     const std::vector<u8> file =
@@ -183,7 +183,7 @@ TEST(CrystalStored, TheFormOfTodayIsKept)
     EXPECT_EQ(ToHex(Save(resource)), ToHex(file));
 }
 
-TEST(CrystalStored, OlderFormsLoad)
+TEST(CrystalStored, OlderFileVersionsLoad)
 {
     const struct {
         const CWords& Words;
@@ -236,7 +236,7 @@ static bool LoadsOverOldMesh(const std::vector<u8>& file)
     return isLoaded;
 }
 
-TEST(CrystalStored, ACutFileLeavesTheOldMesh)
+TEST(CrystalStored, LoadingATruncatedFileKeepsTheOldMesh)
 {
     for (const CWords* words : { &kVersion9, &kVersion19, &kVersion20 }) {
         std::vector<u8> file = CrystalChunk(*words);
@@ -279,7 +279,7 @@ TEST(CrystalStored, NumbersOutOfRangeLeaveTheOldMesh)
     }
 }
 
-TEST(CrystalStored, GuidesInARingAreCutOpen)
+TEST(CrystalStored, LoadingBreaksCyclesOfEdgeGuides)
 {
     CWords words = kVersion20;
     words[12] = 1; // the second edge now guides the first, which already guides the second
@@ -301,7 +301,7 @@ TEST(CrystalStored, ShadersOfOlderFilesBecomeMaterials)
     }
 }
 
-TEST(CrystalStored, LinkedVerticesAreSavedWhereTheyWouldBeWithoutTheLink)
+TEST(CrystalStored, LinkedVerticesAreSavedAtTheirUnlinkedPositions)
 {
     CPlugCrystal saved, loaded;
     saved.OnCreate();

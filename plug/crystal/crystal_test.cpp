@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Crystal, FacesShareTheirEdgesAndGoRoundThroughTheirSlots)
+TEST(Crystal, FacesShareEdgesAndListThemInOrder)
 {
     CCrystal crystal;
     BuildGrid(crystal, 2, 1); // a row of two squares: vertices 3, 4 and 5 lie above 0, 1 and 2
@@ -28,7 +28,7 @@ TEST(Crystal, FacesShareTheirEdgesAndGoRoundThroughTheirSlots)
     EXPECT_EQ(CheckInvariants(crystal), "");
 }
 
-TEST(Crystal, AVertexAtAPlaceComesBeforeOneNearIt)
+TEST(Crystal, FindVertexNearPrefersAnExactMatch)
 {
     CCrystal crystal;
     const CCrystalVertex *const near = crystal.AddVertex({ 0.1f, 0, 0 }), *const exact = crystal.AddVertex({});
@@ -37,7 +37,7 @@ TEST(Crystal, AVertexAtAPlaceComesBeforeOneNearIt)
     EXPECT_EQ(crystal.FindVertexNear({ 0, 0.5f, 0 }, 0.2f), nullptr);
 }
 
-TEST(Crystal, AVertexStaysAsLongAsAnythingUsesIt)
+TEST(Crystal, VertexWithoutEdgesStaysUntilItsFacesAreDeleted)
 {
     CCrystal crystal;
     BuildCube(crystal);
@@ -71,7 +71,7 @@ TEST(Crystal, NormalsAreSmoothedWithinAGroupByItsFactor)
     EXPECT_NEARLY(crystal.GetVertexNormal(corner, top), GmVec3(std::sin(kPi / 8), std::cos(kPi / 8), 0));
 }
 
-TEST(Crystal, NormalsFollowWhenADirtyCrystalIsUpdated)
+TEST(Crystal, UpdateRecomputesNormalsOnlyAfterMarkDirty)
 {
     CCrystal crystal;
     BuildGrid(crystal, 1, 1);
@@ -85,7 +85,7 @@ TEST(Crystal, NormalsFollowWhenADirtyCrystalIsUpdated)
     EXPECT_EQ(face.Normal, GmVec3());
 }
 
-TEST(Crystal, GroupsAreBitsOfAllElements)
+TEST(Crystal, AddsInvertsCopiesAndClearsGroupMembership)
 {
     CCrystal crystal;
     BuildCube(crystal);
@@ -106,7 +106,7 @@ TEST(Crystal, GroupsAreBitsOfAllElements)
     EXPECT_FALSE(crystal.Edges.HasMemberOf(selection));
 }
 
-TEST(Crystal, APlaneGroupTakesOnlyFreeFacesThatLookTheSameWay)
+TEST(Crystal, PlaneGroupTakesOnlyUngroupedFacesWithEqualNormals)
 {
     CCrystal crystal;
     BuildGrid(crystal, 4, 1);
@@ -182,7 +182,7 @@ private:
 
 // Runs many short sessions. In a long one, there would soon be edges without length, and nothing could be welded any
 // more.
-TEST(Crystal, NoSequenceOfOperationsBreaksIt)
+TEST(Crystal, StaysConsistentDuringRandomEdits)
 {
     void (*const builders[])(CCrystal&) = { BuildCube, BuildTorus, [](CCrystal& grid) { BuildGrid(grid, 4, 3); } };
     for (const auto build : builders)

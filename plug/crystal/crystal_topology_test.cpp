@@ -32,7 +32,7 @@ static void ExpectPainted(const SCrystalFace& face)
         EXPECT_EQ(face.UvLayers[0].Uv[slot], GmVec2(face.Corners[slot]->Position.x, face.Corners[slot]->Position.y));
 }
 
-TEST(CrystalTopology, ASeparatedFaceIsWeldedBackAllRound)
+TEST(CrystalTopology, WeldFacesRejoinsASeparatedFace)
 {
     CCrystal crystal;
     BuildCube(crystal);
@@ -52,7 +52,7 @@ TEST(CrystalTopology, ASeparatedFaceIsWeldedBackAllRound)
     EXPECT_EQ(CCrystal::FindEdge(top[0]->Corners[0], top[0]->Corners[2])->CurveId, 5);
 }
 
-TEST(CrystalTopology, AnySelectionOfATorusIsWeldedBack)
+TEST(CrystalTopology, WeldFacesRejoinsRandomFacesOfATorus)
 {
     u32 seed = 1;
     for (u32 round = 0; round < 400; ++round) {
@@ -87,7 +87,7 @@ TEST(CrystalTopology, ExtrudedFacesKeepTheMeshClosed)
     }
 }
 
-TEST(CrystalTopology, AnExtrudedBoxKeepsItsOutsideInAMirror)
+TEST(CrystalTopology, MirroredFacesStillFaceOutwards)
 {
     CCrystal crystal;
     BuildCube(crystal);
@@ -105,7 +105,7 @@ TEST(CrystalTopology, AnExtrudedBoxKeepsItsOutsideInAMirror)
     EXPECT_EQ(ComputeVolume(crystal), -2);
 }
 
-TEST(CrystalTopology, ExtrusionCarriesCurvesOnWhenAsked)
+TEST(CrystalTopology, ExtrusionCopiesCurvesAndMarkersOnlyWhenAsked)
 {
     for (const bool copies : { false, true }) {
         CCrystal crystal;
@@ -126,7 +126,7 @@ TEST(CrystalTopology, ExtrusionCarriesCurvesOnWhenAsked)
     }
 }
 
-TEST(CrystalTopology, AnExtrudedEdgeDrawsAQuadBehindIt)
+TEST(CrystalTopology, ExtrudingAnEdgeAddsAQuad)
 {
     CCrystal crystal;
     BuildGrid(crystal, 1, 1);
@@ -156,7 +156,7 @@ TEST(CrystalTopology, SplittingAnEdgeSplitsItsFaces)
     EXPECT_EQ(ComputeVolume(crystal), 1);
 }
 
-TEST(CrystalTopology, QuadsBecomeTrianglesAndQuadsAgainWithTheirLook)
+TEST(CrystalTopology, QuadsSurviveConversionToTrianglesAndBack)
 {
     CCrystal crystal;
     BuildCube(crystal);
@@ -193,7 +193,7 @@ TEST(CrystalTopology, OnlyFlatConvexPairsOfTrianglesBecomeQuads)
     }
 }
 
-TEST(CrystalTopology, MergingVerticesDropsWhatCollapses)
+TEST(CrystalTopology, MergingVerticesRemovesCollapsedEdgesAndFaces)
 {
     CCrystal crystal;
     BuildCube(crystal);
@@ -205,7 +205,7 @@ TEST(CrystalTopology, MergingVerticesDropsWhatCollapses)
     ExpectMesh(crystal, { 7, 15, 10 });
 }
 
-TEST(CrystalTopology, AMarkerKeepsPointingTheSameWayWhenItsEndIsReplaced)
+TEST(CrystalTopology, EdgeMarkerPointsTheSameWayAfterMergingVertices)
 {
     CCrystal crystal;
     BuildGrid(crystal, 1, 1);
@@ -216,7 +216,7 @@ TEST(CrystalTopology, AMarkerKeepsPointingTheSameWayWhenItsEndIsReplaced)
     EXPECT_EQ(edge.MarkerDirection, 2u);
 }
 
-TEST(CrystalTopology, CopiesShareWithEachOtherButNotWithTheirSources)
+TEST(CrystalTopology, CopiedElementsShareVerticesOnlyWithEachOther)
 {
     CCrystal crystal;
     BuildGrid(crystal, 3, 1);
@@ -232,7 +232,7 @@ TEST(CrystalTopology, CopiesShareWithEachOtherButNotWithTheirSources)
     EXPECT_EQ(edges.at(1)->CurveId, 3);
 }
 
-TEST(CrystalTopology, WhatLiesAtVerticesIsCopiedToAnotherCrystal)
+TEST(CrystalTopology, CopyByVerticesToCopiesAdjacentFacesAndEdges)
 {
     CCrystal crystal, part;
     BuildCube(crystal);
@@ -249,7 +249,7 @@ TEST(CrystalTopology, WhatLiesAtVerticesIsCopiedToAnotherCrystal)
     ExpectMesh(part, { 0, 0, 0 });
 }
 
-TEST(CrystalTopology, CopiesMayHaveMoreVerticesThanSixteenBitsCount)
+TEST(CrystalTopology, CopyByVerticesToHandlesMoreThan65536Vertices)
 {
     CCrystal crystal, copy;
     BuildGrid(crystal, 256, 256);

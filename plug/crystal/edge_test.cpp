@@ -27,7 +27,7 @@ TEST(CrystalEdge, ACurveRunsSmoothlyThroughItsVertices)
     EXPECT_NEARLY(first.GetEndTangent(first.Vertex0), GmVec3(0, 0, 4));
 }
 
-TEST(CrystalEdge, NeighboursCountForHalfToTwiceItsLength)
+TEST(CrystalEdge, OuterControlPointsLieHalfToTwiceItsLengthAway)
 {
     CCrystal crystal;
     const CCrystalEdge& middle = BuildCurve(crystal, { { { 0, 0, -50 }, { 0, 0, 0 }, { 2, 0, 0 }, { 2, 0, -0.1f } } });
@@ -35,7 +35,7 @@ TEST(CrystalEdge, NeighboursCountForHalfToTwiceItsLength)
     EXPECT_NEARLY(middle.GetControlPoints()[3], GmVec3(2, 0, -1));
 }
 
-TEST(CrystalEdge, AFlatFaceOrNoneMakesItStraight)
+TEST(CrystalEdge, IsStraightBesideAFlatFaceOrWithoutFaces)
 {
     CCrystal crystal;
     const CCrystalEdge& middle = BuildCurve(crystal, kArch);
@@ -76,7 +76,7 @@ TEST(CrystalEdge, GuidedEdgesFollowTheirGuides)
     EXPECT_EQ(CheckInvariants(crystal), "");
 }
 
-TEST(CrystalEdge, AnEdgeWithoutLengthStillGivesNumbers)
+TEST(CrystalEdge, EdgeOfLengthZeroYieldsFiniteValues)
 {
     CCrystal crystal;
     CCrystalEdge &point = BuildCurve(crystal, {}), &guided = *EdgeBetween(crystal, 4, 5);

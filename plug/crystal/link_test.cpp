@@ -31,7 +31,7 @@ struct CrystalLink : testing::Test {
     CCrystalLink &Link = *Own.AddLink(), &Partner = *Other->AddLink();
 };
 
-TEST_F(CrystalLink, WhatIsCurvedGivesWay)
+TEST_F(CrystalLink, VerticesOfCurvedFacesMoveToThoseOfFlatFaces)
 {
     EXPECT_EQ(Join(), GmVec2(1.25f, -0.25f));
     Own.MakeFacesCurved(Own.Faces.GetAll());
@@ -48,7 +48,7 @@ TEST_F(CrystalLink, WhatIsCurvedGivesWay)
     EXPECT_EQ(Join().x, 1);
 }
 
-TEST_F(CrystalLink, ThePartnerShapesCurvesButLeavesNothingBehind)
+TEST_F(CrystalLink, FlatFaceOfThePartnerKeepsTheSeamStraight)
 {
     // The link's partner has a flat face at the seam, so the seam must stay straight.
     Own.MakeFacesCurved(Own.Faces.GetAll());

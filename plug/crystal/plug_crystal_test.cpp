@@ -43,7 +43,7 @@ struct PlugCrystal : testing::Test {
 
 } // namespace
 
-TEST_F(PlugCrystal, WithoutAMeshItIsEmptyAndANewOneIsAnOpenBox)
+TEST_F(PlugCrystal, StartsAsASquareWithFlapsAndIsEmptyWithoutAMesh)
 {
     Resource->SetCrystal(nullptr);
     Tree->SetGenerator(Resource.Get(), true);
@@ -57,7 +57,7 @@ TEST_F(PlugCrystal, WithoutAMeshItIsEmptyAndANewOneIsAnOpenBox)
     for (const SCrystalFace* face : Mesh().Faces) EXPECT_GT(face->Normal.y, 0.7f);
 }
 
-TEST_F(PlugCrystal, AFaceGetsTheLayersThatItsMaterialsRead)
+TEST_F(PlugCrystal, FaceGetsUpToTwoUvLayersForItsMaterial)
 {
     BuildGrid(Mesh(), 2, 1);
     for (const auto& [read, held] : { std::pair(1u, 1u), { 3, 2 }, { 1, 2 }, { 0, 2 } }) {
@@ -70,7 +70,7 @@ TEST_F(PlugCrystal, AFaceGetsTheLayersThatItsMaterialsRead)
     EXPECT_TRUE(Resource->GetFacesWithMaterial(nullptr).empty());
 }
 
-TEST_F(PlugCrystal, ACubeBecomesATreeAndACubeAgain)
+TEST_F(PlugCrystal, CubeSurvivesConversionToATreeAndBack)
 {
     BuildCube(Mesh());
     Tree->AddChild(new CPlugTree);
@@ -101,7 +101,7 @@ TEST_F(PlugCrystal, ACubeBecomesATreeAndACubeAgain)
     }
 }
 
-TEST_F(PlugCrystal, EdgesAreAsHardAsBefore)
+TEST_F(PlugCrystal, ImportKeepsHardAndSmoothEdges)
 {
     for (const float smoothness : { 0.f, 1.f }) {
         Mesh().Clear();
@@ -124,7 +124,7 @@ TEST_F(PlugCrystal, EdgesAreAsHardAsBefore)
 }
 
 // The mesh is a box with bulging sides, which are flat if BaseVisualLevel is 0.
-TEST_F(PlugCrystal, ASolidIsAsRoundAsItsMesh)
+TEST_F(PlugCrystal, BaseVisualLevelDividesCurvedFacesOfTheSolid)
 {
     BuildCube(Mesh());
     Mesh().MakeFacesCurved(Mesh().Faces.GetAll());
@@ -144,7 +144,7 @@ TEST_F(PlugCrystal, ASolidIsAsRoundAsItsMesh)
 
 // A face can have two layers of texture coordinates, such as one for images and one for the light map. Both must
 // survive when the mesh becomes a tree and a mesh again.
-TEST_F(PlugCrystal, BothTextureLayersComeBack)
+TEST_F(PlugCrystal, ImportKeepsBothUvLayers)
 {
     BuildGrid(Mesh(), 1, 1);
     Face(0).AddUvLayer({ { { { 0.1f, 0 }, { 0.2f, 0 }, { 0.1f, 1 }, { 0.2f, 1 } } } });
@@ -181,7 +181,7 @@ TEST_F(PlugCrystal, ImportTakesTheFinestLevelOfDetail)
     EXPECT_EQ(CountElements(Mesh())[2], 18u);
 }
 
-TEST_F(PlugCrystal, ImportJoinsNearCornersAndSkipsWhatIsNoTriangle)
+TEST_F(PlugCrystal, ImportWeldsNearVerticesAndSkipsInvalidTriangles)
 {
     BuildGrid(Mesh(), 1, 1);
     const auto visual = MakeSurface(1, 1, [](float u, float v) { return GmVec3{ 1.000005f + u, v, 0 }; });
@@ -197,7 +197,7 @@ TEST_F(PlugCrystal, ImportJoinsNearCornersAndSkipsWhatIsNoTriangle)
     EXPECT_EQ(Face(1).UvLayers[1].Uv[2], GmVec2(2, 2));
 }
 
-TEST_F(PlugCrystal, OnlyEnabledFacesOutsidePlaneGroupsShowAndOnlyHardOnesCollide)
+TEST_F(PlugCrystal, SolidLeavesOutDisabledFacesAndPlaneGroups)
 {
     BuildCube(Mesh());
     const auto grass = MakeMaterial(1, ESurfaceId::Grass), air = MakeMaterial(1, ESurfaceId::NotCollidable);
@@ -223,7 +223,7 @@ TEST_F(PlugCrystal, OnlyEnabledFacesOutsidePlaneGroupsShowAndOnlyHardOnesCollide
     }
 }
 
-TEST_F(PlugCrystal, MoreMaterialsThanASurfaceTellsApartStillCollideAsWhatTheyAre)
+TEST_F(PlugCrystal, CollisionMergesTooManyMaterialsBySurfaceId)
 {
     BuildGrid(Mesh(), 300, 1);
     for (SCrystalFace* face : Mesh().Faces) face->Material = MakeMaterial(0, ESurfaceId(face->Id % 7));
@@ -235,7 +235,7 @@ TEST_F(PlugCrystal, MoreMaterialsThanASurfaceTellsApartStillCollideAsWhatTheyAre
     }
 }
 
-TEST_F(PlugCrystal, TheDisplayShowsBothSidesInChildrenOfOneMaterial)
+TEST_F(PlugCrystal, DisplayShowsBothSidesWithOneMaterialPerChild)
 {
     BuildGrid(Mesh(), 1502, 1);
     const auto back = MakeMaterial(0), portal = MakeMaterial(0);
@@ -263,7 +263,7 @@ TEST_F(PlugCrystal, TheDisplayShowsBothSidesInChildrenOfOneMaterial)
 
 // A generated tree shows curved faces flat, and collides like that. Its copy must do the same, else replays of older
 // maps would no longer fit.
-TEST_F(PlugCrystal, WhatAFileHasMadeOfItsMeshIsNoOtherInACopy)
+TEST_F(PlugCrystal, CurvedFacesAreFlatInGeneratedTreesAndCopies)
 {
     BuildCube(Mesh());
     Mesh().MakeFacesCurved(FacesById(Mesh(), { kCubeLeft, kCubeRight, kCubeBack, kCubeFront }));

@@ -66,7 +66,7 @@ TEST(CrystalTessellation, FacesAreDividedAlongTheirCurves)
     }
 }
 
-TEST(CrystalTessellation, ADomeHasNoGaps)
+TEST(CrystalTessellation, NeighbouringCurvedFacesMeetWithoutGaps)
 {
     constexpr u32 kQuads = 4, kLevel = 3, kSide = SubdivisionCount(kLevel);
     const auto heightAt = [](float x, float y) { return std::sqrt(16 - (x - 2) * (x - 2) - (y - 2) * (y - 2)); };

@@ -4,7 +4,7 @@
 #include "tests/write_fbx.h"
 
 // Times count in seconds here. 1073741824 has the bits of the slope 2, and 589767463 those of two weights of 0.9.
-TEST(FbxCurve, GoesFromKeyToKeyAsTheFileSays)
+TEST(FbxCurve, InterpolatesAndExtrapolatesAsTheFileSays)
 {
     const auto keys = [](const std::string& flags, const std::string& data = "0,0,0,0") {
         return "KeyTime: *3 {\n a: 0,1,2\n}\nKeyValueFloat: *3 {\n a: 0,1,5\n}\nKeyAttrRefCount: *1 {\n a: 3\n}\n"

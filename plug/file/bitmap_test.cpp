@@ -15,7 +15,7 @@
 
 using enum EPlugImgFormat;
 
-TEST(GeneratedImage, HoldsColorsToChooseFrom)
+TEST(GeneratedImage, GeneratesHueStripsAndSaturationValueImages)
 {
     CPlugFileGen image;
     image.GenerateHueStrip(3, 1, 1, -0.5f, 0.5f);
@@ -65,7 +65,7 @@ TEST(Bitmap, TellsTheRendererOfRealChanges)
     EXPECT_TRUE(!target.Render && target.GetPixelRequest());
 }
 
-TEST(Bitmap, BecomesAFileAndPartOfAnAtlas)
+TEST(Bitmap, SavesImagesAndBuildsAnAtlasFromThem)
 {
     CInstallation files;
     const struct {

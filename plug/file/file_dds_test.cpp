@@ -89,7 +89,7 @@ static double SignalToNoise(const CPlugFileImg& image, const CPlugFileImg& sourc
     return 10 * std::log10(255 * 255 * count / (sum + 1e-9));
 }
 
-TEST(BlockCompression, KeepsPicturesInEveryFormat)
+TEST(BlockCompression, DecodedPicturesResembleTheSourceInEveryFormat)
 {
     const struct {
         EPlugImgFormat Format;
@@ -137,7 +137,7 @@ TEST(BlockCompression, NormalMapsNeedNoAlpha)
 }
 
 // A picture smaller than a block fills it by repeating its edges, so that the block needs no other colours.
-TEST(BlockCompression, SmallPictures)
+TEST(BlockCompression, CompressesPicturesSmallerThanABlock)
 {
     const CMwNodRef<CPlugFileImg> picture = MakePicture(2, 1, 3);
     CPlugFileDds blocks;
@@ -174,7 +174,7 @@ TEST(FileDds, SavesWhatItLoads)
         }
 }
 
-TEST(FileDds, TellsWhatItHolds)
+TEST(FileDds, WritesSizeFormatAndMipCountToTheHeader)
 {
     const auto headOf = [](u32 mipCount) {
         CPlugFileDds image;
@@ -192,7 +192,7 @@ TEST(FileDds, TellsWhatItHolds)
                                    format + "08104000" + std::string(4 * 8, '0'))));
 }
 
-TEST(FileDds, TurnsBlocksWithTheRowsInThem)
+TEST(FileDds, FlipRowsAlsoFlipsRowsInsideBlocks)
 {
     const CMwNodRef<CPlugFileImg> picture = MakePicture(16, 16, 4);
     picture->BuildMips();
@@ -212,7 +212,7 @@ TEST(FileDds, TurnsBlocksWithTheRowsInThem)
 }
 
 // Other programs store red first, or nothing where alpha would be.
-TEST(FileDds, TakesComponentsFromWhereTheyAre)
+TEST(FileDds, ReadsColorsByTheChannelMasksOfTheHeader)
 {
     const std::string head = "44445320 7C000000 07100000 01000000 01000000" + std::string(8 * 14, '0') + "20000000 ";
     const std::string tail = "00100000" + std::string(8 * 4, '0');

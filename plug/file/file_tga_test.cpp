@@ -10,7 +10,7 @@ static bool Read(CPlugFileImg& image, std::vector<u8> bytes)
 }
 
 // Each file is a picture of two columns and two rows.
-TEST(FileTga, ReadsEveryKind)
+TEST(FileTga, ReadsPlainIndexedAndCompressedFiles)
 {
     const struct {
         const char* Name;

@@ -30,7 +30,7 @@ protected:
     CMwNodRef<CPlugTree> m_Node = new CPlugTree;
 };
 
-TEST_F(Font, MeasuresWhatIsShown)
+TEST_F(Font, MeasuresTextWithoutItsStyleCodes)
 {
     const struct {
         const char16_t *Text, *Shown;
@@ -47,7 +47,7 @@ TEST_F(Font, MeasuresWhatIsShown)
     EXPECT_EQ(m_Font.GetAscentRatio(), 0.75f);
 }
 
-TEST_F(Font, ReplacesItsQuadsAndCutsThem)
+TEST_F(Font, BuildTextOnceReplacesQuadsAndCutsThemAtMaxWidth)
 {
     m_Node->AddChild(new CPlugTree);
     m_Font.BuildTextOnce(m_Node.Get(), u"cccccccc", {}, kWhite);
@@ -63,7 +63,7 @@ TEST_F(Font, ReplacesItsQuadsAndCutsThem)
     EXPECT_EQ(texCoords[7], (GmVec2{ 0.5f, 1 }));
 }
 
-TEST_F(Font, CodesChangeTheLook)
+TEST_F(Font, StyleCodesChangeColorsAndEmbossing)
 {
     m_Font.BuildTextOnce(m_Node.Get(), u"$f00a$<$0f0$sa$>a$za", {}, { 0, 0, 1, 0.5f });
     const GmVec4 colors[] = {
@@ -74,7 +74,7 @@ TEST_F(Font, CodesChangeTheLook)
 }
 
 // A link that begins between "$<" and "$>" ends at the "$>". A link from before goes on after it.
-TEST_F(Font, LinksEndWithTheKeptLook)
+TEST_F(Font, LinkBegunInsideStyleBracketsEndsWithThem)
 {
     const struct {
         const char16_t* Text;
@@ -96,7 +96,7 @@ TEST_F(Font, LinksEndWithTheKeptLook)
     }
 }
 
-TEST_F(Font, LinksGoOnOverLinesAndGoWithTheirTrees)
+TEST_F(Font, LinksContinueOnTheNextLineAndVanishWithTheirTree)
 {
     CUrlLinks links;
     SPlugFontTextState state;

@@ -4,7 +4,7 @@
 #include "tests/nearly.h"
 #include "tests/surfaces.h"
 
-TEST(LightMapUvs, ShrinkTogetherWhenSomeReachOut)
+TEST(LightMapUvs, AreScaledTogetherIfSomeLieOutsideTheTexture)
 {
     const auto inside = MakeSurface(1, 1, TorusAt), outside = MakeSurface(1, 1, TorusAt);
     const auto lastUv = [](const auto& visual) -> GmVec2& {

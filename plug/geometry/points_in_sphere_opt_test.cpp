@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-TEST(PointsInSphereOpt, GivesTheNearestSet)
+TEST(PointsInSphereOpt, GetPointsReturnsTheSetOfNearestSize)
 {
     CPlugPointsInSphereOpt sphere;
     EXPECT_TRUE(sphere.GetPoints(16).empty());
@@ -22,7 +22,7 @@ TEST(PointsInSphereOpt, GivesTheNearestSet)
     EXPECT_TRUE(sphere.FindSet(65).empty());
 }
 
-TEST(PointsInSphereOpt, TheSetsOfAFileLieInOrderWithinItsPoints)
+TEST(PointsInSphereOpt, RefusesFilesWithUnsortedOrOutOfRangeSets)
 {
     const CLogCapture quiet;
     for (const u32 first : { 0u, 1u, 0xFFFFFFFFu }) {
@@ -60,7 +60,7 @@ std::vector<u32> OrderByAllPairs(const std::vector<GmVec3>& points, u32 columnCo
 
 } // namespace
 
-TEST(PointColumns, EachIsSpreadLikeTheWhole)
+TEST(PointColumns, BuildMatchesAnExhaustiveSearch)
 {
     u32 seed = 7;
     const auto random = [&] { return GmRandRealSeeded(&seed, -1, 1); };

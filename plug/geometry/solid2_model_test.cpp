@@ -62,7 +62,7 @@ TEST(Solid2Model, SavesWhatItLoads)
     EXPECT_EQ(ToHex(header.Find(0x090BB000)->Data), "02 00 00 00 ") << "players take no newer one";
 }
 
-TEST(Solid2Model, RefusesMaterialsThatAreNotThere)
+TEST(Solid2Model, RefusesFilesWithInvalidMaterialIndices)
 {
     CLogCapture log;
     const CMwNodRef<CPlugSolid2Model> model = MakeModel();
@@ -72,7 +72,7 @@ TEST(Solid2Model, RefusesMaterialsThatAreNotThere)
     }
 }
 
-TEST(Solid2Model, CopiesShareTheirMeshesAsTheSourceDoes)
+TEST(Solid2Model, CopyHasItsOwnVisualsSharedAsInTheSource)
 {
     const CMwNodRef<CPlugSolid2Model> model = MakeModel(), copy = new CPlugSolid2Model;
     model->ShadedGeoms.push_back(model->ShadedGeoms[0]);
@@ -81,7 +81,7 @@ TEST(Solid2Model, CopiesShareTheirMeshesAsTheSourceDoes)
     EXPECT_EQ(ToHex(SaveFile(*copy)), ToHex(SaveFile(*model)));
 }
 
-TEST(Solid2Model, SkinsFollowTheirJointsWhenTheseAreSorted)
+TEST(Solid2Model, SortingTheSkeletonUpdatesSkinJointIndices)
 {
     const CMwNodRef<CPlugSolid2Model> model = MakeModel();
     model->Skel = new CPlugSkel;
@@ -98,7 +98,7 @@ TEST(Solid2Model, SkinsFollowTheirJointsWhenTheseAreSorted)
     EXPECT_TRUE(LoadFile<CPlugSolid2Model>(SaveFile(*model)));
 }
 
-TEST(PreLight, MeasuresTheTexture)
+TEST(PreLight, ComputesUnitsPerUvAndTheUsedRectangle)
 {
     const auto triangle = MakeTriangle();
     SPlugPreLight light;

@@ -20,7 +20,7 @@ static CPlugTree* MakeTree(const CMwNodRef<CPlugVisualIndexedTriangles>& visual,
     return tree;
 }
 
-TEST(SolidHmsData, PlacesAndNumbersVertices)
+TEST(SolidHmsData, CombinesVerticesAndTrianglesOfAllTrees)
 {
     const auto square = MakeSquare(), flat = MakeSquare();
     const auto uvs = square->FindVertexData<GmVec2>(TexCoordUsage(0));
@@ -50,7 +50,7 @@ TEST(SolidHmsData, PlacesAndNumbersVertices)
     EXPECT_EQ(data.Triangles[2].Plane, GmPlane());
 }
 
-TEST(SolidHmsData, TakesOnlyWhatShowsALightMap)
+TEST(SolidHmsData, IncludesOnlyVisibleLightMappedTrees)
 {
     CPlugSolid solid;
     CPlugSolid_HmsData data(solid);
@@ -72,7 +72,7 @@ TEST(SolidHmsData, TakesOnlyWhatShowsALightMap)
     EXPECT_EQ(data.Triangles.size(), 24u);
 }
 
-TEST(SolidHmsData, FindsTheTrianglesThatALoopFinds)
+TEST(SolidHmsData, TriangleTreeMatchesASearchOfAllTriangles)
 {
     u32 seed = 1;
     const auto random = [&] { return GmRandRealSeeded(&seed, -5, 5); };

@@ -105,7 +105,7 @@ TEST(Solid, DamagedFilesDoNotLoad)
         EXPECT_FALSE(LoadFile<CPlugSolid>({ file.begin(), file.begin() + ptrdiff_t(size) })) << size;
 }
 
-TEST(Tree, CannotStandInTwoPlaces)
+TEST(Tree, RefusesASecondParentAndCycles)
 {
     CLogCapture log;
     const auto root = MakeTree("Root"), child = MakeTree("Child");
@@ -123,7 +123,7 @@ TEST(Tree, CannotStandInTwoPlaces)
     EXPECT_FALSE(Load(*loaded, file));
 }
 
-TEST(Tree, PlacesAndBoxes)
+TEST(Tree, ComputesLocationsToAncestorsAndBoundingBoxes)
 {
     const auto root = MakeTree("Root"), arm = MakeTree("Arm"), hand = MakeTree("Hand", MakeSquare(0));
     root->SetLocation(MovedBy({ 100, 0, 0 }));
@@ -142,7 +142,7 @@ TEST(Tree, PlacesAndBoxes)
     EXPECT_EQ(Member<GmVec3>(*root, "BoundingBoxMax"), GmVec3(112, 4, 0));
 }
 
-TEST(Tree, WhatShowsNothingIsNotVisible)
+TEST(Tree, PruneVisibilityFlagsHidesEmptyTrees)
 {
     const auto root = MakeTree("Root"), empty = MakeTree("Empty"), square = MakeTree("Square", MakeSquare(0));
     const auto hollow = MakeTree("Hollow", new CPlugVisualIndexedTriangles);
@@ -182,7 +182,7 @@ MW_CLASS_TABLE(CTestGenerator) = { .ClassId = 0x01FF5000, .Factory = MwNew<CTest
 
 } // namespace
 
-TEST(Tree, SavesWhatItsGeneratorWillNotMakeAgain)
+TEST(Tree, GeneratorFlagsDecideWhetherItsChildrenAreSaved)
 {
     const auto E = CClassicArchive::E, R = CClassicArchive::R;
     const struct {
@@ -212,7 +212,7 @@ TEST(Tree, SavesWhatItsGeneratorWillNotMakeAgain)
     }
 }
 
-TEST(Tree, KeepsWhatAGeneratorMadeWhenItGoes)
+TEST(Tree, RemovingAGeneratorCanKeepItsChildren)
 {
     const auto tree = MakeTree("Root"), copy = MakeTree("Copy");
     tree->SetGenerator(new CTestGenerator, true);
@@ -225,7 +225,7 @@ TEST(Tree, KeepsWhatAGeneratorMadeWhenItGoes)
     EXPECT_TRUE(tree->GetChilds()[0]->Flags.IsRooted);
 }
 
-TEST(Solid, IsMadeOfOneVisual)
+TEST(Solid, CreateSolidFromVisualTakesAMaterialOrShader)
 {
     const auto visual = MakeSurface(4, 4, TorusAt);
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;

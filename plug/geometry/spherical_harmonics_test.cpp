@@ -30,7 +30,7 @@ TEST(SphericalHarmonics, TheBasisIsOrthonormal)
         for (u32 b = 0; b < 36; ++b) EXPECT_NEAR(products[a][b], a == b, 1e-6) << a << ' ' << b;
 }
 
-TEST(SphericalHarmonics, SignsAndOrderOfTheBasis)
+TEST(SphericalHarmonics, BasisHasTheExpectedSignsAndOrder)
 {
     const float expected[] = { 0.282095f, 0, 0.390882f, -0.293162f, 0, 0, 0.29016f, -0.524423f, 0.196659f };
     const SShBasis basis = ShEvalBasis(3, { 0.6f, 0, 0.8f });
@@ -44,7 +44,7 @@ TEST(SphericalHarmonics, SignsAndOrderOfTheBasis)
     EXPECT_NEAR(all[31], -std::sqrt(165.f) * x * (21 * z * z * z * z - 14 * z * z + 1) / (16 * root), 1e-6f);
 }
 
-TEST(SphericalHarmonics, FactorsGoByTheBand)
+TEST(SphericalHarmonics, CosineAndWindowFactorsDependOnTheBand)
 {
     for (const auto& [index, band] : { std::pair(0u, 0u), { 1, 1 }, { 3, 1 }, { 4, 2 }, { 8, 2 }, { 9, 3 } })
         EXPECT_EQ(ShBandOfIndex(index), band);

@@ -32,7 +32,7 @@ TEST(SpriteTree, ShowsOneCellOfAnImage)
     EXPECT_TRUE(BuildSpriteTree(&tree, image.Get(), {}) && tree->Flags.IsVisible);
 }
 
-TEST(SpriteTree, FramesKeepTheirCorners)
+TEST(SpriteTree, BordersShrinkIfTheFrameIsTooSmall)
 {
     const CMwNodRef<CPlugShader> shader = new CPlugShaderApply;
     CMwNodRef<CPlugTree> tree;

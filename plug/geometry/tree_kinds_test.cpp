@@ -56,7 +56,7 @@ TEST(TreeFrustum, CoversTheGroundInView)
     EXPECT_GT(extent().Max().z, 800) << "the grid stays as it was";
 }
 
-TEST(TreeFrustum, KeepsToWholeGrids)
+TEST(TreeFrustum, ResetGridRoundsAndLimitsPointCounts)
 {
     const CMwNodRef<CPlugTreeFrustum> tree(new CPlugTreeFrustum);
     tree->ResetGrid(0, 2, 50, 37);
@@ -71,7 +71,7 @@ TEST(TreeFrustum, KeepsToWholeGrids)
     EXPECT_EQ(Member<u32>(*tree, "NbPointX"), 1024u) << "each number has its bound, and so have all together";
 }
 
-TEST(TreeFrustum, CopiesFollowOtherViews)
+TEST(TreeFrustum, UpdatingACopyLeavesTheOriginalUnchanged)
 {
     const CMwNodRef<CPlugTreeFrustum> tree(new CPlugTreeFrustum);
     tree->ResetGrid(1, 1, 4, 4);
@@ -111,7 +111,7 @@ TEST(TreeVisualPlane, DrawsLinesOverARectangle)
     EXPECT_TRUE(drawn.Shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
 }
 
-TEST(TreeViewDep, RunsItsOwnersCallback)
+TEST(TreeViewDep, RenderBeforeRunsTheCallbackOfTheOwner)
 {
     const CMwNodRef<CPlugTreeViewDep> tree(new CPlugTreeViewDep);
     SPlugTreeView view;
@@ -134,7 +134,7 @@ TEST(TreeViewDep, RunsItsOwnersCallback)
 }
 
 // In files, a CPlugTreeVisualMip may have up to 1000 levels. More are refused, because each one has to be sorted in.
-TEST(TreeVisualMip, HasNoThousandsOfLevels)
+TEST(TreeVisualMip, RefusesFilesWithMoreThan1000Levels)
 {
     for (const u32 count : { 1000u, 1001u }) {
         const CMwNodRef<CPlugTreeVisualMip> mip = new CPlugTreeVisualMip;

@@ -39,7 +39,7 @@ protected:
 
 } // namespace
 
-TEST_F(Decorator, ConditionsHoldAtTheirLevels)
+TEST_F(Decorator, VisibleCondShowsTheTreeAtItsQualityLevels)
 {
     const char* const levels[] = { "", "0", "01", "1", "12", "2", "012", "" };
     for (u32 condition = 0; condition < std::size(levels); ++condition) {
@@ -53,7 +53,7 @@ TEST_F(Decorator, ConditionsHoldAtTheirLevels)
     }
 }
 
-TEST_F(Decorator, ByDefaultShowsWithoutCollision)
+TEST_F(Decorator, TreeIsVisibleButNotCollidableByDefault)
 {
     m_Wall->Flags.IsVisible = m_Wall->Flags.IsShadowCaster = false;
     m_Wall->Flags.IsCollidable = true;
@@ -90,7 +90,7 @@ TEST_F(Decorator, RemovesTreesButNotTheRoot)
     EXPECT_FALSE(m_Solid.GetTree()->Flags.IsVisible || m_Solid.GetTree()->Flags.IsShadowCaster);
 }
 
-TEST_F(Decorator, MakesASurfaceOfWholeTriangles)
+TEST_F(Decorator, CollisionSurfaceSkipsInvalidTriangles)
 {
     m_OfWall->TransformVisualToSurface = true;
     for (const u16 index : { 0, 1, 99, 2 }) m_Visual->GetIndices().push_back(index);
@@ -122,7 +122,7 @@ TEST_F(Decorator, TakesMaterialAndLightFromTheirFiles)
     EXPECT_FALSE(m_Wall->GetChilds()[1]->Flags.IsVisible || m_OfWall->Material.Nod);
 }
 
-TEST_F(Decorator, KeepsApartATreeWhosePictureAParameterChose)
+TEST_F(Decorator, DoesNotPackTreesWhoseImageAParameterChose)
 {
     CInstallation installation;
     CSystemFids& data = *installation->GetDataFolder();

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(ModelFur, KeepsSomeOfItsNumbers)
+TEST(ModelFur, SavesWidthButNotDirAlphaDeg)
 {
     CPlugModelFur fur, loaded;
     fur.Width = 3;
@@ -19,7 +19,7 @@ TEST(ModelFur, KeepsSomeOfItsNumbers)
     EXPECT_EQ(ToHex(Save(loaded)), ToHex(file));
 }
 
-TEST(ModelFur, TakesImagesAsMaps)
+TEST(ModelFur, ImageAssignedToAMapBecomesABitmap)
 {
     CPlugModelFur fur;
     const SMwMemberInfo& map = *fur.GetClassInfo().FindMember("DiffuseMap");

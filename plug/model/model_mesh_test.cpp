@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(ModelMesh, KeepsPolygonsByTheirCornerCount)
+TEST(ModelMesh, GroupsPolygonsByCornerCount)
 {
     CPlugModelMesh mesh;
     mesh.PolyFormat.IsMaterialIndex = true;
@@ -23,7 +23,7 @@ TEST(ModelMesh, KeepsPolygonsByTheirCornerCount)
     EXPECT_EQ(Member<u32>(mesh, "PolyVertexUvLayerCount"), 2u);
 }
 
-TEST(ModelMesh, CornersFollowTheFormat)
+TEST(ModelMesh, SetPolyFormatAddsAndRemovesCornerValues)
 {
     CPlugModelMesh mesh;
     mesh.PolyFormat.UvLayerIds.resize(1);
@@ -93,7 +93,7 @@ TEST(ModelMesh, SavesWhatItLoads)
 }
 
 // In memory, polygons that all have the same number of corners need no PolyMap. Saving adds one.
-TEST(ModelMesh, FilesSayWhereEveryPolygonStands)
+TEST(ModelMesh, SavingAddsAMissingPolyMap)
 {
     CPlugModelMesh mesh, loaded;
     mesh.SetVertexCount(1);
@@ -103,7 +103,7 @@ TEST(ModelMesh, FilesSayWhereEveryPolygonStands)
     EXPECT_EQ(loaded.GetPoly(1).First, 3u);
 }
 
-TEST(ModelMesh, RefusesIndicesThatLeadOutside)
+TEST(ModelMesh, RefusesFilesWithInvalidIndices)
 {
     const struct {
         const char* What;

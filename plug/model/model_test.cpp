@@ -48,7 +48,7 @@ TEST(Model, TakesItsTreeFromItsSourceFile)
     EXPECT_TRUE(tree.GetChilds()[0]->Flags.IsVisible && slate->Flags.IsVisible && !slate->BBox.IsEmpty());
 }
 
-TEST(Model, SavesTheTreeThatItsFileCannotGiveBack)
+TEST(Model, SavesItsTreeIfTheSourceFileCannotBeLoadedAgain)
 {
     CInstallation installation;
     installation.Disk.Write("app/GameData/Car.dae", "<COLLADA/>");
@@ -61,7 +61,7 @@ TEST(Model, SavesTheTreeThatItsFileCannotGiveBack)
     EXPECT_TRUE(loaded.ModelTree && !loaded.SourceFile && model.SourceFile);
 }
 
-TEST(Model, ReplacesWhatItGenerated)
+TEST(Model, GenerateReplacesEarlierChildren)
 {
     const CMwNodRef<CPlugModel> model(new CPlugModel);
     const CMwNodRef<CPlugTree> tree(new CPlugTree);
@@ -74,7 +74,7 @@ TEST(Model, ReplacesWhatItGenerated)
     }
 }
 
-TEST(Model, ToolsMakeGapsButNoRings)
+TEST(Model, ToolsCannotPutANodeIntoItself)
 {
     const CMwNodRef<CPlugModel> model(new CPlugModel);
     const CMwNodRef<CPlugModelTree> root = new CPlugModelTree, child = new CPlugModelTree;

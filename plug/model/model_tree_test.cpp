@@ -14,7 +14,7 @@ constexpr const char* kPlace = R"(
 )";
 constexpr const char* kEndText = "01 DE CA FA ";
 
-TEST(ModelTree, OldMeshesBecomeLevels)
+TEST(ModelTree, MeshesOfOldFilesBecomeLevelsOfDetail)
 {
     const std::string mesh = "00 30 07 09 "; // a mesh without chunks
     const struct {
@@ -44,7 +44,7 @@ TEST(ModelTree, OldMeshesBecomeLevels)
     }
 }
 
-TEST(ModelTree, KeepsWhatItHoldsThroughAFile)
+TEST(ModelTree, KeepsChildrenMeshesAndFlagsThroughAFile)
 {
     CPlugModelTree tree;
     tree.Id.SetName("Car");

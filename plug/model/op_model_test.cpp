@@ -20,7 +20,7 @@ bool Holds(const std::vector<u8>& file, const char* hex)
 
 } // namespace
 
-TEST(OpModel, StoresItsListsInSmallForms)
+TEST(OpModel, SavesPackedNormalsUvsAndIndices)
 {
     SPlugOpModelMesh mesh{};
     mesh.AttributeFlags = 1 << mesh.kNormals | 1 << mesh.kUvs0;
@@ -80,7 +80,7 @@ TEST(OpModel, ReadsEveryFormOfIndices)
     }
 }
 
-TEST(OpModel, TextureCoordinatesDoNotDrift)
+TEST(OpModel, TextureCoordinatesDoNotDriftWhenSavedAgain)
 {
     SPlugOpModelMesh mesh{};
     mesh.AttributeFlags = 1 << mesh.kUvs1;
@@ -93,7 +93,7 @@ TEST(OpModel, TextureCoordinatesDoNotDrift)
     EXPECT_TRUE(model->Data.Meshes[0].Uvs1 == first);
 }
 
-TEST(OpModel, KeepsValuesThatTheSmallFormsCannotHold)
+TEST(OpModel, KeepsValuesThatDoNotFitThePackedForm)
 {
     SPlugOpModelMesh mesh{};
     mesh.AttributeFlags = 1 << mesh.kNormals | 1 << mesh.kUvs0;
@@ -108,7 +108,7 @@ TEST(OpModel, KeepsValuesThatTheSmallFormsCannotHold)
     EXPECT_EQ(loaded.Data.Meshes[0].Uvs0, mesh.Uvs0);
 }
 
-TEST(OpModel, IsNotSavedWhenNoReaderWouldTakeIt)
+TEST(OpModel, IsNotSavedWithInvalidOrTooManyItems)
 {
     const CLogCapture quiet;
     CPlugOpModel model;

@@ -26,7 +26,7 @@ float VolumeOf(const CPlugModelMesh& mesh)
 
 } // namespace
 
-TEST(ObjReader, MakesFansOfFaces)
+TEST(ObjReader, SplitsFacesIntoTriangles)
 {
     const struct {
         const char* Face;
@@ -47,7 +47,7 @@ TEST(ObjReader, MakesFansOfFaces)
     EXPECT_TRUE(ReadObjModel("# nothing\nmtllib a.mtl\n")->Childs.empty());
 }
 
-TEST(ObjReader, ReadsNamesAndValues)
+TEST(ObjReader, ReadsGroupNamesPositionsUvsAndNormals)
 {
     const auto root = ReadObjModel("g first\r\ng my part\r\nv 1 2 3\nv +4 nan 9\nv" + std::string(1020, ' ') +
                                    "12345 1e-1 0\nvt 0.5 1\nvt 0 2\nvn 0 0 0\nvn 0 1 0\nf 1/2/1 2/1/2 3/7/7\n");
@@ -58,7 +58,7 @@ TEST(ObjReader, ReadsNamesAndValues)
     EXPECT_EQ(mesh->PolyGroups[0].Normals, (std::vector<GmVec3>{ { 1, 0, 0 }, { 0, 1, 0 }, { 1, 0, 0 } }));
 }
 
-TEST(ObjReader, CountsWithinGroupsOrThroughTheFile)
+TEST(ObjReader, AcceptsVertexNumbersPerGroupOrPerFile)
 {
     const auto cube = MakeCube();
     const struct {

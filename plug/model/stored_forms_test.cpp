@@ -8,7 +8,7 @@
 #include "tests/fixtures.h"
 #include "tests/members.h"
 
-TEST(ModelResources, MembersSurviveFiles)
+TEST(ModelResources, MembersAreSavedAndLoaded)
 {
     ExpectMembersSurviveFile(CPlugDecoratorTree::ClassInfo);
     ExpectMembersSurviveFile(CPlugDecoratorSolid::ClassInfo);
@@ -17,7 +17,7 @@ TEST(ModelResources, MembersSurviveFiles)
     ExpectMembersSurviveFile(CPlugTreeGenText::ClassInfo);
 }
 
-TEST(ModelResources, EveryChunkHoldsItsFields)
+TEST(ModelResources, ReadTheirOldAndCurrentChunks)
 {
     constexpr int kNone = -1, kIds = 3; // kIds stands for the version of ids, which a file holds before its first id.
     const struct {

@@ -95,7 +95,7 @@ std::multiset<std::array<float, 3>> PointsOf(CPlugTree& scene)
 
 } // namespace
 
-TEST_F(TreeGenSolid, KeepsTheContractOfGenerators)
+TEST_F(TreeGenSolid, GeneratedTreesCanBeAddedCopiedSavedAndRemoved)
 {
     using F = void (*)(CPlugTree&);
     const auto copyTo = [](CPlugTree& node) {
@@ -137,7 +137,7 @@ TEST_F(TreeGenSolid, KeepsTheContractOfGenerators)
     }
 }
 
-TEST_F(TreeGenSolid, KeepsOneOfTheCopiesThatANodeHas)
+TEST_F(TreeGenSolid, GeneratingKeepsOnlyOneEarlierCopy)
 {
     CPlugTree own, mixed;
     for (const char* name : { "Post2", "Post_", "Post" }) AddChild(own, name);
@@ -150,7 +150,7 @@ TEST_F(TreeGenSolid, KeepsOneOfTheCopiesThatANodeHas)
 }
 
 // A node that is saved and loaded again and again does not get more and more copies.
-TEST_F(TreeGenSolid, NodesDoNotGrowInFiles)
+TEST_F(TreeGenSolid, RepeatedSavesDoNotAccumulateCopies)
 {
     for (const char* name : { "Post", "" }) {
         m_Post->Name = *name ? CMwId(name) : CMwId();
@@ -170,7 +170,7 @@ TEST_F(TreeGenSolid, NodesDoNotGrowInFiles)
     }
 }
 
-TEST_F(TreeGenSolid, OneMergedCopyIsLikeThreePlainOnes)
+TEST_F(TreeGenSolid, MergedCopyHasTheGeometryOfAllInstances)
 {
     SetSurface(Floor(1));
     CPlugVisualSprite* const sparks = new CPlugVisualSprite;
@@ -195,7 +195,7 @@ TEST_F(TreeGenSolid, OneMergedCopyIsLikeThreePlainOnes)
     }
 }
 
-TEST_F(TreeGenSolid, WhatCannotBeMergedIsCopied)
+TEST_F(TreeGenSolid, GivesEachNodeACopyIfMergingIsImpossible)
 {
     for (const bool isLarge : { true, false }) {
         m_Post->Visual = MakeSquareVisual(isLarge ? 150 : 1);
@@ -211,7 +211,7 @@ TEST_F(TreeGenSolid, WhatCannotBeMergedIsCopied)
     }
 }
 
-TEST_F(TreeGenSolid, CopiesForAllAreLeftOutWhenTheyAreTooMany)
+TEST_F(TreeGenSolid, LimitsTheNumberOfUnmergedCopies)
 {
     const CLogCapture quiet;
     m_Post->Visual = MakeSquareVisual(150); // 300 copies of this square are too large for one visual
@@ -222,7 +222,7 @@ TEST_F(TreeGenSolid, CopiesForAllAreLeftOutWhenTheyAreTooMany)
     EXPECT_LT(scene->GetHierarchy().size(), 1u << 18);
 }
 
-TEST_F(TreeGenSolid, ChangesMaterialAndFunctionOfItsCopiesAlone)
+TEST_F(TreeGenSolid, ReplacesMaterialAndFunctionOnlyInItsCopies)
 {
     m_Post->FuncTree.SetNod(CreateNodByClassId(ClassIdOf<CFuncTreeRotate>));
     m_Post->FuncTree->Period = 2;
@@ -241,7 +241,7 @@ TEST_F(TreeGenSolid, ChangesMaterialAndFunctionOfItsCopiesAlone)
     EXPECT_FALSE(own->Material || m_Post->Material);
 }
 
-TEST_F(TreeGenSolid, SolidsWithinSolidsDoNotMultiplyWithoutEnd)
+TEST_F(TreeGenSolid, RefusesNestedSolidsWithTooManyNodes)
 {
     const CLogCapture quiet;
     const auto nodesOfLevels = [&](u32 levels, bool withModels = false) {
@@ -269,7 +269,7 @@ TEST_F(TreeGenSolid, SolidsWithinSolidsDoNotMultiplyWithoutEnd)
     EXPECT_EQ(nodesOfLevels(40, true), 1u);
 }
 
-TEST_F(TreeGenSolid, NoSolidShowsItself)
+TEST_F(TreeGenSolid, PreventsSolidsFromContainingThemselves)
 {
     m_Post->SetGenerator(m_Generator.Get(), true);
     EXPECT_FALSE(m_Post->GetGenerator());

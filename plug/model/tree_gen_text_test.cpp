@@ -126,7 +126,7 @@ TEST_F(TreeGenText, WrapsChineseAndJapanese)
     }
 }
 
-TEST_F(TreeGenText, AlignsWhereverTheNodeStands)
+TEST_F(TreeGenText, AlignsTextRelativeToItsNode)
 {
     m_Node->SetLocation({ {}, { 30, 40, 0 } });
     m_Font->BBoxCapitalMin = { 0, 0 };
@@ -160,7 +160,7 @@ TEST_F(TreeGenText, AlignsWhereverTheNodeStands)
 }
 
 // Rows that continue a line are indented. Otherwise the rest of a player's line could look like somebody else's line.
-TEST_F(TreeGenText, MayIndentWhatWraps)
+TEST_F(TreeGenText, CanIndentWrappedLines)
 {
     m_Text->ClipLength = 5;
     m_Text->MaxLine = 0;
@@ -177,7 +177,7 @@ TEST_F(TreeGenText, MayIndentWhatWraps)
         }
 }
 
-TEST_F(TreeGenText, LinksFollowTheirGlyphs)
+TEST_F(TreeGenText, LinkAreasMatchTheShownText)
 {
     CUrlLinks links;
     m_Text->Text = u"a$l[to]b c$l";

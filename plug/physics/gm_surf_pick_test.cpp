@@ -21,7 +21,7 @@ static void AddTriangle(GmSurfMesh& mesh, const GmVec3& a, const GmVec3& b, cons
     mesh.Triangles.push_back({ .Plane = {}, .Vertices = { first, first + 1, first + 2 } });
 }
 
-TEST(GmSurfFindNearestPoint, FindsWhatIsNearestToTheRay)
+TEST(GmSurfFindNearestPoint, FindsWhereARayMeetsOrPassesAShape)
 {
     const GmSurfSphere sphere; // all shapes here have a radius of 1
     const GmSurfCapsule capsule;
@@ -73,7 +73,7 @@ TEST(GmSurfFindNearestPoint, TakesTheNearestItemWithinTheTolerance)
     EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.1f), 5u);
 }
 
-TEST(GmSurfFindNearestPoint, AgreesWithPlainSearches)
+TEST(GmSurfFindNearestPoint, MatchesABruteForceSearch)
 {
     u32 seed = 1, hitCount = 0;
     const auto random = [&](float size) { return GmRandRealSeeded(&seed, -size, size); };
@@ -120,7 +120,7 @@ TEST(GmSurfFindNearestPoint, AgreesWithPlainSearches)
     EXPECT_GT(hitCount, 10u);
 }
 
-TEST(GmSurfSelectInVolume, GoesByPlacedShapes)
+TEST(GmSurfSelectInVolume, FindsShapesAndMeshVerticesInTheVolume)
 {
     // The volume reaches from 1 to 2 along x and y, and from 100 to 110 along z.
     const GmFrustum volume = GmFrustum().SetOrtho({ { 1.5f, 1.5f, 5 }, { 0.5f, 0.5f, 5 } });

@@ -22,7 +22,7 @@ static std::shared_ptr<GmSurfMesh> MakeTriangle(float size)
     return mesh;
 }
 
-TEST(GmSurfContact, MovesTheFirstOutOfTheSecond)
+TEST(GmSurfContact, GivesDepthAndPointOfOverlappingShapes)
 {
     const GmSurfSphere sphere;
     GmSurfMultiSphere spheres;

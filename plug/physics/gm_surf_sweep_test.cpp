@@ -25,7 +25,7 @@ static SGmSurfMoving Move(const GmSurf& surf, const GmVec3& from, const GmVec3& 
     return moving;
 }
 
-TEST(GmSurfSweep, MeetsCornersAndPassesThemBy)
+TEST(GmSurfSweep, DetectsHitsAndNearMissesAtTriangleCorners)
 {
     const auto triangle = MakeTriangle({ 0, 0, 0 }, { 0, 0, 1 }, { 1, 0, 0 });
     const SGmSurfPlaced target{ triangle.get(), {} };
@@ -47,7 +47,7 @@ TEST(GmSurfSweep, MeetsCornersAndPassesThemBy)
     EXPECT_LT(Length(hits.Hits[0].Point), 1e-6f);
 }
 
-TEST(GmSurfSweep, PushesOutOfWhatItStartsIn)
+TEST(GmSurfSweep, PushesAShapeOutOfAnOverlapAtTheStart)
 {
     const auto triangle = MakeTriangle({ -9, 0, -9 }, { 0, 0, 9 }, { 9, 0, -9 });
     const GmSurfAabb box;
@@ -57,7 +57,7 @@ TEST(GmSurfSweep, PushesOutOfWhatItStartsIn)
     EXPECT_LT(Length(hits.PushOut - GmVec3{ 0, 0.1f, 0 }), 1e-6f);
 }
 
-TEST(GmSurfSweep, StandsCapsulesOnTheirEnd)
+TEST(GmSurfSweep, CapsulesHitTheGroundWithTheirLowerEnd)
 {
     const auto triangle = MakeTriangle({ -9, 0, -9 }, { 0, 0, 9 }, { 9, 0, -9 });
     const GmSurfCapsule capsule; // all points within 1 of an upright segment from 0 to 1
@@ -73,7 +73,7 @@ TEST(GmSurfSweep, StandsCapsulesOnTheirEnd)
     }
 }
 
-TEST(GmSurfSweep, MeetsTrianglesFromTheirFront)
+TEST(GmSurfSweep, CylindersHitTrianglesFromBehindOnlyIfTwoSided)
 {
     const auto triangle = MakeTriangle({ -9, 0, -9 }, { 0, 0, 9 }, { 9, 0, -9 });
     GmSurfVCylinder cylinder;
@@ -137,7 +137,7 @@ static float GetDistanceFromAxis(std::vector<GmVec3> outline, float low, float h
     return std::fabs(around) > kPi ? 0 : float(distance);
 }
 
-TEST(GmSurfSweep, FollowsTheRimOfACylinder)
+TEST(GmSurfSweep, CylinderAndTriangleHitsMatchAStepwiseCheck)
 {
     std::mt19937 random(3);
     std::uniform_real_distribution<float> unit(-1, 1), exponent(std::log(0.003f), std::log(6.0f));
@@ -176,7 +176,7 @@ TEST(GmSurfSweep, FollowsTheRimOfACylinder)
     EXPECT_GT(hitCount, 30u);
 }
 
-TEST(GmSurfSweep, AgreesWithAWalkThroughTheStep)
+TEST(GmSurfSweep, SphereBoxAndPrismHitsMatchAStepwiseCheck)
 {
     std::mt19937 random(1);
     std::uniform_real_distribution<float> unit(-1, 1), exponent(std::log(0.003f), std::log(6.0f));
@@ -241,7 +241,7 @@ TEST(GmSurfSweep, AgreesWithAWalkThroughTheStep)
     EXPECT_GT(hitCount, 500u);
 }
 
-TEST(GmSurfMesh, AnswersAsItsTrianglesDo)
+TEST(GmSurfMesh, QueriesMatchATestOfEverySingleTriangle)
 {
     std::mt19937 random(2);
     std::uniform_real_distribution<float> unit(-1, 1);
@@ -286,7 +286,7 @@ TEST(GmSurfMesh, AnswersAsItsTrianglesDo)
     EXPECT_GT(hitCount, 100u);
 }
 
-TEST(GmSurfCastRay, MeetsAllTrianglesOrTheNearest)
+TEST(GmSurfCastRay, FindsAllHitTrianglesOrOnlyTheNearest)
 {
     GmSurfMesh mesh;
     for (const float y : { 1.0f, 3.0f, 2.0f }) {
@@ -310,7 +310,7 @@ TEST(GmSurfCastRay, MeetsAllTrianglesOrTheNearest)
     EXPECT_TRUE(none.Hits.empty());
 }
 
-TEST(GmSurfCastRay, NamesTheSphere)
+TEST(GmSurfCastRay, ReportsTheIndexOfTheHitSphere)
 {
     GmSurfMultiSphere spheres;
     spheres.Spheres = { { 1, { 9, 0, 0 } }, { 1, {} } };

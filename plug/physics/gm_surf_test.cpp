@@ -81,7 +81,7 @@ TEST(GmSurf, KeepsItsShapeInFiles)
     for (const char* type : { "02000000 00", "05000000 00", "10000000 00" }) EXPECT_FALSE(LoadSurf(Hex(type), 1));
 }
 
-TEST(GmSurf, CompoundsPlaceTheirParts)
+TEST(GmSurf, CompoundBoxesFollowTheLocationsOfParts)
 {
     const auto compound = std::make_shared<GmSurfCompound>();
     EXPECT_EQ(compound->GetLocalBox(), GmBoxAligned());
@@ -110,7 +110,7 @@ static std::shared_ptr<GmSurfMesh> MakeSquareSurf()
     return mesh;
 }
 
-TEST(GmSurfMesh, ReadsEveryVersion)
+TEST(GmSurfMesh, ReadsSeveralVersionsAndRefusesDamagedFiles)
 {
     const std::string vertices =
         "03000000  00000000 00000000 00000000  00000000 00000000 0000803F  0000803F 00000000 0000803F ";
@@ -148,14 +148,14 @@ TEST(GmSurfMesh, ReadsEveryVersion)
     for (const std::string& file : damaged) EXPECT_TRUE(IsCorrupted(Hex(file))) << file;
 }
 
-TEST(GmSurf, RefusesPolyhedraWithoutABody)
+TEST(GmSurf, RefusesFilesWithInvalidPolyhedra)
 {
     const std::string prism = "0A000000 00000000 01000000 9A99993E 9A99193E ";
     EXPECT_TRUE(IsCorrupted(Hex(prism + "0000C07F 0300"))); // a height that is no number
     EXPECT_TRUE(IsCorrupted(Hex("0A000000 00000000 00000000 00000000 00000000 00000000" + std::string(52, '0'))));
 }
 
-TEST(GmSurf, RefusesEndlessNesting)
+TEST(GmSurf, RefusesCompoundsNestedTooDeeply)
 {
     std::string file;
     for (u32 i = 0; i < 100'000; ++i) file += "0D000000 01000000";
@@ -165,7 +165,7 @@ TEST(GmSurf, RefusesEndlessNesting)
     EXPECT_TRUE(IsCorrupted(Hex("0A000000")));
 }
 
-TEST(GmSurfMesh, KeepsItsFrontInAMirror)
+TEST(GmSurfMesh, MirroredTrianglesKeepTheirFrontSide)
 {
     GmIso4 mirror;
     mirror.RotL1C1 = -2;

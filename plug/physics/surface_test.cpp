@@ -11,7 +11,7 @@
 
 // Saves a sphere with two material slots, the first of which is empty. A material that is no more than a surface id is
 // saved as that number.
-TEST(Surface, NamesPlainMaterialsByNumber)
+TEST(Surface, SavesPlainMaterialsAsSurfaceIds)
 {
     CPlugSurface surface;
     surface.Materials = { CMwNodRef<CPlugMaterial>(), GetBareSurfaceMaterial(ESurfaceId::Metal) };
@@ -60,7 +60,7 @@ TEST(Surface, TrianglesKeepTheirSurfaceUntilTheirMaterialChanges)
     }
 }
 
-TEST(Surface, TheFirstFilesKnowFourShapes)
+TEST(Surface, SkipsUnsupportedShapesInOldFiles)
 {
     for (const auto& [file, hasSurf] : { std::pair("02F00009 00000000 0000803F 0100 01DECAFA", true),
                                          { "02F00009 0B000000 0100 01DECAFA", false } }) {
@@ -70,7 +70,7 @@ TEST(Surface, TheFirstFilesKnowFourShapes)
     }
 }
 
-TEST(Surface, RefusesMaterialsThatAreNotThere)
+TEST(Surface, RefusesReferencesToMissingMaterials)
 {
     const CLogCapture quiet;
     CPlugSurface surface;
@@ -78,7 +78,7 @@ TEST(Surface, RefusesMaterialsThatAreNotThere)
     EXPECT_FALSE(Load(surface, "03C00009 00000000 FFFFFFFF 01000000 00000000 2D00 01000000 2D 01DECAFA"));
 }
 
-TEST(Surface, MembersSeeOnlyWhatTheShapeHas)
+TEST(Surface, MembersShowAndEditTheCurrentShape)
 {
     CPlugSurface surface;
     const auto set = [&](const char* name, const auto& value) {

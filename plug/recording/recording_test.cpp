@@ -3,7 +3,7 @@
 #include "tests/chunk_words.h"
 #include "tests/fixtures.h"
 
-TEST(DataTape, SavesWhatItLoads)
+TEST(DataTape, SavesALoadedFileUnchanged)
 {
     const std::vector<u8> file =
         MakeStoredObject(0x090CE001, { 0, 7, 1, 11, 2, 21, 22, 1, u8(31), 8, 2, u8(41), u8(42) });
@@ -17,7 +17,7 @@ TEST(DataTape, SavesWhatItLoads)
     EXPECT_EQ(tape.TapeWord2, 0u);
 }
 
-TEST(SimuDump, SavesWhatItLoadsUnderAForeignChunkId)
+TEST(SimuDump, UsesAChunkIdOfAnotherClassInFiles)
 {
     CPlugSimuDump dump;
     EXPECT_EQ(Save(dump), Hex("00 D0 0C 09 01 00 00 00 00 00 00 00 00 00 00 00 01 DE CA FA"));

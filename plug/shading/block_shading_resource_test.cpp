@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(BlockShadingResource, FindsItsFilesByTheirStoredNames)
+TEST(BlockShadingResource, LoadsItsTexturesByTheNamesInItsFile)
 {
     CInstallation files;
     files.Disk.Write("app/GameData/Flat.dds");

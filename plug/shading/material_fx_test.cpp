@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(MaterialFxFur, DrawsShellsFromTheInside)
+TEST(MaterialFxFur, DrawsInnerShellsFirst)
 {
     const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
     const GmVec4 reds[] = { { 0.63f, 0, 0, 1 }, { 0.625f, 0, 0, 1 }, { 0.62f, 0, 0, 1 } };
@@ -33,7 +33,7 @@ TEST(MaterialFxFur, DrawsShellsFromTheInside)
     EXPECT_EQ(fur->GetKindMask(), 0u);
 }
 
-TEST(MaterialFxs, GiveTheirFlagsToTheMaterial)
+TEST(MaterialFxs, LoadingMovesTheirFlagsToTheMaterial)
 {
     const CMwNodRef<CPlugMaterialFxs> all = new CPlugMaterialFxs, inner = new CPlugMaterialFxs;
     const CMwNodRef<CPlugMaterialFxFlags> flags = new CPlugMaterialFxFlags;

@@ -75,7 +75,7 @@ TEST(Material, RefusesObjectsOfOtherClasses)
             << chunk << " with " << classId;
 }
 
-TEST(Material, FormerSurfaceWord)
+TEST(Material, OldNotCollidableFlagBecomesASurfaceId)
 {
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial;
     ASSERT_TRUE(Load(*material, "0E 90 07 09  05 03 0E 80  01 DE CA FA"));
@@ -97,7 +97,7 @@ TEST(Material, GivesTreesTheirShader)
     EXPECT_EQ(loaded->GetShader(), next.Get());
 }
 
-TEST(Material, LeavesACustomOneToItsOwner)
+TEST(Material, MaterialCustomBelongsToOnlyOneMaterial)
 {
     const std::string withCustom = "00 90 07 09  07 90 07 09  02 00 00 00", end = "01 DE CA FA";
     const CMwNodRef<CMwRefBuffer> materials = new CMwRefBuffer;
@@ -110,7 +110,7 @@ TEST(Material, LeavesACustomOneToItsOwner)
     EXPECT_EQ(first.GetCustom()->GetOwner(), &first);
 }
 
-TEST(Material, TellsWhatTheVerticesNeed)
+TEST(Material, ApplyToTreeSetsFlagsOfTreeAndVisual)
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     shader->SetVertexColorMode(CPlugShaderApply::LightVertex, {});
@@ -123,7 +123,7 @@ TEST(Material, TellsWhatTheVerticesNeed)
     EXPECT_FALSE(tree->Flags.IsShadowCaster);
 }
 
-TEST(MaterialCustom, AsksForWhatIsSet)
+TEST(MaterialCustom, TurnsItsSetValuesIntoLoadParameters)
 {
     const CMwNodRef<CPlugMaterialCustom> custom = new CPlugMaterialCustom;
     custom->SkipSamplers = { { CMwId("Dirt"), true }, { CMwId("Light"), false } };
@@ -144,7 +144,7 @@ TEST(MaterialCustom, AsksForWhatIsSet)
 }
 
 // A parameter has 1 to 4 components, and 1 to 1023 values. Files with other numbers are refused.
-TEST(MaterialCustom, RefusesValuesThatNoParameterTakes)
+TEST(MaterialCustom, RefusesFilesWithInvalidParameterSizes)
 {
     CLogCapture log;
     const CMwNodRef<CPlugMaterialCustom> custom = new CPlugMaterialCustom;
@@ -153,7 +153,7 @@ TEST(MaterialCustom, RefusesValuesThatNoParameterTakes)
                                        std::string(3000, '0') + "01 DE CA FA"));
 }
 
-TEST(SkipIds, AreNamedValuesOutsideAndSamplersInside)
+TEST(SkipIds, AreTranslatedToSkippedSamplersAndBack)
 {
     using SParam_Id = CSystemFidParameters::SParam_Id;
     CSystemFidParameters outside, inside, used;

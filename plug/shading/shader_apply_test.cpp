@@ -11,7 +11,7 @@
 #include <gtest/gtest.h>
 
 // Every visible tree of an imported solid has a shader like this new one.
-TEST(ShaderApply, NewOnesAreSavedLikeThis)
+TEST(ShaderApply, NewShaderKeepsItsStoredForm)
 {
     CPlugShaderApply shader;
     EXPECT_EQ(ToHex(Save(shader)), ToHex(Hex(R"(
@@ -70,7 +70,7 @@ TEST(ShaderApply, MembersKeepWithinTheirLimits)
     }
 }
 
-TEST(ShaderApply, BlendingDecidesTheOrderOfDrawing)
+TEST(ShaderApply, BlendModeUpdatesTheRenderFlags)
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     shader->RenderFlags.IsFogEyeZEnable = true;
@@ -92,7 +92,7 @@ TEST(ShaderApply, BlendingDecidesTheOrderOfDrawing)
     EXPECT_FALSE(shader->SetGlobalAlpha(1));
 }
 
-TEST(ShaderApply, BlendsAsItsTextureWants)
+TEST(ShaderApply, OpacityTextureDecidesTheBlendMode)
 {
     const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
     image->SetPixels({ .Format = EPlugImgFormat::Bgra, .NbComp = 4, .Width = 1, .Height = 1 }, { 0, 0, 0, 0 });
@@ -116,7 +116,7 @@ TEST(ShaderApply, BlendsAsItsTextureWants)
     EXPECT_FALSE(apply->Flags.SrgbToLinear);
 }
 
-TEST(ShaderApply, KeepsSamplersThatItDoesNotNeedNow)
+TEST(ShaderApply, ParkedSamplersCanBeRestored)
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     const CMwId diffuse("Diffuse");
@@ -158,7 +158,7 @@ TEST(ShaderApply, TellsTheRendererOnceThatItChanged)
     EXPECT_EQ(renderer.Changed, std::vector<const CPlug*>(std::size(changes), shader.Get()));
 }
 
-TEST(ShaderApply, TakesNoEmptySampler)
+TEST(ShaderApply, RefusesNullSamplers)
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     shader->AddBitmapApply({}, CPlugBitmapApply::Modulate, 0);
@@ -171,7 +171,7 @@ TEST(ShaderApply, TakesNoEmptySampler)
 }
 
 // Older files store these flags in other bits.
-TEST(ShaderApply, ReadsFormerFlags)
+TEST(ShaderApply, ConvertsFlagsOfOldFiles)
 {
     const struct {
         const char *Chunk, *Member;
@@ -213,7 +213,7 @@ TEST(ShaderApply, ReadsFormerFlags)
 }
 
 // Older shaders had five layers in fixed places, and their textures decided the blending.
-TEST(ShaderApply, ReadsFormerLayers)
+TEST(ShaderApply, ReadsTextureLayersOfOldFiles)
 {
     for (const auto& [nbComp, blend, chunk] :
          { std::tuple(3u, kBlendOpaque, "01 30 06 09"), { 4u, kBlendAlpha, "00 30 06 09" } }) {
@@ -234,7 +234,7 @@ TEST(ShaderApply, ReadsFormerLayers)
     }
 }
 
-TEST(ShaderApply, RefusesWhatItCannotHold)
+TEST(ShaderApply, RefusesTooManyPassesAndWrongClasses)
 {
     CLogCapture log;
     for (const char* chunk :
@@ -243,7 +243,7 @@ TEST(ShaderApply, RefusesWhatItCannotHold)
         EXPECT_FALSE(Load(*CMwNodRef<CPlugShaderApply>(new CPlugShaderApply), std::string(chunk) + "01 DE CA FA"));
 }
 
-TEST(BitmapAddress, LaysBitmapsOverTheWorld)
+TEST(BitmapAddress, ComputesUvFromWorldPositionAndNormal)
 {
     CPlugBitmap bitmap;
     bitmap.DefaultTexCoordScale = { 0.5f, 0.25f };

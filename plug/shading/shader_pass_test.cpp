@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 
 // There is no renderer to compile the programs, so the values for them must be saved as they are.
-TEST(ShaderPass, KeepsProgramsThatItCannotUse)
+TEST(ShaderPass, SavesProgramValuesUnchangedWithoutARenderer)
 {
     CInstallation files;
     {

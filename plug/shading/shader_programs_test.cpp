@@ -100,7 +100,7 @@ protected:
 
 } // namespace
 
-TEST_F(ShaderPrograms, SamplersFollowTheDeclarations)
+TEST_F(ShaderPrograms, ShaderGetsTheSamplersThatItsProgramsDeclare)
 {
     const struct {
         const char *Stored, *Declared, *Loaded;
@@ -128,7 +128,7 @@ TEST_F(ShaderPrograms, SamplersFollowTheDeclarations)
     }
 }
 
-TEST_F(ShaderPrograms, WithoutACompilerNothingIsLost)
+TEST_F(ShaderPrograms, ShadersAreSavedUnchangedWithoutACompiler)
 {
     Renderer.reset();
     SaveShader(NewShader("801", Declare("A"), "B A"));
@@ -139,7 +139,7 @@ TEST_F(ShaderPrograms, WithoutACompilerNothingIsLost)
     EXPECT_EQ(Files.Disk.Read("app/Wall.Shader.Kvz"), file);
 }
 
-TEST_F(ShaderPrograms, ALoadAddsShadowsAndProjectors)
+TEST_F(ShaderPrograms, LoadParametersAddShadowAndProjectorSamplers)
 {
     SaveShader(NewShader("801 0 DKvzVGenCodePC3_Shadow DKvzVGenCodePC3_Projector ",
                          Declare("A") + "#ifdef DKvzPDefinedPC3_Shadow\n" + Declare("KvzShadow0") +
@@ -155,7 +155,7 @@ TEST_F(ShaderPrograms, ALoadAddsShadowsAndProjectors)
     EXPECT_EQ(lit->BitmapApply[1]->WantedFiltering, CPlugBitmapSampler::Point);
 }
 
-TEST_F(ShaderPrograms, ALoadLeavesSamplersOut)
+TEST_F(ShaderPrograms, LoadParametersLeaveSamplersOut)
 {
     SaveShader(NewShader("801", Declare("A") + "#ifndef DTwkPSkipMap_DirtMarks\n" + Declare("DirtMarks") + "#endif",
                          "A DirtMarks"));
@@ -167,7 +167,7 @@ TEST_F(ShaderPrograms, ALoadLeavesSamplersOut)
     EXPECT_EQ(SamplersOf(*shader->LoadVariantSkippingSamplers(names, false)), "A ");
 }
 
-TEST_F(ShaderPrograms, ALoadChangesFlags)
+TEST_F(ShaderPrograms, LoadParametersChangeRenderFlags)
 {
     const Shader stored = new CPlugShaderApply;
     stored->SetBlend(kBlendAlpha);
@@ -191,7 +191,7 @@ TEST_F(ShaderPrograms, ALoadChangesFlags)
     EXPECT_EQ(changed->GetBlend(), kBlendAdditive);
 }
 
-TEST_F(ShaderPrograms, ALoadReplacesFunctions)
+TEST_F(ShaderPrograms, LoadParametersReplaceFunctions)
 {
     const CMwNodRef<CFuncShaders> both = new CFuncShaders;
     both->FuncShaders = { NewFunc("A"), NewFunc("B") };
@@ -234,7 +234,7 @@ TEST_F(ShaderPrograms, CustomVariantsAreLoadedOnRequest)
     EXPECT_TRUE(LoadShader());
 }
 
-TEST_F(ShaderPrograms, AMaterialGivesItsOwnValuesAndBitmaps)
+TEST_F(ShaderPrograms, MaterialOverridesValuesAndBitmapsOfAShader)
 {
     SaveShader(NewShader("801", Declare("Diffuse") + "// LoadFx(Tint, c0, 1, 1, 1)", "Diffuse"));
     const Shader shared = LoadShader();
@@ -262,7 +262,7 @@ TEST_F(ShaderPrograms, AMaterialGivesItsOwnValuesAndBitmaps)
     EXPECT_FALSE(shared->BitmapApply[0]->Bitmap);
 }
 
-TEST_F(ShaderPrograms, ABrokenFileIsReadOnce)
+TEST_F(ShaderPrograms, DamagedShaderFileIsReadOnlyOnce)
 {
     SaveShader(new CPlugShaderApply);
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(LoadShader().Get());
@@ -276,7 +276,7 @@ TEST_F(ShaderPrograms, ABrokenFileIsReadOnce)
     EXPECT_EQ(log.Text, text);
 }
 
-TEST_F(ShaderPrograms, AMissingProgramIsEmpty)
+TEST_F(ShaderPrograms, MissingProgramFileGivesAnEmptyProgram)
 {
     const auto program = LoadNodRefFromFid<CPlugFileVHlsl>(Fid("None.VHlsl.txt"));
     ASSERT_TRUE(program);
@@ -294,7 +294,7 @@ TEST_F(ShaderPrograms, AShaderIsSavedAsAMaterial)
     EXPECT_EQ(static_cast<CPlugShaderApply*>(material->GetShader())->GetBlend(), kBlendAdditive);
 }
 
-TEST_F(ShaderPrograms, AListOfFunctionsTakesInTheOneThatWasThere)
+TEST_F(ShaderPrograms, NewFunctionListIncludesTheFormerFunction)
 {
     const Shader shader = new CPlugShaderApply;
     const CMwNodRef<CFuncShader> first = NewFunc("A");
@@ -306,7 +306,7 @@ TEST_F(ShaderPrograms, AListOfFunctionsTakesInTheOneThatWasThere)
     EXPECT_EQ(list->FuncShaders[0], first);
 }
 
-TEST_F(ShaderPrograms, AProgramIsMadeForAllBones)
+TEST_F(ShaderPrograms, VertexProgramIsRecompiledForMoreBones)
 {
     const Shader shader = NewShader("801", "", "");
     SaveShader(shader);
@@ -322,7 +322,7 @@ TEST_F(ShaderPrograms, AProgramIsMadeForAllBones)
     EXPECT_EQ(program.Compiled.DeclaredUsage, 0x841u);
 }
 
-TEST_F(ShaderPrograms, ValuesFollowTheirParameters)
+TEST_F(ShaderPrograms, StoredConstantsAreMatchedByParameterName)
 {
     const Shader stored = NewShader("801", "// LoadFx(New, c0, 5)\n// LoadFx(Tint, c1)\n// LoadFx(Fade, c2.r, 6)", "");
     CPlugShaderPass::SStage& pixels = stored->Passes[0]->Stages[CPlugShaderPass::kPixel];
@@ -338,7 +338,7 @@ TEST_F(ShaderPrograms, ValuesFollowTheirParameters)
     EXPECT_EQ(values, (std::vector<GmVec4>{ { 1, 2, 3, 4 } }));
 }
 
-TEST_F(ShaderPrograms, TheVertexProgramSaysWhatMeshesNeed)
+TEST_F(ShaderPrograms, VertexProgramDeterminesTheNeededMeshData)
 {
     const struct {
         const char* Usage;
@@ -372,7 +372,7 @@ TEST_F(ShaderPrograms, TheVertexProgramSaysWhatMeshesNeed)
     }
 }
 
-TEST_F(ShaderPrograms, APassWithoutEffectIsSetAside)
+TEST_F(ShaderPrograms, PassWithoutEffectIsSkippedButSaved)
 {
     const Shader stored = NewShader("801", Declare("A"), "A");
     stored->Passes.push_back(new CPlugShaderPass);
@@ -385,7 +385,7 @@ TEST_F(ShaderPrograms, APassWithoutEffectIsSetAside)
     EXPECT_EQ(SamplersOf(*LoadShader(Id(CMwId("LightOcc"), 1))), "A Glow ") << "it was saved all the same";
 }
 
-TEST_F(ShaderPrograms, LightMapsFollowTheSamplers)
+TEST_F(ShaderPrograms, SamplersDecideHowLightMapsAreComputed)
 {
     const Shader stored = NewShader("28002801", Declare("Diffuse Normal PreLightGen"), "Diffuse Normal PreLightGen");
     stored->BitmapApply[2]->TexCoordIndex = 1;

@@ -105,7 +105,7 @@ TEST_F(GameSkin, SeveralEntriesKeepTheirNames)
     }
 }
 
-TEST_F(GameSkin, IsNotSavedWithLessThanItHad)
+TEST_F(GameSkin, RefusesToSaveIfEntriesWouldBeLost)
 {
     const CLogCapture quiet;
     for (int i = 0; i < 255; ++i) Skin->AddEntry(nullptr, "Skin", kImage);
@@ -137,7 +137,7 @@ TEST_F(GameSkin, ReadsOldChunks)
     EXPECT_FALSE(Load(*Skin, MakeStoredObject(0x090F4004, { u8(5) })));
 }
 
-TEST_F(GameSkin, NothingLeadsOutOfItsFolder)
+TEST_F(GameSkin, IgnoresPathsThatLeaveTheirFolder)
 {
     const auto defaultOf = [&](std::string_view name, std::string_view path) {
         std::vector<SWord> words = { u8(0), 0, u8(1), kImage };
@@ -188,7 +188,7 @@ TEST_F(GameSkin, ReplacesFilesWhileItIsApplied)
     }
 }
 
-TEST_F(GameSkin, ComesInAnArchive)
+TEST_F(GameSkin, AppliesFilesFromAnArchive)
 {
     CSystemFid* const paint = StoreImage(u"Skin.dds", 1);
     Skin->AddEntry(paint, "Paint", kImage);
@@ -203,7 +203,7 @@ TEST_F(GameSkin, ComesInAnArchive)
     EXPECT_FALSE(archive->IsContentInUse());
 }
 
-TEST_F(GameSkin, ComesAsASharedContent)
+TEST_F(GameSkin, AppliesASharedFileOnceItIsAvailable)
 {
     Files->OnRegistered();
     CSystemPackManager& manager = *CSystemPackManager::s_Instance;
@@ -232,7 +232,7 @@ TEST_F(GameSkin, ComesAsASharedContent)
     EXPECT_EQ(shownWith(&archive), "1Sounds");
 }
 
-TEST_F(GameSkin, TakesBackOnlyWhatItApplied)
+TEST_F(GameSkin, UnapplyRemovesOnlyItsOwnReplacements)
 {
     CSystemFid* const paint = StoreImage(u"Skin.dds", 1);
     CMwNodRef<CPlugGameSkin> other = new CPlugGameSkin;
@@ -269,7 +269,7 @@ TEST_F(GameSkin, NamesSkinsForMenus)
     EXPECT_EQ(Skin->MakeSkinRelativeName(u"Skins\\Red.zip"), u"Red");
 }
 
-TEST_F(GameSkin, FindsAnIcon)
+TEST_F(GameSkin, UsesTheIconOfTheSkinOrTheDefaultIcon)
 {
     StoreImage(u"Red\\Icon.dds", 2);
     EXPECT_EQ(Skin->CreateIconBitmap(Folder(u"Red"))->Image->GetClassId(), ClassIdOf<CPlugFileGen>);

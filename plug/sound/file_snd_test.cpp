@@ -24,7 +24,7 @@ static const std::string kRiff = "52494646 FFFFFFFF 57415645 ";
 static const std::string kStereo = "666D7420 10000000 0100 0200 44AC0000 10B10200 0400 1000 ";
 static const std::string kTenBytes = "64617461 0A000000 0102030405060708090A";
 
-TEST(FileWav, HoldsWholeFrames)
+TEST(FileWav, DropsAnIncompleteLastFrame)
 {
     CPlugFileWav sound;
     ASSERT_TRUE(Read(sound, Hex(kRiff + kStereo + kTenBytes)));
@@ -35,7 +35,7 @@ TEST(FileWav, HoldsWholeFrames)
     EXPECT_EQ(ToHex(samples), ToHex(Hex("06 07 08 00 00 00")));
 }
 
-TEST(FileWav, TrustsOnlyWhatFits)
+TEST(FileWav, ReadsCutOffFilesAndRefusesUnsupportedFormats)
 {
     const struct {
         const char* Name;
@@ -69,7 +69,7 @@ TEST(FileWav, TrustsOnlyWhatFits)
 }
 
 // A sound still loads, and keeps the name of its file, if the file cannot be played.
-TEST(FileSnd, SilenceStandsForWhatDoesNotLoad)
+TEST(FileSnd, SoundFilesThatFailToLoadBecomeSilence)
 {
     const CLogCapture quiet;
     CInstallation files;
@@ -91,7 +91,7 @@ TEST(FileSnd, SilenceStandsForWhatDoesNotLoad)
     }
 }
 
-TEST(FileSnd, TellsItsLevel)
+TEST(FileSnd, VolumeRmsHandlesSilenceAndEmptyFiles)
 {
     CPlugFileSndGen silence;
     ASSERT_TRUE(silence.AllocPcm(44100, 1, true, 44100));
@@ -140,7 +140,7 @@ TEST(FileSnd, IsWrittenAsWav)
 }
 
 // A WAV file can be saved as a sound resource, which plays it. The WAV file itself stays as it was.
-TEST(FileSnd, IsSavedAsASoundThatPlaysIt)
+TEST(FileSnd, WavFileCanBeSavedAsASoundResource)
 {
     CInstallation files;
     CPlugFileSndGen made;
@@ -173,7 +173,7 @@ static s16 FirstSample(std::vector<SPlugMixEntry> entries, float start)
     return s16(mixed->Samples[0] | mixed->Samples[1] << 8);
 }
 
-TEST(MixSoundFiles, AddsUpWhatIsHeard)
+TEST(MixSoundFiles, AddsUpSamplesAtTheirStartTimes)
 {
     EXPECT_EQ(MixSoundFiles({}, 1, 1.5f)->GetSampleCount(), 22050u);
     for (float end : { 1.f, 0.f, INFINITY, NAN, 1e9f }) EXPECT_FALSE(MixSoundFiles({}, 1, end));

@@ -34,7 +34,7 @@ TEST(SoundEngine2, FindsItsLoopsByName)
     EXPECT_EQ(loaded.LoopRpmRanges[CPlugSoundEngine2::Body].Min, 1e7f);
 }
 
-TEST(SoundEngine2, LooksOnlyBelowTheDataFolder)
+TEST(SoundEngine2, RefusesLoopFoldersOutsideTheDataFolder)
 {
     CInstallation files;
     const struct {
@@ -53,7 +53,7 @@ TEST(SoundEngine2, LooksOnlyBelowTheDataFolder)
     }
 }
 
-TEST(SoundGauge, SharesItsCurves)
+TEST(SoundGauge, EmptyingUsesTheFillingCurveByDefault)
 {
     CPlugSoundGauge gauge;
     const std::vector<u8> file = Save(gauge);

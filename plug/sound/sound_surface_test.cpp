@@ -7,7 +7,7 @@
 #include <cstring>
 
 // Programs before and after this one know another number of surfaces.
-TEST(SoundSurface, ReadsAnyNumberOfSlots)
+TEST(SoundSurface, ReadsFilesWithAnyNumberOfSurfaces)
 {
     for (u32 count : { 0u, 20u, 60u }) {
         SCOPED_TRACE(count);
@@ -24,7 +24,7 @@ TEST(SoundSurface, ReadsAnyNumberOfSlots)
     }
 }
 
-TEST(SoundSurface, TakesFilesAndComponents)
+TEST(SoundSurface, SlotsAcceptSoundFilesAndComponents)
 {
     CPlugSoundSurface sound;
     const CMwNodRef<CMwNod> file(new CPlugFileSndGen), other(new CPlugFileSndGen),

@@ -11,7 +11,7 @@
 
 #include <cmath>
 
-TEST(Sound, IsStoredAsEver)
+TEST(Sound, KeepsItsStoredForm)
 {
     CPlugSound sound;
     const std::vector<u8> file = Save(sound);
@@ -66,7 +66,7 @@ TEST(Sound, ReadsOldFiles)
     EXPECT_EQ(directional.OutsideConeAngle, 200u);
 }
 
-TEST(Sound, SharesItsSettings)
+TEST(Sound, SubSourcesTakeOverItsSettings)
 {
     CPlugSound sound;
     sound.Pitch = 2;
@@ -77,7 +77,7 @@ TEST(Sound, SharesItsSettings)
     EXPECT_EQ(sound.SubSources[0]->Volume, 0.5f);
 }
 
-TEST(SoundVideo, HasAFilmOrAPicture)
+TEST(SoundVideo, HoldsEitherAVideoOrAnImage)
 {
     const CMwNodRef<CPlugSoundVideo> sound = new CPlugSoundVideo;
     const CMwNodRef<CPlugFileVideo> film = new CPlugFileVideo;
@@ -89,7 +89,7 @@ TEST(SoundVideo, HasAFilmOrAPicture)
     EXPECT_FALSE(sound->ImageNonVideo);
 }
 
-TEST(SoundMulti, DrawsByWeight)
+TEST(SoundMulti, PicksFilesAtRandomByWeight)
 {
     const CMwNodRef<CPlugFileSnd> a(new CPlugFileSndGen), b(new CPlugFileSndGen);
     CPlugSoundMulti sound;
@@ -108,7 +108,7 @@ TEST(SoundMulti, DrawsByWeight)
     EXPECT_NEAR(drawn[0], 20000, 500);
 }
 
-TEST(AudioBalance, ListsEveryGroup)
+TEST(AudioBalance, HasMembersForEveryAudioGroup)
 {
     const std::span members(CPlugAudioBalance::ClassInfo.Members.begin(), CPlugAudioBalance::ClassInfo.Members.size());
     ASSERT_EQ(members.size(), 137u);

@@ -40,7 +40,7 @@ TEST(Spline3D, IsSampledAlongItsLength)
     }
 }
 
-TEST(Spline3D, ALoopEndsBeforeItPassesItsStart)
+TEST(Spline3D, LoopSamplesStopBeforeTheyPassTheStart)
 {
     // The end of this spline passes the start along the x axis, and then has to turn back to it.
     const auto spline =
@@ -52,7 +52,7 @@ TEST(Spline3D, ALoopEndsBeforeItPassesItsStart)
     EXPECT_LT(spline->GetKeys().Evaluate(lastTime, EFuncTransInterp::Cubic).Position.x, 0);
 }
 
-TEST(Spline3D, ChangesLikeAPlainList)
+TEST(Spline3D, EditingMatchesAPlainListOfPoints)
 {
     std::mt19937 random(1);
     const auto anyPoint = [&] { return GmVec3{ float(random() % 5), 0, 0 }; };
@@ -113,7 +113,7 @@ TEST(Spline3D, ToolsMoveItAlsoAlongOneAxis)
     EXPECT_EQ(spline->GetPoint(0), GmVec3(1, 12, 3));
 }
 
-TEST(Spline3D, SurvivesAFile)
+TEST(Spline3D, PointsAreSavedAndLoaded)
 {
     const auto spline = SplineThrough({ { 1, 0, 0 }, { 2, 0, 0 }, { 1, 0, 0 } });
     spline->ExtraValues = { 7 };
@@ -132,7 +132,7 @@ TEST(Spline3D, SurvivesAFile)
     EXPECT_TRUE(Load(loaded, MakeStoredObject(0x090CF001, { 0, -1, 3, -1 })));
 }
 
-TEST(Spline3D, ADamagedLaneIsSampledCoarsely)
+TEST(Spline3D, LimitsTheSamplesOfHugeSplines)
 {
     const auto spline = SplineThrough({ {}, { 1e12f, 0, 0 }, { 2e12f, 0, 1 } });
     spline->UpdateSamples();
@@ -140,7 +140,7 @@ TEST(Spline3D, ADamagedLaneIsSampledCoarsely)
     EXPECT_GT(spline->GetLength(), 1.9e12f);
 }
 
-TEST(Spline3D, ACountAloneClaimsNoMemory)
+TEST(Spline3D, DamagedPointCountsTakeNoMemory)
 {
     const CLogCapture quiet;
     CPlugSpline3D spline;

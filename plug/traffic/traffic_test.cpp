@@ -8,7 +8,7 @@
 #include "tests/members.h"
 #include "tests/nearly.h"
 
-TEST(Traffic, MembersSurviveAFile)
+TEST(Traffic, MembersAreSavedAndLoaded)
 {
     ExpectMembersSurviveFile(CPlugTrafficFlowDescriptor::ClassInfo);
     ExpectMembersSurviveFile(CPlugTrafficObjectParams::ClassInfo);
@@ -46,7 +46,7 @@ TEST(Traffic, OldChunksLoad)
     }
 }
 
-TEST(TrafficSquares, FilesHoldTheGrid)
+TEST(TrafficSquares, SquareSizeAndOffsetAreSavedAndLoaded)
 {
     const std::vector<u8> file = MakeStoredObject(0x090D2000, { 3, 12, 1, 4, 5, 6, 32.f, 8.f, 32.f, -72.f });
     CPlugTrafficZoneSquares zone;
@@ -64,7 +64,7 @@ static CPlugSpline3D* NewLane(std::initializer_list<GmVec3> points)
     return lane;
 }
 
-TEST(TrafficGraph, ADamagedOneOpensWithItsUsableLanes)
+TEST(TrafficGraph, LoadingDropsEmptyLanesAndAddsMissingFlows)
 {
     CPlugTrafficGraph graph, loaded;
     graph.Splines = { NewLane({ { 1, 0, 0 } }), NewLane({}), NewLane({ { 3, 0, 0 } }) };

@@ -58,7 +58,7 @@ TEST_F(VehicleBody, HasAVisualForEachMaterialAndAJointForEachPiece)
     EXPECT_TRUE(Body.GetGlassGeometry(Body.GlassParts[1]).Indices.empty());
 }
 
-TEST_F(VehicleBody, TakesOldNamesAndMarkers)
+TEST_F(VehicleBody, ReadsOldTreeNamesWheelAndExhaustMarkers)
 {
     ASSERT_TRUE(Build({ { "Skin" },
                         { "Glass" },
@@ -115,7 +115,7 @@ TEST_F(VehicleBody, SaysWhyASolidIsRefused)
     EXPECT_FALSE(BuildQualityFromSolid(nullptr, *MakeCarSolid({ { "sBody" } }), Options, Body, Messages));
 }
 
-TEST_F(VehicleBody, HasOneLightOfEachName)
+TEST_F(VehicleBody, TakesOnlyTheLastLightOfEachName)
 {
     Shared.Look.ProjFront = new CPlugLight;
     ASSERT_TRUE(Build({ { "sBody" }, { "LightFProj", nullptr, At(1, 0, 0) }, { "LightFProj", nullptr, At(2, 0, 0) } }));
@@ -180,7 +180,7 @@ TEST_F(VehicleBody, JointsAndExhaustsHaveNoScale)
     EXPECT_NEARLY(Read<GmVec3>(0, 0, 36), (GmVec3{ -1, 0, 0 }).MultMat3(At(0, 0, 0, 1)));
 }
 
-TEST_F(VehicleBody, ASecondFrameIsTheDamagedShape)
+TEST_F(VehicleBody, SecondFrameOfAVisualIsItsDamagedShape)
 {
     const auto visual = MakeBoxVisual({ {}, { 1, 1, 1 } }, 16);
     visual->IndexRanges = { { 0, 0, 36 }, { 8, 0, 36 } };
@@ -190,7 +190,7 @@ TEST_F(VehicleBody, ASecondFrameIsTheDamagedShape)
     EXPECT_EQ(Read<GmVec3>(0, 3, 12), (GmVec3{ 0, -0.25f, 0 }));
 }
 
-TEST_F(VehicleBody, DamageHasZonesAndLooseParts)
+TEST_F(VehicleBody, DamagedBodyGetsZonesAndDetachableParts)
 {
     const auto body = MakeBoxVisual(GmBoxAligned().SetMinMax({ -1, 0, -2 }, { 1, 1.4f, 2 }));
     ASSERT_TRUE(Build({ { "sBody", body },
@@ -236,7 +236,7 @@ TEST_F(VehicleBody, PlacesItsLights)
     EXPECT_EQ(Body.Solid->Locators.at(0).Name, CMwId("RLLight"));
 }
 
-TEST(VehicleZones, AreTheTwoNearestOfAllSorted)
+TEST(VehicleZones, FindsTheTwoNearestZonesInOrder)
 {
     u32 seed = 1;
     const auto point = [&] { // all points lie on a grid, so that many are equally near
@@ -256,7 +256,7 @@ TEST(VehicleZones, AreTheTwoNearestOfAllSorted)
     }
 }
 
-TEST(VehicleZones, WithNothingToWeighTheFirstHasAll)
+TEST(VehicleZones, FirstZoneGetsAllWeightInDegenerateCases)
 {
     const GmVec3 points[] = { { 1, 0, 0 }, { 1, 0, 0 } };
     const SPlugVehicleZoneBinding bindings[] = { FindTwoNearestZones(points, points[0]),
@@ -271,7 +271,7 @@ TEST(VehicleZones, WithNothingToWeighTheFirstHasAll)
 }
 
 // Most solids of artists have no dents.
-TEST_F(VehicleBody, WithoutDentsItIsHitInZonesAndLosesParts)
+TEST_F(VehicleBody, SolidsWithoutDentsHaveZonesAndDetachableParts)
 {
     const auto body = MakeBoxVisual(GmBoxAligned().SetMinMax({ -1, 0, -2 }, { 1, 1.4f, 2 }));
     ASSERT_TRUE(Build({ { "sBody", body }, { "sLDoor" } }));

@@ -27,7 +27,7 @@ std::string Blanks(u32 count) { return ToHex(std::vector<u8>(count * sizeof(u32)
 
 } // namespace
 
-TEST(CarTuning, ToolsSeeKilometresAnHour)
+TEST(CarTuning, ToolsSeeMaxSpeedInKilometresPerHour)
 {
     CTuning tuning;
     EXPECT_EQ(Member<float>(tuning, "MaxSpeed"), 200);
@@ -36,7 +36,7 @@ TEST(CarTuning, ToolsSeeKilometresAnHour)
     EXPECT_EQ(tuning.MaxSpeed, 100);
 }
 
-TEST(CarTuning, GearsComeAndGoInAllLists)
+TEST(CarTuning, GearAddAndGearSubChangeAllGearLists)
 {
     CTuning tuning;
     ASSERT_EQ(tuning.SetMemberText("GearAdd", u""), 0);
@@ -52,7 +52,7 @@ TEST(CarTuning, GearsComeAndGoInAllLists)
     EXPECT_EQ(ValueOfGear(tuning.GearRatios, 0), 0);
 }
 
-TEST(CarTuning, NewOnesHaveTheirKnownSize)
+TEST(CarTuning, NewTuningsKeepTheirStoredSize)
 {
     CTuning tuning;
     const std::vector<u8> body = Save(tuning);
@@ -69,7 +69,7 @@ TEST(CarTuning, NewOnesHaveTheirKnownSize)
     EXPECT_EQ(Save(camera).size(), 656u);
 }
 
-TEST(CarTuning, MembersSurviveAFile)
+TEST(CarTuning, MembersAreSavedAndLoaded)
 {
     ExpectMembersSurviveFile(CTuning::ClassInfo,
                              { "DamperForceFromNormLength", "AngularSpeedYImpulseBlend", "Drifting_SlipAngleHSpeedMin",
@@ -136,7 +136,7 @@ TEST(CarTuning, AnOldCurveOfTwoTuningsIsConvertedOnce)
         EXPECT_EQ(static_cast<CTuning&>(*list.Tunings.at(i)).DragForceFromFrontSpeed->Track.GetLastTime(), 36);
 }
 
-TEST(CarTuning, ReadsEveryVersionAndRefusesTheNext)
+TEST(CarTuning, ReadsKnownAndRefusesNewerChunkVersions)
 {
     const struct {
         u32 Chunk;
@@ -166,7 +166,7 @@ TEST(CarTuning, ReadsEveryVersionAndRefusesTheNext)
     }
 }
 
-TEST(CarTuning, EvaluatingChangesNothing)
+TEST(CarTuning, EvaluatingATuningKeepsItsCrc)
 {
     CPlugVehiclePhyTunings list;
     EXPECT_EQ(Member<CFastString>(list, "Crc"), "");

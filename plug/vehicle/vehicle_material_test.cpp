@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(VehicleMaterial, MembersSurviveAFile)
+TEST(VehicleMaterial, MembersAreSavedAndLoaded)
 {
     ExpectMembersSurviveFile(CPlugVehicleMaterial::ClassInfo, { "VibrationMax", "VibrationSpeedCoef" });
     ExpectMembersSurviveFile(CPlugVehicleMaterialGroup::ClassInfo);
@@ -32,7 +32,7 @@ TEST(VehicleMaterial, ShowsItsIdAsANumber)
     EXPECT_EQ(text, u"9");
 }
 
-TEST(VehicleMaterial, OldFilesGiveTheirVibration)
+TEST(VehicleMaterial, ReadsTheVibrationOfOldFiles)
 {
     const std::string idAndVibration = "07  00 00 00 40  00 00 40 40 ", nod = "FF FF FF FF ";
     const std::string factors = "00 00 80 3F  00 00 80 3F  00 00 80 3F  00 00 80 3F ";

@@ -58,12 +58,12 @@ template <class Shape = GmSurfSphere> const Shape& PartOf(const CPlugVehiclePhyM
 
 } // namespace
 
-TEST(VehiclePhyModel, MembersSurviveAFile)
+TEST(VehiclePhyModel, MembersAreSavedAndLoaded)
 {
     ExpectMembersSurviveFile(CPlugVehiclePhyModel::ClassInfo, { "DoRestituteMTV" });
 }
 
-TEST(VehiclePhyModel, WheelsWithoutMeasuresAreAsTheirShapes)
+TEST(VehiclePhyModel, WheelsMatchTheirShapesWithoutSimplifiedModel)
 {
     const CMwNodRef<CPlugSolid> solid = MakeSolid();
     const auto& trees = solid->GetTree()->GetChilds();
@@ -90,7 +90,7 @@ TEST(VehiclePhyModel, WheelsWithoutMeasuresAreAsTheirShapes)
     EXPECT_EQ(PartOf<GmSurfEllipsoid>(car, 3).Radii, (GmVec3{ 0.2f, 0.6f, 0.6f }));
 }
 
-TEST(VehiclePhyModel, CarsOnOneSolidKeepTheirOwnWheels)
+TEST(VehiclePhyModel, CarsThatShareASolidHaveTheirOwnWheels)
 {
     const CMwNodRef<CPlugSolid> solid = MakeSolid();
     const std::vector<u8> solidFile = Save(*solid);
@@ -120,7 +120,7 @@ TEST(VehiclePhyModel, CarsOnOneSolidKeepTheirOwnWheels)
     EXPECT_EQ(PartOf(loaded, 1).Radius, 0.3f);
 }
 
-TEST(VehiclePhyModel, WithoutSizesAndTuningWheelsKeepTheirShapes)
+TEST(VehiclePhyModel, WheelShapesStayUnchangedWithoutSizesAndTuning)
 {
     SCar car;
     car.SurfSolid = MakeSolid();
@@ -149,7 +149,7 @@ TEST(VehiclePhyModel, TheTuningSaysWhichWheelsDrive)
     EXPECT_EQ(car.CountDrivingWheels(), 1u);
 }
 
-TEST(VehiclePhyModel, TheSelectionStaysWithinTheTunings)
+TEST(VehiclePhyModel, SelectedIndexStaysValidWhenTuningsAreRemoved)
 {
     CPlugVehiclePhyTunings list;
     SMwMemberPath path;
@@ -163,7 +163,7 @@ TEST(VehiclePhyModel, TheSelectionStaysWithinTheTunings)
     EXPECT_TRUE(list.Tunings.empty());
 }
 
-TEST(VehiclePhyModel, SurfacesWithoutMaterialGetTheFirst)
+TEST(VehiclePhyModel, SurfacesWithoutMaterialUseTheFirstMaterial)
 {
     CPlugVehiclePhyModel saved, model;
     EXPECT_FALSE(model.GetMaterial(0));
@@ -179,7 +179,7 @@ TEST(VehiclePhyModel, SurfacesWithoutMaterialGetTheFirst)
     for (u32 id : { 6, 200 }) EXPECT_EQ(model.GetMaterial(id), model.Materials->GetAt(0));
 }
 
-TEST(VehiclePhyModel, TheMassLiesBetweenTheWheels)
+TEST(VehiclePhyModel, CenterOfMassLiesBetweenTheWheels)
 {
     SCar car;
     car.FrontWheelZ = 1.2f;
@@ -196,7 +196,7 @@ TEST(VehiclePhyModel, TheMassLiesBetweenTheWheels)
     EXPECT_FLOAT_EQ(ComputeCarRigidBody(car, car.Tuning).CenterOfMass.z, 1.2f);
 }
 
-TEST(VehiclePhyModel, ACarWithoutMassOrWheelsStillHasABody)
+TEST(VehiclePhyModel, CarsWithoutMassOrWheelsGetADefaultRigidBody)
 {
     CPlugVehicleCarPhyTuning tuning;
     ASSERT_TRUE(Load(tuning, R"(02 D0 0E 09  00 00 00 00  00 00 00 00  00 00 80 3F
@@ -209,7 +209,7 @@ TEST(VehiclePhyModel, ACarWithoutMassOrWheelsStillHasABody)
     EXPECT_TRUE(log.Text.starts_with("A car cannot have Mass = 0 : 800 is used\n")) << log.Text;
 }
 
-TEST(VehicleFiles, DamagedOnesFailBeforeTheyTakeMemory)
+TEST(VehicleFiles, DamagedFilesFailWithoutTakingMemory)
 {
     CPlugVehicleVisModelShared shared;
     CPlugVehiclePhyModel model;
@@ -236,7 +236,7 @@ TEST(VehicleFiles, DamagedOnesFailBeforeTheyTakeMemory)
 
 // A vehicle by a newer program does not load at all. Objects of most other classes keep what was read before the
 // unknown version.
-TEST(VehicleFiles, NewerOnesGiveNoObject)
+TEST(VehicleFiles, FilesOfNewerProgramsAreRefused)
 {
     CPlugVehiclePhyModel model;
     std::string file = ToHex(SaveFile(model));

@@ -13,7 +13,7 @@ static std::vector<SWord> AroundReals(std::vector<SWord> words, std::vector<SWor
     return words;
 }
 
-TEST(VehicleVisEmitterModel, SavesWhatItLoads)
+TEST(VehicleVisEmitterModel, SavesALoadedFileUnchanged)
 {
     const std::vector<u8> file = MakeStoredObject(
         0x090E6002,
@@ -32,7 +32,7 @@ TEST(VehicleVisEmitterModel, SavesWhatItLoads)
     EXPECT_EQ(ToHex(Save(emitter)), ToHex(file));
 }
 
-TEST(VehicleVisEmitterModel, OldOnesHaveOneModelForTwoLevels)
+TEST(VehicleVisEmitterModel, OldFilesUseOneModelForMediumAndHighQuality)
 {
     const struct {
         std::vector<u8> Chunk;

@@ -20,7 +20,7 @@ const std::string kNameVersion = "03 00 00 00 ", kOneVariant = "06 80 0E 09  01 
 
 } // namespace
 
-TEST(VehicleVisModelShared, MembersSurviveAFile)
+TEST(VehicleVisModelShared, MembersAreSavedAndLoaded)
 {
     std::vector<std::string_view> notStored;
     for (const SMwMemberInfo& member : CPlugVehicleVisModelShared::ClassInfo.Members)
@@ -34,7 +34,7 @@ TEST(VehicleVisModelShared, MembersSurviveAFile)
     EXPECT_EQ(Member<float>(model, "RigidPartIdHoodMinAngle"), -0.1309f);
 }
 
-TEST(VehicleVisModelShared, VariantsComeFromEveryLayout)
+TEST(VehicleVisModelShared, ReadsSharedEntriesOfEveryFileLayout)
 {
     const std::string wheel = "01 00 00 00 " + Names({ 11, 13, 12, 14 });
     const struct {
@@ -70,7 +70,7 @@ TEST(VehicleVisModelShared, VariantsComeFromEveryLayout)
     }
 }
 
-TEST(VehicleVisModelShared, LoadingMarksSuspensionsAndSpreadsTheDamage)
+TEST(VehicleVisModelShared, LoadingMarksSuspensionsAndSetsDamageThresholds)
 {
     CPlugVehicleVisModelShared saved, model;
     saved.DamageRelSpeedThreshold_Base = 10;
@@ -89,7 +89,7 @@ TEST(VehicleVisModelShared, LoadingMarksSuspensionsAndSpreadsTheDamage)
     EXPECT_FALSE(model.SharedEntries[1].Dampers.at(1).Stretches);
 }
 
-TEST(VehicleVisModelShared, RearLightsOfOldFilesAreDetails)
+TEST(VehicleVisModelShared, OldRearLightsUseTheDetailsMaterial)
 {
     CPlugVehicleVisModelShared model;
     GiveMembersOwnValues(model);
@@ -99,7 +99,7 @@ TEST(VehicleVisModelShared, RearLightsOfOldFilesAreDetails)
     EXPECT_EQ(model.Look.MaterialLightRear, model.Look.MaterialDetails);
 }
 
-TEST(VehicleVisModelShared, EmptyMaterialGroupsAreNoWayToFillTheMemory)
+TEST(VehicleVisModelShared, LimitsTheNumberOfMaterialGroups)
 {
     for (const auto& [count, isFine] : { std::pair("50 C3 00 00", true), { "51 C3 00 00", false } }) {
         std::string groups;

@@ -105,7 +105,7 @@ TEST_F(VehicleVisModel, ReadsOldChunks)
 }
 
 // Players see the damage of each other's cars, so a dent must not reach far.
-TEST_F(VehicleVisModel, LimitsTheDamagedShape)
+TEST_F(VehicleVisModel, LimitsTheSizeOfTheDamagedShape)
 {
     for (const bool isFar : { false, true }) {
         const CPlugVehicleVisModelShared shared;
@@ -120,7 +120,7 @@ TEST_F(VehicleVisModel, LimitsTheDamagedShape)
 
 // A skin must not put fumes in the way of other players, or let wheels swing about a distant point. Both would pass a
 // check of the vertices alone.
-TEST_F(VehicleVisModel, LimitsWhereThingsComeFromAndTurn)
+TEST_F(VehicleVisModel, RefusesDistantExhaustsAndWheelJoints)
 {
     const auto isTaken = [](const SCarTree& tree) {
         const CPlugVehicleVisModelShared shared;
@@ -204,7 +204,7 @@ TEST_F(VehicleVisModel, BodyAndPaintComeFromAnArchive)
     EXPECT_EQ(paintOf(*Instance({})->InstanceQuality.Solid->Materials[0]), bitmap->Image);
 }
 
-TEST_F(VehicleVisModel, ShowsArtistsTheExactQualityBeyondItsLimits)
+TEST_F(VehicleVisModel, WantsExactQualityAllowsBodiesBeyondTheLimits)
 {
     StoreBody(u"A\\MainBody", 4251);
     CPlugVehicleVisModel::s_WantsExactQuality = true;
@@ -279,7 +279,7 @@ TEST_F(VehicleVisModel, SoundsComeFromTheSkin)
     EXPECT_EQ(hornWith(u"None.kvz"), horn);
 }
 
-TEST_F(VehicleVisModel, ADescriptionChangesOnlyWhatItNames)
+TEST_F(VehicleVisModel, DescFileChangesOnlyThePartsThatItNames)
 {
     StoreBody(u"A\\MainBody", 8);
     Files.Disk.Write("app/GameData/A/Desc.xml", R"(<desc>

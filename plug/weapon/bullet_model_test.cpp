@@ -30,7 +30,7 @@ TEST(BulletModel, MembersSurviveAFile)
     EXPECT_EQ(loaded.Bo_SpChargeDuration, 6000u);
 }
 
-TEST(BulletModel, NewerFilesGiveNoHalfBullet)
+TEST(BulletModel, RefusesDataOfNewerPrograms)
 {
     for (u32 chunk : { 0x090CD003, 0x090CD006, 0x090CD007 }) {
         CPlugBulletModel bullet;
@@ -40,7 +40,7 @@ TEST(BulletModel, NewerFilesGiveNoHalfBullet)
     }
 }
 
-TEST(BulletModel, KeepsOnlyATriLaserCrosshairWithSprites)
+TEST(BulletModel, DropsATriLaserCrosshairWithoutSprites)
 {
     CPlugBulletModel bullet;
     const auto isKept = [&] {
@@ -90,7 +90,7 @@ TEST(BulletModel, OldSettingsAreConverted)
     }
 }
 
-TEST(BulletModel, OldEffectsGoToModelsOfTheirOwn)
+TEST(BulletModel, ConvertsOldEffectsToImpactModels)
 {
     constexpr u32 kSound = ClassIdOf<CPlugSound>, kParticles = ClassIdOf<CPlugParticleEmitterModel>;
     CPlugBulletModel bullet;
@@ -111,7 +111,7 @@ TEST(BulletModel, OldEffectsGoToModelsOfTheirOwn)
     EXPECT_EQ(bounce.Decal2dSize, 4);
 }
 
-TEST(BulletModel, OldBeamsTellTheType)
+TEST(BulletModel, DerivesTheBulletTypeFromOldBeamData)
 {
     constexpr u32 kBeam = ClassIdOf<CPlugBeamEmitterModel>;
     const struct {
@@ -152,7 +152,7 @@ TEST(BulletFlight, FollowsGravityAndDrag)
     EXPECT_EQ(fixed.Velocity, GmVec3());
 }
 
-TEST(BulletFlight, ComesBackAfterItsTurn)
+TEST(BulletFlight, ReturnsToItsStartAfterAUTurn)
 {
     CPlugBulletModel bullet;
     bullet.TrajectoryUTurnDistance = 10;

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(TurretObjectParams, SavesTheKnownBytes)
+TEST(TurretObjectParams, KeepsItsStoredLayoutAndMembers)
 {
     CPlugTurretObjectParams turret;
     const std::vector<u8> file = Save(turret);

@@ -39,7 +39,7 @@ struct Bullets : testing::Test {
 
 } // namespace
 
-TEST_F(Bullets, EndWithTheirGun)
+TEST_F(Bullets, AreRemovedWithTheirGun)
 {
     std::vector<SSceneGun*> guns;
     for (u32 i = 0; i < 5; ++i) guns.push_back(&Manager.AddGun(0x0FF00000 + i));
@@ -55,7 +55,7 @@ TEST_F(Bullets, EndWithTheirGun)
     EXPECT_EQ(guns[3]->Id, 0x0FF03000u);
 }
 
-TEST_F(Bullets, LasersAreThreeRaysThatPartWithTheDistance)
+TEST_F(Bullets, LaserAimsWithThreeDivergingRays)
 {
     const auto rays = CSceneMgrBulletPhy::GetLaserRays(*Model, Gun);
     EXPECT_LT(Distance(rays[0].Displacement, GmVec3{ 0, 6, 100 }), 1e-3f);
@@ -69,7 +69,7 @@ TEST_F(Bullets, LasersAreThreeRaysThatPartWithTheDistance)
     EXPECT_FALSE(Aim());
 }
 
-TEST_F(Bullets, LasersHitBulletsWhereTheManagerSaysSo)
+TEST_F(Bullets, LasersHitBulletsOnlyIfLaserVsBulletIsSet)
 {
     AddBall(10, { 0, 0, 60 }, 4);
     Manager.BulletCapsules = { { { { 0, 0.3f, 40 }, { 1, 0, 0 }, 1 }, 0.2f, 1 }, // 0.3 m off the ray: still a hit
@@ -91,7 +91,7 @@ TEST_F(Bullets, LasersHitBulletsWhereTheManagerSaysSo)
     EXPECT_EQ(aim.BulletCapsuleIndex, 0xFFFFFFFF);
 }
 
-TEST_F(Bullets, AimsAgreeWithALoopOverAllItems)
+TEST_F(Bullets, AimTestMatchesASearchOfAllItems)
 {
     struct SBall {
         SHmsCollItem* Item;
@@ -145,7 +145,7 @@ TEST_F(Bullets, AimsAgreeWithALoopOverAllItems)
     EXPECT_GT(std::min({ hitCounts[0], hitCounts[1], missCount }), 50u);
 }
 
-TEST_F(Bullets, PlayersNoticeALaserThatMissesThem)
+TEST_F(Bullets, AimTestReportsPlayersThatALaserNarrowlyMisses)
 {
     SHmsCollItem* const player = AddBall(1, { -3, -3, 50 }, kPlayers);
     EXPECT_EQ(Aim().NearMiss, player);

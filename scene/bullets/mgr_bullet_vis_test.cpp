@@ -78,7 +78,7 @@ struct BulletVisuals : testing::Test {
 
 } // namespace
 
-TEST_F(BulletVisuals, HaveTrailAndSoundWhileTheyAreListed)
+TEST_F(BulletVisuals, AddAndRemoveTrailAndSoundWithTheBullet)
 {
     Bullets.SetModels({ Model });
     Frame(1000, { Fired(900) });
@@ -106,7 +106,7 @@ TEST_F(BulletVisuals, HaveTrailAndSoundWhileTheyAreListed)
     EXPECT_TRUE(Particles.GetGroups().empty());
 }
 
-TEST_F(BulletVisuals, SeenLateTheyHaveTheTrailOfTheirLife)
+TEST_F(BulletVisuals, WarmUpGivesBulletsSeenLateAFullTrail)
 {
     Model->WarmUp = true;
     Bullets.SetModels({ Model });
@@ -114,7 +114,7 @@ TEST_F(BulletVisuals, SeenLateTheyHaveTheTrailOfTheirLife)
     EXPECT_NEAR(CountParticles(*Model->ParticleModelAlive), 100, 2); // one particle for every 50 ms
 }
 
-TEST_F(BulletVisuals, HitsShowOnWhatTheyHit)
+TEST_F(BulletVisuals, HitsOnPlayersAndBulletsShowNoSurfaceEffect)
 {
     Model->ExplosionBullet = NewImpact();
     Model->ExplosionSurface = NewImpact();
@@ -158,7 +158,7 @@ TEST_F(BulletVisuals, BeamsFadeWithTheirDuration)
     EXPECT_TRUE(getStrengths().empty());
 }
 
-TEST_F(BulletVisuals, ComeFromTheWeaponOfACharacter)
+TEST_F(BulletVisuals, FirstPersonBulletsStartAtTheVisualOffset)
 {
     for (const u32 manager : { ClassIdOf<CSceneMgrAnim>, ClassIdOf<CSceneMgrCharVis> }) Scene->CreateManager(manager);
     const CMwNodRef<CPlugCharVisModel> look = MakeCharVisModel();

@@ -6,7 +6,7 @@
 
 constexpr u32 kStepMs = 25;
 
-TEST(CharPhyPreset, JumpsReachWhatTheModelSays)
+TEST(CharPhyPreset, DerivesJumpAndFallSpeedsFromTheModel)
 {
     const CMwNodRef<CPlugCharPhyModel> model = new CPlugCharPhyModel;
     SCharPhyPreset preset;
@@ -29,7 +29,7 @@ TEST(CharPhyPreset, JumpsReachWhatTheModelSays)
     EXPECT_EQ(preset.FallSpeedMax, 500);
 }
 
-TEST(CharPhyPreset, AirFrictionLeavesTheJump)
+TEST(CharPhyPreset, JumpSpeedsMakeUpForAirFriction)
 {
     const CMwNodRef<CPlugCharPhyModel> model = new CPlugCharPhyModel;
     model->FallFrictionFromSpeed = FlatCurve(3);
@@ -41,7 +41,7 @@ TEST(CharPhyPreset, AirFrictionLeavesTheJump)
 }
 
 // The search for a jump must end for each of these models.
-TEST(CharPhyPreset, EndsForDegenerateModels)
+TEST(CharPhyPreset, JumpSearchEndsForInvalidModels)
 {
     constexpr float kInf = std::numeric_limits<float>::infinity(), kNan = std::numeric_limits<float>::quiet_NaN();
     const struct {
@@ -86,7 +86,7 @@ TEST(CharTrajectory, LaunchesReachTheirTarget)
     }
 }
 
-TEST(CharTrajectory, EndsAtStaticWallsOfItsGroup)
+TEST(CharTrajectory, EndsOnlyAtSolidScenery)
 {
     const CPlugCharPhyModel model;
     SCharPhyState start;
@@ -114,7 +114,7 @@ static CMwNodRef<CMwRefBuffer> MakeVersions(std::initializer_list<const char*> n
     return versions;
 }
 
-TEST(MgrCharPhy, ServersOfAnOlderBuildTakeItsVersion)
+TEST(MgrCharPhy, SelectsTheModelVersionForTheServerBuild)
 {
     const CMwNodRef<CMwRefBuffer> entry = MakeVersions({ "Default", "Kyrel22Mai_SpeedUp", "Latest" });
     const struct {
@@ -132,7 +132,7 @@ TEST(MgrCharPhy, ServersOfAnOlderBuildTakeItsVersion)
     EXPECT_EQ(CSceneMgrCharPhy::SelectModelVersion("2012-07-09", false, *without)->ModelId, CMwId("Default"));
 }
 
-TEST(MgrCharPhy, TakesItsPlaceInTheZoneAndGivesItBack)
+TEST(MgrCharPhy, AddsItsSpheresToTheZoneUntilShutdown)
 {
     const CMwNodRef<CHmsCollZone> zone = new CHmsCollZone;
     zone->Init(16, 16, 16);
@@ -170,7 +170,7 @@ TEST(MgrCharPhy, TakesItsPlaceInTheZoneAndGivesItBack)
 
 // Reads a recorded state of version 2. Its bytes are the position, the velocity, the input and `SecondaryVel`, followed
 // by two bytes with `State` and `DiscontinuityCount`.
-TEST(CharPhyNetState, ReadsEveryVersion)
+TEST(CharPhyNetState, ReadsRecordedStatesOfVersion2)
 {
     const std::string place = "00 00 80 3F  00 00 00 40  00 00 40 40  00 80 00 00 ";
     const std::string input = "7F 81  FF 3F 00 00  03 00 00 00  00 00 80 3F  00 00 00 00  00 00 00 00 ";

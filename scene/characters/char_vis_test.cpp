@@ -67,7 +67,7 @@ constexpr u32 kEvolutionBit = 1 << 6;
 
 } // namespace
 
-TEST(CharVis, ScenesShareALookButNotItsSkin)
+TEST(CharVis, ScenesShareAModelHandleButNotTheChosenSkin)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     const CSceneGlobalMgrCharVis& handles = CSceneGlobalMgrCharVis::Get();
@@ -104,7 +104,7 @@ TEST(CharVis, ScenesShareALookButNotItsSkin)
 
 // A character can get new clips while it is shown, for example when an author gives a seat clips of its own during a
 // test of the map.
-TEST(CharVis, LearnNewClipsWhileTheyAreThere)
+TEST(CharVis, ShownCharactersGetNewCinematicClips)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     const CMwNodRef<CPlugAnimFile> library = new CPlugAnimFile;
@@ -117,7 +117,7 @@ TEST(CharVis, LearnNewClipsWhileTheyAreThere)
     }
 }
 
-TEST(CharVis, SoundsAreReadyWhileALookIsWorn)
+TEST(CharVis, SoundsStayLoadedUntilTheLastHandleIsGone)
 {
     CMwEngineMain engines;
     engines.RegisterEngine(std::make_unique<CAudioEngine>()).Port = new CAudioPortNull;
@@ -136,7 +136,7 @@ TEST(CharVis, SoundsAreReadyWhileALookIsWorn)
 
 // Other players can send any number for a skin, a weapon, a ground or a state. An unknown skin is shown as the first
 // one.
-TEST(CharVis, ForeignNumbersShowTheFirstSkin)
+TEST(CharVis, UnknownSkinNumberShowsTheFirstSkin)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     SStage stage(*model);
@@ -149,7 +149,7 @@ TEST(CharVis, ForeignNumbersShowTheFirstSkin)
     EXPECT_EQ(stage.Char->State.Pos, GmVec3());
 }
 
-TEST(CharVis, StepsDependOnTheWayNotOnTheFrames)
+TEST(CharVis, StepSoundsDependOnDistanceNotOnFrameRate)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     model->Sound_WalkBody = new CPlugSound;
@@ -179,7 +179,7 @@ TEST(CharVis, StepsDependOnTheWayNotOnTheFrames)
     EXPECT_EQ(countSteps(25, 0), 0u);
 }
 
-TEST(CharVis, ASkinWithoutABodyIsSilent)
+TEST(CharVis, CharacterIsSilentWithoutABodyModel)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     model->Sound_Swimming = new CPlugSound;
@@ -193,7 +193,7 @@ TEST(CharVis, ASkinWithoutABodyIsSilent)
     }
 }
 
-TEST(CharVis, WhoIsNotShownIsSilent)
+TEST(CharVis, HiddenCharactersAreSilent)
 {
     constexpr u32 kDisplayMode = 1 << 28;
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
@@ -212,7 +212,7 @@ TEST(CharVis, WhoIsNotShownIsSilent)
     }
 }
 
-TEST(CharVis, TheirShadowsAreAsThePlayerWants)
+TEST(CharVis, ShadowsAndOcclusionFollowTheSettings)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     SStage stage(*model);
@@ -230,7 +230,7 @@ TEST(CharVis, TheirShadowsAreAsThePlayerWants)
     CSystemConfig::s_Instance = nullptr;
 }
 
-TEST(CharVis, WhoWalksStraightIsNotIdle)
+TEST(CharVis, WalkingForwardCountsAsMovementInput)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     SStage stage(*model);
@@ -242,7 +242,7 @@ TEST(CharVis, WhoWalksStraightIsNotIdle)
     }
 }
 
-TEST(CharVis, TauntsAreRare)
+TEST(CharVis, TauntsSoonAfterAnotherMakeNoSound)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     model->Sound_Notice_GestureTaunt = new CPlugSound;
@@ -274,7 +274,7 @@ TEST(CharVis, EachHitMovesTheView)
     EXPECT_NEAR(view.z, -2, 0.05f);
 }
 
-TEST(CharVis, TheViewFollowsAChangeOfState)
+TEST(CharVis, ViewSinksGraduallyWhenACharacterCrouches)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     SStage stage(*model);
@@ -288,7 +288,7 @@ TEST(CharVis, TheViewFollowsAChangeOfState)
     EXPECT_NEAR(stage.Char->View.Pos.y, 0.3f, 0.001f);
 }
 
-TEST(CharVis, TheExhaustedBreatheLoudly)
+TEST(CharVis, ExhaustedCharactersBreatheLoudly)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     model->Sound_Breathe = new CPlugSound;
@@ -331,7 +331,7 @@ TEST(CharVis, EachShotFlashesOnce)
     }
 }
 
-TEST(CharVis, AWeaponPointsWhereItsHandDoes)
+TEST(CharVis, WeaponEmitterFollowsTheRightHand)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     const CMwNodRef<CPlugParticleEmitterModel> smoke = new CPlugParticleEmitterModel;
@@ -348,13 +348,13 @@ TEST(CharVis, AWeaponPointsWhereItsHandDoes)
 }
 
 // Older scenes contain characters in this form.
-TEST(ToyCharacter, ReadsItsFirstForm)
+TEST(ToyCharacter, ReadsTheLayoutOfOldScenes)
 {
     const CMwNodRef<CSceneToyCharacter> toy = new CSceneToyCharacter;
     EXPECT_TRUE(Load(*toy, "00 10 40 0A 00 00 00 00 00 10 40 0A 02 00 00 00 FF FF FF FF FF FF FF FF 01 DE CA FA"));
 }
 
-TEST(ToyCharacter, IsWhereItsVisualsAre)
+TEST(ToyCharacter, FeetAndViewFollowItsLocation)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     SStage stage(*model);
@@ -377,7 +377,7 @@ TEST(ToyCharacter, IsWhereItsVisualsAre)
     EXPECT_TRUE(box.IsEmpty());
 }
 
-TEST(ToyCharacter, PassesOverRecordedSamples)
+TEST(ToyCharacter, SkipsRecordedSamplesOfEachVersion)
 {
     constexpr u32 kSizes[] = { 26, 60, 40, 34, 18 };
     for (u32 version = 0; version < std::size(kSizes); ++version) {

@@ -57,7 +57,7 @@ void ExpectInOrder(const CFastString& text, std::initializer_list<const char*> p
 
 } // namespace
 
-TEST(HelperMgrCharPhy, ShowsTheStateInOrder)
+TEST(HelperMgrCharPhy, ListsCharacterStateAndInputsInOrder)
 {
     SPages pages(new CSceneHelperMgrCharPhy);
     pages.Scene->ScenePhy->CreateManager(ClassIdOf<CSceneMgrCharPhy>);
@@ -129,7 +129,7 @@ TEST(HelperMgrCharPhy, ShowsTheStateInOrder)
     EXPECT_EQ(pages.Draw(), "");
 }
 
-TEST(HelperMgrAnim, ShowsWhatTheFirstCharacterPlays)
+TEST(HelperMgrAnim, ListsInputsAndPlayedClipsOfACharacter)
 {
     SPages pages(new CSceneHelperMgrAnim);
     auto* const manager = static_cast<CSceneMgrAnim*>(pages.Scene->CreateManager(ClassIdOf<CSceneMgrAnim>));

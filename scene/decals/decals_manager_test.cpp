@@ -69,7 +69,7 @@ void LoadLayer(SDecalLayer& layer, std::vector<u8> bytes, CSystemFids& folder)
 
 } // namespace
 
-TEST_F(SceneDecals, PlacedOnesAreDrawn)
+TEST_F(SceneDecals, PlacedDecalsAreDrawnWhileEnabled)
 {
     const auto layer = Decals->CreateLayer(0), editor = Decals->CreateLayer(1);
     editor->SetGroup(SDecalLayer::Dynamic);
@@ -118,7 +118,7 @@ TEST_F(SceneDecals, AreDrawnAsTheDisplaySettingsSay)
     EXPECT_TRUE(Member<bool>(decals, "EnableDecals3d"));
 }
 
-TEST_F(SceneDecals, LayersStandByPriority)
+TEST_F(SceneDecals, LayersAreSortedByPriority)
 {
     std::vector<std::unique_ptr<SDecalLayer>> layers;
     for (s32 priority : { 5, 3, 5, 1 }) layers.push_back(Decals->CreateLayer(priority));
@@ -131,7 +131,7 @@ TEST_F(SceneDecals, LayersStandByPriority)
     EXPECT_TRUE(layers[1]->GetBitmapDecals().empty());
 }
 
-TEST_F(SceneDecals, TooManySpritesForAVisualTakeTwo)
+TEST_F(SceneDecals, SpritesBeyondTheLimitUseASecondVisual)
 {
     FlatModel->DiffuseA = nullptr;
     SpriteModel->SpriteBitmap3d->SpriteParam = new CPlugSpriteParam;
@@ -153,7 +153,7 @@ TEST_F(SceneDecals, TooManySpritesForAVisualTakeTwo)
     }
 }
 
-TEST_F(SceneDecals, KeepTheFormOfTheirFiles)
+TEST_F(SceneDecals, KeepTheirStoredLayout)
 {
     const CInstallation system;
     CSystemFids& folder = *system->GetDataFolder();
@@ -172,7 +172,7 @@ TEST_F(SceneDecals, KeepTheFormOfTheirFiles)
 }
 
 // Older maps may name the file of a decal's model in the folder "projects", where it is no longer.
-TEST_F(SceneDecals, FindTheirModels)
+TEST_F(SceneDecals, FindModelsThatHaveLeftTheProjectsFolder)
 {
     const CInstallation system;
     CSystemFids& folder = *system->GetDataFolder();
@@ -212,7 +212,7 @@ TEST_F(SceneDecals, KeepTheNamesOfMissingModels)
 }
 
 // Decals of the oldest maps hold neither opacity nor mirroring: they are opaque, and not mirrored.
-TEST_F(SceneDecals, OfOlderMapsAreOpaque)
+TEST_F(SceneDecals, DecalsOfOldFilesAreOpaqueAndNotMirrored)
 {
     const CInstallation system;
     const std::string placement = "0000803F 00000000 00000000 00000000 0000803F 00000000 00000000 00000000 0000803F"
@@ -228,7 +228,7 @@ TEST_F(SceneDecals, OfOlderMapsAreOpaque)
     EXPECT_FALSE(layer.GetBitmapDecals()[0].FlipU);
 }
 
-TEST_F(SceneDecals, ReachTheNearestTriangle)
+TEST_F(SceneDecals, ProjectOntoTheNearestTriangle)
 {
     CHmsZone& zone = *Scene->GetDefaultZone();
     zone.SetupVertexPacker(kSmallMapCells);
@@ -274,7 +274,7 @@ TEST_F(SceneDecals, ReachTheNearestTriangle)
 }
 
 // While decals are generated, their light may become invalid, and items may leave the scene.
-TEST_F(SceneDecals, OfMaterialsFollowTheScenery)
+TEST_F(SceneDecals, GeneratedDecalsNeedTheirItemAndAValidLightmap)
 {
     CHmsZone& zone = *Scene->GetDefaultZone();
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
@@ -306,7 +306,7 @@ TEST_F(SceneDecals, OfMaterialsFollowTheScenery)
     EXPECT_EQ(zone.StaticDecalArrays[0]->Decals.size(), 2u);
 }
 
-TEST(DecalGrid, TakesWhatLiesOutside)
+TEST(DecalGrid, PutsOutsidePositionsIntoTheFirstOrLastCell)
 {
     const SDecalGrid grid{ { 10, 10, 0 }, 4, 4, 0xFFFFFFFF, {} };
     const float none = std::numeric_limits<float>::quiet_NaN();

@@ -36,7 +36,7 @@ constexpr u32 kSuperSample = ClassIdOf<CSceneFxSuperSample>;
 
 } // namespace
 
-TEST(SceneFx, NodesKeepTheirInputInFiles)
+TEST(SceneFx, NodesOfOldFilesTakeTheFirstInput)
 {
     CSceneFxNod fresh;
     const std::string stored = "02 A0 03 0A  00 00 00 00  FF FF FF FF  FF FF FF FF  01 DE CA FA";
@@ -103,7 +103,7 @@ TEST(SceneFx, ReadsOldChunks)
     }
 }
 
-TEST(SceneFx, ScenesKeepTheirChain)
+TEST(SceneFx, ScenesSaveAndLoadTheirEffectChain)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     const CMwNodRef<CSceneFxNod> root = new CSceneFxNod, input = new CSceneFxNod;
@@ -172,7 +172,7 @@ TEST(SceneFx, OnlyScenesOfMapsHaveEffects)
     EXPECT_TRUE(node.GetIsActive());
 }
 
-TEST(SceneFx, KeepWhatIsWanted)
+TEST(SceneFx, ActiveEffectsReturnWhenFxAreEnabledAgain)
 {
     SEffectsScene world;
     const auto nodes = world.SetChain({ new CTestFx("A"), new CTestFx("B") });
@@ -189,7 +189,7 @@ TEST(SceneFx, KeepWhatIsWanted)
 
 // Scenes can name the same file of effects. While the camera of a menu in another scene is active, the map has no
 // effects. It must get them back afterwards.
-TEST(SceneFx, AChainServesOneSceneAfterAnother)
+TEST(SceneFx, SharedChainReturnsToTheMapAfterAMenu)
 {
     SEffectsScene map;
     CTestFx* const always = new CTestFx("Always");
@@ -234,7 +234,7 @@ TEST(SceneFx, FollowsItsCameraToAnotherViewport)
     world.Camera->SetViewport(nullptr);
 }
 
-TEST(SceneFx, SamplesWantTheDeeperOfTwoAlternates)
+TEST(SceneFx, SuperSamplingUsesTheDeeperDepthOfFieldEffect)
 {
     SEffectsScene world;
     const CMwNodRef<CSceneFxDepthOfField> first = new CSceneFxDepthOfField, second = new CSceneFxDepthOfField;
@@ -269,7 +269,7 @@ TEST(SceneFx, SamplesWantTheDeeperOfTwoAlternates)
     EXPECT_TRUE(nodes[0]->GetIsActive());
 }
 
-TEST(SceneFx, DevicesAllowLevels)
+TEST(SceneFx, EffectLevelsNeedACapableDevice)
 {
     SEffectsScene world;
     world.Viewport.Device.EffectLevel = 512;
@@ -287,7 +287,7 @@ TEST(SceneFx, DevicesAllowLevels)
     EXPECT_FALSE(effect->CanBeActive());
 }
 
-TEST(SceneFx, EndsInAnyOrder)
+TEST(SceneFx, SceneCameraAndEffectsCanBeDestroyedInAnyOrder)
 {
     for (u32 order = 0; order < 24; ++order) {
         SEffectsScene world;

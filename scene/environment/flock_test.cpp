@@ -112,7 +112,7 @@ TEST_F(Flocks, ComeAndGoWithTheirEmitter)
     scene->Update(200, 0.1f);
 }
 
-TEST_F(Flocks, StrangeModelsDoNoHarm)
+TEST_F(Flocks, BirdsKeepFinitePositionsWithInvalidModels)
 {
     Model->Range = INFINITY;
     Model->vAvoidance = 0;
@@ -126,7 +126,7 @@ TEST_F(Flocks, StrangeModelsDoNoHarm)
 }
 
 // Between two decisions a bird turns evenly, so the test takes each change of its turning for a decision.
-TEST_F(Flocks, DecideInTheirRhythmAndFasterInDanger)
+TEST_F(Flocks, ChangeCourseRegularlyAndMoreOftenInDanger)
 {
     Model->UpdateFrequency = 1000;
     Model->Variance = 0.2f;

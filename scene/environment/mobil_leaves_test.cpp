@@ -58,7 +58,7 @@ struct Leaves : testing::Test {
 
 } // namespace
 
-TEST(LeavesFiles, HoldNoItem)
+TEST(LeavesFiles, DoNotStoreTheItemOfTheMobil)
 {
     const std::vector<u8> file = Save(*CMwNodRef<CMwNod>(new CSceneMobilLeaves));
     const std::string hex = ToHex(file);
@@ -82,7 +82,7 @@ TEST_F(Leaves, FallFromTreesInView)
     EXPECT_FALSE(View.IsShown);
 }
 
-TEST_F(Leaves, KeepTheirTreesWhenOneGoes)
+TEST_F(Leaves, OtherTreesKeepTheirLeavesWhenOneIsRemoved)
 {
     const CMwNodRef<CMotionEmitterLeaves> first = AddTree({ -10, 5, 30 });
     AddTree({ 0, 5, 30 });
@@ -97,7 +97,7 @@ TEST_F(Leaves, KeepTheirTreesWhenOneGoes)
     EXPECT_EQ(left, 80u);
 }
 
-TEST_F(Leaves, FallFromTheirTreeWhenTheClockIsSetBack)
+TEST_F(Leaves, StillFallFromTheirTreeAfterTheClockIsSetBack)
 {
     AddTree({ 0, 5, 20 });
     Core->InitSimulationSchedule(60000);
@@ -115,7 +115,7 @@ TEST_F(Leaves, FadeWithTheDistance)
     }
 }
 
-TEST_F(Leaves, AreLitByTheMapWhereTheirShaderSamplesIt)
+TEST_F(Leaves, GetLightFromTheMapIfTheirShaderSamplesIt)
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     shader->AddBitmapApply(new CPlugBitmap, CPlugBitmapApply::Modulate, 0);

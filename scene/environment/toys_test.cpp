@@ -53,7 +53,7 @@ TEST(Filaments, WithoutSpeedStayAtTheirStart)
     EXPECT_EQ(points.size(), 40u);
 }
 
-TEST(DisplayProgress, StaysWithinItsBounds)
+TEST(DisplayProgress, ClampsProgressBetweenZeroAndOne)
 {
     const CMwNodRef<CSceneToy> toy = NewToy(0x0A04F000);
     for (const auto& [given, stored] : { std::pair(1.5f, 1.f), { -0.2f, 0.f }, { 0.25f, 0.25f } }) {

@@ -71,7 +71,7 @@ struct Clouds : testing::Test {
 
 } // namespace
 
-TEST(WeatherFiles, NewObjects)
+TEST(WeatherFiles, NewCloudsAndSnowKeepTheirStoredLayout)
 {
     const auto endOf = [](CMwNod* nod, size_t size, size_t count) {
         const std::vector<u8> file = Save(*CMwNodRef<CMwNod>(nod));
@@ -88,7 +88,7 @@ TEST(WeatherFiles, NewObjects)
     EXPECT_EQ(Save(*rain).size(), 78u); // the drops are made after loading, and not saved
 }
 
-TEST(Weather, NeedsNoTreeOfItsSolid)
+TEST(Weather, LeavesAndCloudsCreateAMissingTree)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     scene->SetCameraFarZ(1000);
@@ -103,7 +103,7 @@ TEST(Weather, NeedsNoTreeOfItsSolid)
     }
 }
 
-TEST_F(Clouds, CoverAllThatIsSeenWhereverTheWindBlows)
+TEST_F(Clouds, FillTheSkyUpToTheFarDistanceInAnyWind)
 {
     for (const auto& [farZ, count] : { std::pair(1000.f, 2u), { 50000.f, 8u } }) {
         Show(farZ);
@@ -140,7 +140,7 @@ TEST_F(Clouds, AVortexTurnsThoseNearItsMiddleFaster)
     expectTurned(6, 32000, 0.015625f);
 }
 
-TEST_F(Clouds, StrangeSizesDoNoHarm)
+TEST_F(Clouds, SurviveInvalidGridSizesAndSpeeds)
 {
     Func->Solids->GridSizeXZ = { -1, NAN };
     Func->CloudsParam->SpeedScale = INFINITY;
@@ -155,7 +155,7 @@ TEST_F(Clouds, StrangeSizesDoNoHarm)
     EXPECT_TRUE(Instances().empty());
 }
 
-TEST(Lightning, ItsPeriodsDependOnTheirNumbersAlone)
+TEST(Lightning, PeriodsRepeatWhenTheTimeRunsBackwards)
 {
     SLightningChannel channel{ .Seed = 0x28F4AC73 };
     EXPECT_EQ(channel.Advance(16, 2, 30), 10608);
@@ -235,7 +235,7 @@ TEST(SceneWeather, WritesTheWindForShaders)
         EXPECT_NEAR(scene->GetDefaultZone()->LightingState.WindOnDecal[i], expected[i], 1e-4f) << i;
 }
 
-TEST(SceneWeather, BringsCloudsAndRainOnce)
+TEST(SceneWeather, SelectedWeatherAddsAndRemovesCloudsAndRain)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     CRecordingViewport viewport;
@@ -309,7 +309,7 @@ TEST_F(Particles, AreAsManyAsTheIntensitySays)
 
 // Drops begin exactly on the far side of the space in which they are shown. Rounding must not put them outside while
 // the camera stands still.
-TEST_F(Particles, KeepTheirRhythmUnlessTheyLeaveTheView)
+TEST_F(Particles, RestartEarlyOnlyIfTheyLeaveTheView)
 {
     Mobil->Init(ESceneSnowKind::Rain, nullptr, 100);
     View.Camera.RotateX(0.3f).RotateY(0.7f);

@@ -32,7 +32,7 @@ struct HelperViews : testing::Test {
 
 } // namespace
 
-TEST_F(HelperViews, CollisionsAreShownByGroup)
+TEST_F(HelperViews, CollisionSurfacesAreShownByGroup)
 {
     for (const u32 group : { 1, 2, 3, 4 })
         Zone().AddItem(Floor(float(group)), 0, nullptr, EHmsCollCategory::Static, group, { {}, { 0, 9, 0 } });
@@ -70,7 +70,7 @@ TEST_F(HelperViews, CollisionsAreShownByGroup)
     Draw(*view);
 }
 
-TEST_F(HelperViews, CollisionsAreShownEverywhere)
+TEST_F(HelperViews, CollisionSurfacesFarFromTheOriginAreShown)
 {
     Zone().AddItem(Floor(16), 0, nullptr, EHmsCollCategory::Static, 3, { {}, { 500, 0, 0 } });
     Zone().UpdateStatic();
@@ -78,7 +78,7 @@ TEST_F(HelperViews, CollisionsAreShownEverywhere)
     EXPECT_FALSE(Set->Triangles1->GetVertexArray().empty());
 }
 
-TEST_F(HelperViews, FullVisualsTakeNoMoreSurfaces)
+TEST_F(HelperViews, SurfaceDrawerStopsAtTheMaximumOfIndices)
 {
     const CMwNodRef<CPlugVisualIndexedTriangles> triangles = new CPlugVisualIndexedTriangles;
     triangles->GetIndices().resize(CSceneSurfaceDrawer::kMaxIndices - 3);

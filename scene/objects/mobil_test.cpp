@@ -24,7 +24,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(SceneObjectLink, HasItsFormerIdToo)
+TEST(SceneObjectLink, CanBeCreatedByItsFormerClassId)
 {
     const CLogCapture quiet;
     const CMwNodRef<CMwNod> link = CreateNodByClassId(0x0A00F000);
@@ -32,7 +32,7 @@ TEST(SceneObjectLink, HasItsFormerIdToo)
     EXPECT_FALSE(CreateNodByClassId(0x0A001000)); // only CScene2d and CScene3d can be created
 }
 
-TEST(Scenes, RefuseCirclesOfMobils)
+TEST(Scenes, MobilsCannotCarryEachOther)
 {
     const CLogCapture log;
     const CMwNodRef<CSceneMobil> a = NewMobil(), b = NewMobil();
@@ -96,7 +96,7 @@ TEST(SceneObjectLink, FollowsItsMobilAndItsTree)
     EXPECT_FALSE(light->Scene);
 }
 
-TEST(SceneObjectLink, PlacesOnceWhatHangsOnScenery)
+TEST(SceneObjectLink, ObjectsOnStaticMobilsArePlacedOnlyOnce)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     core->IsEnabled = true;
@@ -113,7 +113,7 @@ TEST(SceneObjectLink, PlacesOnceWhatHangsOnScenery)
     EXPECT_EQ(carried->GetLocation(), PlaceAt({ 5, 0, 1 }));
 }
 
-TEST(SceneObjectLink, HoldsAnObjectOnOneMobil)
+TEST(SceneObjectLink, AttachesAnObjectToOnlyOneMobil)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     const CMwNodRef<CSceneMobil> first = NewMobil(), carried = NewMobil();
@@ -152,7 +152,7 @@ class CTestStateMobil : public CSceneMobil {
 };
 MW_CLASS_TABLE(CTestStateMobil) = { .ClassId = 0x01FF9000, .Factory = MwNew<CTestStateMobil> };
 
-TEST(SceneMobil, KeepsItsStateByClass)
+TEST(SceneMobil, StoresTheStateOfEachClassWithItsVersion)
 {
     const auto run = [](CSceneMobil& mobil, CClassicBufferMemory& buffer, CClassicArchive::EDirection direction) {
         CSystemArchiveNod archive(buffer, direction);
@@ -176,7 +176,7 @@ TEST(SceneMobil, KeepsItsStateByClass)
     EXPECT_EQ(first.GetPosition(), first.GetSize());
 }
 
-TEST(SceneMobil, IsNamedByItsPlaceInTheTable)
+TEST(SceneMobil, RepeatedReferencesStoreOnlyATableIndex)
 {
     const CMwNodRef<CSceneMobil> model = NewMobil();
     CMwNodRef<CSceneMobil> copy = model->Duplicate(), read[2];
@@ -197,7 +197,7 @@ TEST(SceneMobil, IsNamedByItsPlaceInTheTable)
 
 // Two copies of a mobil with two copies of another, and so on: the file holds each model once, but all copies that are
 // made while it is read count for the limit of objects.
-TEST(SceneMobil, CopiesCountWithTheObjectsOfTheFile)
+TEST(SceneMobil, CopiesCountTowardsTheObjectLimitOfAFile)
 {
     CMwNodRef<CSceneMobil> mobil = NewMobil();
     for (u32 level = 0; level < 4; ++level) {
@@ -258,7 +258,7 @@ TEST(SceneMobil, CopiesOfSceneryWearTheSkinThatIsOn)
 }
 
 // A lamp below a hidden node shines, unless its light is only for visible trees.
-TEST(SceneMobil, ShinesAsItsSolidSays)
+TEST(SceneMobil, HiddenLampsShineUnlessTheirTreeMustBeVisible)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     for (const bool onlyWhenVisible : { false, true }) {
@@ -281,7 +281,7 @@ TEST(SceneMobil, ShinesAsItsSolidSays)
 }
 
 // The beam of a lighthouse turns with its lamp, though the block is scenery.
-TEST(SceneMobil, TheLightOfALampGoesWhereThatIsMoved)
+TEST(SceneMobil, LightsFollowMovingLampsOfScenery)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     core->IsEnabled = true;
@@ -306,7 +306,7 @@ TEST(SceneMobil, TheLightOfALampGoesWhereThatIsMoved)
     }
 }
 
-TEST(SceneMobilSolid, SharesItsModelAndWorksOnAServer)
+TEST(SceneMobilSolid, SharesItsModelAndIsSilentOnAServer)
 {
     const CMwNodRef<CPlugSolid> model = NewSolid();
     model->Sounds.Models = { new CPlugSound };
@@ -332,7 +332,7 @@ TEST(SceneMobilSolid, SharesItsModelAndWorksOnAServer)
     }
 }
 
-TEST(SceneToy, WorksWhileItIsInAScene)
+TEST(SceneToy, RunsItsCommandsOnlyWhileInAScene)
 {
     struct SClock : CSceneToy {
         SClock() { Commands->AddFastCall(MwBind<&SClock::Tick>(*this), kMomentMovement); }

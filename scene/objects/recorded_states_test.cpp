@@ -39,7 +39,7 @@ static std::vector<u8> Bytes(const std::vector<u32>& words)
     return bytes;
 }
 
-TEST(RecordedStates, KeepCharactersInEveryVersion)
+TEST(RecordedStates, StoreAndReadCharactersInVersions1To9)
 {
     CharWords words;
     for (u32 i = 0; i < words.size(); ++i) words[i] = i;
@@ -71,7 +71,7 @@ TEST(RecordedStates, KeepCharactersInEveryVersion)
     EXPECT_FALSE(Read(read, std::vector<u8>(113), 9));
 }
 
-TEST(RecordedStates, ReadTheFirstCharacters)
+TEST(RecordedStates, ReadCharactersOfVersion0)
 {
     std::vector<u32> stored(24);
     for (u32 i = 0; i < stored.size(); ++i) stored[i] = i;
@@ -88,7 +88,7 @@ TEST(RecordedStates, ReadTheFirstCharacters)
     for (u32 i = 23; i < 30; ++i) EXPECT_EQ(words[i], expected[i - 1]) << i;
 }
 
-TEST(RecordedStates, BlendCharacters)
+TEST(RecordedStates, InterpolateBetweenTwoCharacterStates)
 {
     SSceneCharVisState a, b;
     EXPECT_EQ(std::bit_cast<CharWords>(a)[22], 0x10000000u);
@@ -106,7 +106,7 @@ TEST(RecordedStates, BlendCharacters)
     EXPECT_EQ(between.AttractorTarget.x, 1);
 }
 
-TEST(RecordedStates, MoveInTimeWithTheirRecording)
+TEST(RecordedStates, ShiftTimeMovesSetTimesAndKeepsUnsetOnes)
 {
     SSceneTimedState state;
     state.Times[0] = kNoTime, state.Times[1] = 100;
@@ -120,7 +120,7 @@ TEST(RecordedStates, MoveInTimeWithTheirRecording)
     EXPECT_EQ(character.ActionTime, 0u);
 }
 
-TEST(RecordedStates, KeepObjects)
+TEST(RecordedStates, StoreAndReadLocatedAndTimedStates)
 {
     SSceneLocatedState located;
     located.Location.Transl = { 1, 2, 3 };
@@ -144,7 +144,7 @@ TEST(RecordedStates, KeepObjects)
     }
 }
 
-TEST(RecordedStates, KeepEventsByTheirType)
+TEST(RecordedStates, EventTypeDecidesWhichValuesAreStored)
 {
     const u32 sizes[] = { 41, 41, 41, 41, 12, 41, 12, 12, 12, 12, 13, 12, 12, 12,
                           12, 12, 12, 12, 40, 41, 41, 12, 12, 12, 12, 12, 12 };
@@ -171,7 +171,7 @@ TEST(RecordedStates, KeepEventsByTheirType)
     EXPECT_FALSE(Read(read, Bytes({ 200'000'000, 0, 0, 0 })));
 }
 
-TEST(RecordedStates, AreReadFromTheirSample)
+TEST(RecordedStates, ReadStatesFromRecordedSamples)
 {
     std::vector<u32> words = { 99, 1 };
     words.resize(2 + 22, 7);

@@ -30,7 +30,7 @@ struct Beams : testing::Test {
 
 } // namespace
 
-TEST_F(Beams, AreShownWhileTheirOwnerHoldsThem)
+TEST_F(Beams, AreDrawnWhileActiveAndReferenced)
 {
     auto beam = Add(CModel::Cylinder, 10);
     EXPECT_EQ(Draw().GetVertexCount(), 12u);
@@ -47,7 +47,7 @@ TEST_F(Beams, AreShownWhileTheirOwnerHoldsThem)
     EXPECT_FALSE(Particles.NewBeam(*Model));
 }
 
-TEST_F(Beams, FollowTheirModel)
+TEST_F(Beams, ChangeShapeWhenTheirModelIsEdited)
 {
     const auto beam = Add(CModel::LinesWide, 10);
     EXPECT_EQ(Draw().GetVertexCount(), 2u);
@@ -72,7 +72,7 @@ TEST_F(Beams, HelicesInATubeAreSeenFromBothSides)
     EXPECT_TRUE(tree.GetChilds()[0]->GetShader()->RenderFlags.IsDoubleSided);
 }
 
-TEST_F(Beams, HaveRingsFromEndToEnd)
+TEST_F(Beams, RingCountDependsOnTheBeamLength)
 {
     // the factor for distant rings: without a camera near them, all rings are distant
     Model->BeamWithCylinders_CoeffLowDef = 0.2f;
@@ -94,7 +94,7 @@ TEST_F(Beams, HaveRingsFromEndToEnd)
     }
 }
 
-TEST_F(Beams, WindAroundTheirWay)
+TEST_F(Beams, HelixWindsAroundTheBeamAxis)
 {
     const auto beam = Add(CModel::DoubleHelix, 1);
     Model->Helix_VerticesCountPerTurn = 30;
@@ -115,7 +115,7 @@ TEST_F(Beams, WindAroundTheirWay)
     EXPECT_EQ(Draw().GetVertexCount(), 0u);
 }
 
-TEST_F(Beams, ShieldsRunThroughTheirAtlas)
+TEST_F(Beams, ShieldsPlayTheirTextureAtlasAsAnAnimation)
 {
     const CMwNodRef<CPlugShieldEmitterModel> model = new CPlugShieldEmitterModel;
     Particles.AddShieldModel(*model);

@@ -26,7 +26,7 @@ struct ParticleGroups : testing::Test {
 
 } // namespace
 
-TEST_F(ParticleGroups, BeamsLieBehindTheirHeads)
+TEST_F(ParticleGroups, BeamsTrailBehindTheMovingEmitter)
 {
     Sub.ParticleEmitterSubModel = CSubModel::EKind::OneParticle;
     Sub.StandardRenderMode = CSubModel::EStandardRender::Beam;
@@ -48,7 +48,7 @@ TEST_F(ParticleGroups, BeamsLieBehindTheirHeads)
     EXPECT_FALSE(group->Update(32));
 }
 
-TEST_F(ParticleGroups, SolidsNeedAModelAndAZone)
+TEST_F(ParticleGroups, SolidParticlesNeedAModel)
 {
     Sub.StandardRenderMode = CSubModel::EStandardRender::Solid;
     const CMwNodRef<CHmsZone> zone = new CHmsZone;
@@ -62,7 +62,7 @@ TEST_F(ParticleGroups, SolidsNeedAModelAndAZone)
     }
 }
 
-TEST_F(ParticleGroups, WaterRisesAtTheEdges)
+TEST_F(ParticleGroups, WaterSplashesRiseAtTheirOuterEdges)
 {
     Sub.ParticleEmitterSubModel = CSubModel::EKind::MultiState;
     Sub.MultiStateRenderMode = CSubModel::EMultiStateRender::WaterSplash;
@@ -82,7 +82,7 @@ TEST_F(ParticleGroups, WaterRisesAtTheEdges)
     EXPECT_FALSE(group->Update(1000));
 }
 
-TEST_F(ParticleGroups, AtlasesRunThroughTheirCells)
+TEST_F(ParticleGroups, AtlasAnimationPicksTheCellByParticleAge)
 {
     Sub.TextureAtlas = CSubModel::ETextureAtlas::AnimatedSynchro;
     Sub.TextureAtlasCount = 8;
@@ -103,7 +103,7 @@ TEST_F(ParticleGroups, AtlasesRunThroughTheirCells)
     EXPECT_EQ(ParticleAtlasIndex(Sub, 500, 2), 2);
 }
 
-TEST_F(ParticleGroups, BirthsLieInTheirZone)
+TEST_F(ParticleGroups, ParticlesAreBornInsideTheEmissionEllipsoid)
 {
     CPlugParticleSplashModel& splash = *Sub.SplashModel;
     splash.PosType = CPlugParticleSplashModel::RandomInEllipsoid;

@@ -84,7 +84,7 @@ using Floats = std::vector<float>;
 
 } // namespace
 
-TEST_F(SceneParticles, ComeFromTheirSeedsAlone)
+TEST_F(SceneParticles, SeedsFollowAFixedSequence)
 {
     for (u32 seed : { 0, 6552, 3048, 6750, 1067 }) EXPECT_EQ(Particles->CreateEmitterInstance(*Model).Seed, seed);
     Particles->Clear();
@@ -126,7 +126,7 @@ TEST_F(SceneParticles, AreTheSameInEachRun)
     EXPECT_TRUE(first == run());
 }
 
-TEST_F(SceneParticles, AreBornBetweenTheFrames)
+TEST_F(SceneParticles, AreSpawnedOnTimeBetweenTwoFrames)
 {
     Sub.RollSpeedBirth = 1; // particles turn at a known speed, so that their rotation shows their age
     SSceneParticleEmitter& emitter = Start(1000);
@@ -139,7 +139,7 @@ TEST_F(SceneParticles, AreBornBetweenTheFrames)
     EXPECT_EQ(SpriteXs().size(), 4u);
 }
 
-TEST_F(SceneParticles, AreBornAlongTheWay)
+TEST_F(SceneParticles, AreSpawnedAtFixedDistancesOnTheEmitterPath)
 {
     Sub.SpawnCond = CSubModel::ESpawnCond::ActiveFixedDist;
     Sub.SpawnMinDist = 1;
@@ -158,7 +158,7 @@ TEST_F(SceneParticles, AreBornAlongTheWay)
     EXPECT_EQ(SpriteXs().size(), 5u);
 }
 
-TEST_F(SceneParticles, TakeNoMemoryFrameByFrame)
+TEST_F(SceneParticles, RunningEmittersAllocateNoMemory)
 {
     Sub.Life = 0.5f;
     Sub.Light = new GxLightBall;
@@ -179,7 +179,7 @@ TEST_F(SceneParticles, TakeNoMemoryFrameByFrame)
     EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 }
 
-TEST_F(SceneParticles, MayBeRare)
+TEST_F(SceneParticles, SpawnPeriodMayLastSeconds)
 {
     Sub.SpawnPeriod = 6;
     Start();
@@ -210,7 +210,7 @@ TEST_F(SceneParticles, BurstOnceInEachActivation)
     EXPECT_EQ(Sprites().size(), 6u);
 }
 
-TEST_F(SceneParticles, FallThroughTheAir)
+TEST_F(SceneParticles, FallWithGravityAndAirFriction)
 {
     const struct {
         float Friction, Height;
@@ -238,7 +238,7 @@ TEST_F(SceneParticles, ReplaceTheOldest)
 
 // The group has room for a single particle, which its emitter takes. Another one, such as that of an impact, is left
 // out.
-TEST_F(SceneParticles, ComeToAFullFrame)
+TEST_F(SceneParticles, FullOneParticleGroupIgnoresFurtherParticles)
 {
     Sub.ParticleEmitterSubModel = CSubModel::EKind::OneParticle;
     Sub.MaxParticleCount = 1;
@@ -249,7 +249,7 @@ TEST_F(SceneParticles, ComeToAFullFrame)
     EXPECT_EQ(SpriteXs(), Floats{ 0 });
 }
 
-TEST_F(SceneParticles, FollowTheirEmitter)
+TEST_F(SceneParticles, RelativeParticlesFollowTheirEmitter)
 {
     Sub.RelativeToEmitter = true;
     Sub.Life = 1;
@@ -266,7 +266,7 @@ TEST_F(SceneParticles, FollowTheirEmitter)
     EXPECT_EQ(Particles->GetEmitterCount(), 0u);
 }
 
-TEST_F(SceneParticles, GoWhenTheClockJumpsBack)
+TEST_F(SceneParticles, DisappearWhenTheClockJumpsBack)
 {
     Sub.RelativeToEmitter = true;
     SSceneParticleEmitter& emitter = Start(1000);
@@ -288,7 +288,7 @@ TEST_F(SceneParticles, GoWhenTheClockJumpsBack)
     EXPECT_EQ(Particles->GetEmitterCount(), 1u);
 }
 
-TEST_F(SceneParticles, ShineInTheZone)
+TEST_F(SceneParticles, LightsOfParticlesAreAddedToTheZone)
 {
     Sub.Light = new GxLightBall;
     Sub.StandardRenderMode = CSubModel::EStandardRender::LightOnly;
@@ -303,7 +303,7 @@ TEST_F(SceneParticles, ShineInTheZone)
     EXPECT_TRUE(arrays.empty());
 }
 
-TEST_F(SceneParticles, WaitWhileTheClockStands)
+TEST_F(SceneParticles, AreNotSpawnedWhileTheClockStands)
 {
     Sub.SpawnCond = CSubModel::ESpawnCond::Active;
     SSceneParticleEmitter& emitter = Start();
@@ -315,7 +315,7 @@ TEST_F(SceneParticles, WaitWhileTheClockStands)
     EXPECT_GT(Group().GetShownCount(), count);
 }
 
-TEST_F(SceneParticles, OfMotionsLastAsLongAsThose)
+TEST_F(SceneParticles, MotionEmittersEndWhenTheirMobilLeavesTheScene)
 {
     const CMwNodRef<CPlugParticleEmitterModel> model = new CPlugParticleEmitterModel;
     CSubModel& sub = *model->ParticleEmitterSubModels.emplace_back(new CSubModel);
@@ -332,7 +332,7 @@ TEST_F(SceneParticles, OfMotionsLastAsLongAsThose)
     EXPECT_EQ(Particles->GetEmitterCount(), 0u);
 }
 
-TEST_F(SceneParticles, EndInAnyOrder)
+TEST_F(SceneParticles, ManagerAndEmittersMayEndInAnyOrder)
 {
     Sub.RelativeToEmitter = true;
     const CMwNodRef<CSceneMgrParticle> held = Particles;
@@ -368,7 +368,7 @@ TEST_F(SceneParticles, EndInAnyOrder)
     motion->SetIntensity(2); // must not crash, though the scene has lost the emitter
 }
 
-TEST_F(SceneParticles, OfTooManyAreRefused)
+TEST_F(SceneParticles, GroupsWithTooManyParticlesAreRefused)
 {
     const CLogCapture log;
     Sub.MaxParticleCount = 0xFFFFFFFF;
@@ -394,7 +394,7 @@ TEST_F(SceneParticles, OfTooManyAreRefused)
     EXPECT_EQ(Particles->GetGroups().size(), 5u) << "their room is free again";
 }
 
-TEST_F(SceneParticles, ShatterMeshes)
+TEST_F(SceneParticles, ShatterMeshEmitsOnlyValidTriangles)
 {
     Sub.StandardRenderMode = CSubModel::EStandardRender::Triangle;
     Particles->AcquireModelGroups(*Model);
@@ -411,7 +411,7 @@ TEST_F(SceneParticles, ShatterMeshes)
     for (u32 i = 0; i < 3; ++i) EXPECT_LT(Length(visual.GetVertexArray()[i].Pos - corners[i]), 0.001f);
 }
 
-TEST_F(SceneParticles, LeaveMarksForEachEmitter)
+TEST_F(SceneParticles, EachEmitterDrawsItsOwnStripOfMarks)
 {
     Sub.ParticleEmitterSubModel = CSubModel::EKind::MultiState;
     Sub.MultiStateRenderMode = CSubModel::EMultiStateRender::QuadCenterLeft;
@@ -447,7 +447,7 @@ TEST_F(SceneParticles, LeaveMarksForEachEmitter)
         if (vertex.Pos.x == 3 || vertex.Pos.x == 10) EXPECT_EQ(vertex.Color.w, 0) << vertex.Pos.x;
 }
 
-TEST_F(SceneParticles, TrailsNameOnlyTheirVertices)
+TEST_F(SceneParticles, LongTrailsUseOnlyValidVertexIndices)
 {
     Sub.ParticleEmitterSubModel = CSubModel::EKind::MultiState;
     Sub.MultiStateRenderMode = CSubModel::EMultiStateRender::LightTrail;
@@ -460,7 +460,7 @@ TEST_F(SceneParticles, TrailsNameOnlyTheirVertices)
     EXPECT_LT(std::ranges::max(Mesh().GetIndexArray()), Mesh().GetVertexCount());
 }
 
-TEST_F(SceneParticles, ChainsAreClosedAndGivenInTurn)
+TEST_F(SceneParticles, ChainsHaveClosedMeshesAndAreAssignedInOrder)
 {
     Sub.ParticleEmitterSubModel = CSubModel::EKind::Chain;
     Sub.MultiStateRenderMode = CSubModel::EMultiStateRender::LightTrail;
@@ -523,7 +523,7 @@ protected:
 
 } // namespace
 
-TEST_F(SceneImpacts, OfUnknownSurfacesAreTheDefaultOnes)
+TEST_F(SceneImpacts, SurfacesWithoutEffectsUseTheDefaultMaterial)
 {
     Set->ImpactModels[4] = new CPlugParticleImpactModel; // an impact model without particles, sound and decal
     u32 count = 0;
@@ -540,7 +540,7 @@ TEST_F(SceneImpacts, OfUnknownSurfacesAreTheDefaultOnes)
     EXPECT_TRUE(Decals->GetKinds().empty());
 }
 
-TEST_F(SceneImpacts, LeaveNoDecalsUponEachOther)
+TEST_F(SceneImpacts, DecalsDoNotPileUpAtOnePlace)
 {
     EXPECT_EQ(CountDecals(4, {}), 1u);
     // The new decal is left out, because it would lie in the middle of a larger one.
@@ -550,7 +550,7 @@ TEST_F(SceneImpacts, LeaveNoDecalsUponEachOther)
     EXPECT_EQ(CountDecals(2, { 10.3f, 0, 0 }), 3u);
 }
 
-TEST_F(SceneParticles, OfTheGraphicsProcessorAreOrdered)
+TEST_F(SceneParticles, GpuParticlesAreRequestedFromTheParticleNode)
 {
     const CMwNodRef<CHmsParticleNode> node = new CHmsParticleNode;
     Particles->AttachGpuSystem(node.Get());

@@ -59,7 +59,7 @@ TEST_F(Vortices, TurnTheSmokeAroundThem)
     EXPECT_TRUE(GetSmoke().empty());
 }
 
-TEST_F(Vortices, ReachAsFarAsTheirModelSays)
+TEST_F(Vortices, DoNotMoveSmokeBeyondTheirInfluenceRadius)
 {
     Filaments.SimulatedSmokeInfluenceRadius = 10;
     Smoke.SimulatedSmokeGravity = 4;
@@ -69,7 +69,7 @@ TEST_F(Vortices, ReachAsFarAsTheirModelSays)
     EXPECT_EQ(GetSmoke()[0], (GmVec3{ 11, -0.1f, 2.5f }));
 }
 
-TEST_F(Vortices, GrowAndFadeOverTheirLife)
+TEST_F(Vortices, StrengthFollowsItsCurveOverTheirLife)
 {
     Filaments.SimulatedSmokeFilamentStrengthOverLife = MakeCurve({ { 0, 0 }, { 1, 2 } });
     EmitFilament(0, {});
@@ -78,7 +78,7 @@ TEST_F(Vortices, GrowAndFadeOverTheirLife)
     EXPECT_NEARLY((GetSmoke()[0] - GmVec3{ 1, 0, 2.5f }) * 40, (GmVec3{ 0, 0.23138f * 1.5f, 0 }));
 }
 
-TEST_F(Vortices, StayFiniteWherePointsMeet)
+TEST_F(Vortices, StayFiniteIfPointsOfAFilamentCoincide)
 {
     SSceneVortexFilament filament;
     for (auto& segment : filament.Segments) segment.Core = 1;

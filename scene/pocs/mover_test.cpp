@@ -16,7 +16,7 @@ struct CWalkingController : CSceneController {
 };
 } // namespace
 
-TEST(SceneMover, MovesWhatItsControllerDrives)
+TEST(SceneMover, PlacesItsObjectWhereItsControllerSays)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     core->IsEnabled = true;

@@ -73,7 +73,7 @@ TEST_F(ScenePicker, SaysWhetherThePointerHasMoved)
 
 // A dialog has covered the mobil, or the mobil has moved away. The mobil is told of the pointer's next move, unless the
 // pointer is on the mobil again by then.
-TEST_F(ScenePicker, TellsOfTheMoveAwayFromWhatIsGone)
+TEST_F(ScenePicker, RepeatsALeaveAtTheNextPointerMove)
 {
     Frame(A.Get());
     EXPECT_EQ(Frame(nullptr, 0, false), "-a?");
@@ -86,7 +86,7 @@ TEST_F(ScenePicker, TellsOfTheMoveAwayFromWhatIsGone)
     EXPECT_EQ(Frame(nullptr), "-b");
 }
 
-TEST_F(ScenePicker, LeavesWhatEnds)
+TEST_F(ScenePicker, RemovedMobilsAreNoLongerHovered)
 {
     Frame(A.Get());
     A->SetTree(new CPlugTree); // a mobil may get a new tree while the pointer is on it

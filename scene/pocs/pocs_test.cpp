@@ -76,7 +76,7 @@ TEST(SceneListener, EstimatesItsVelocity)
     EXPECT_EQ(engine.GetHmsSource().Vel.x, 20);
 }
 
-TEST(SceneCamera, KeepsItsOverlaysByPriority)
+TEST(SceneCamera, SortsItsOverlaysByPriority)
 {
     CRecordingViewport viewport;
     const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
@@ -95,7 +95,7 @@ TEST(SceneCamera, KeepsItsOverlaysByPriority)
     EXPECT_TRUE(shown.empty());
 }
 
-TEST(SceneSounds, StartFortyOfAKindAndUseSilentOnesAgain)
+TEST(SceneSounds, EachSoundHasAtMostFortySourcesAndReusesThem)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     auto& manager = *scene->GetManager<CSceneSoundManager>();
@@ -121,7 +121,7 @@ TEST(SceneSounds, StartFortyOfAKindAndUseSilentOnesAgain)
     EXPECT_FALSE(scene->Sounds[39]->IsBusy());
 }
 
-TEST(SceneCamera, TakesItsEarAlong)
+TEST(SceneCamera, MovesItsListenerAlong)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
@@ -148,7 +148,7 @@ TEST(SceneSounds, MoveToAnotherSector)
     EXPECT_TRUE(other.GetZone()->Sounds.empty());
 }
 
-TEST(SceneSounds, AreHeardByTheEarOfACamera)
+TEST(SceneSounds, AreHeardThroughTheListenerOfACamera)
 {
     const CMwNodRef<CAudioPort> port = new CAudioPortNull;
     port->SetFixedTime(1000);

@@ -22,7 +22,7 @@ int Call(CMwNod& nod, const char* method, std::vector<SMwArgValue> args)
 
 } // namespace
 
-TEST(OtherVehicles, MarksOfMaps)
+TEST(OtherVehicles, CarMarksReportTheirSizeAndSkipOldSamples)
 {
     const CMwNodRef<CSceneVehicleCarMarksSamples> marks = new CSceneVehicleCarMarksSamples;
     marks->Stops.resize(3);
@@ -35,7 +35,7 @@ TEST(OtherVehicles, MarksOfMaps)
     EXPECT_TRUE(old->Samples.empty());
 }
 
-TEST(OtherVehicles, ScriptsDriveThem)
+TEST(OtherVehicles, ScriptMethodsStoreValuesAndAddForces)
 {
     const CMwNodRef<CSceneVehicleScript> vehicle = new CSceneVehicleScript;
     CFastString name = "Boost";

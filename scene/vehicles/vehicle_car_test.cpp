@@ -22,7 +22,7 @@ struct VehicleCar : testing::Test, SCarScene {
     }
 };
 
-TEST_F(VehicleCar, DrivesWithoutALook)
+TEST_F(VehicleCar, DrivesWithoutAVisModel)
 {
     const auto car = AddCar(CSceneMobil::EControl::Physics, false);
     ASSERT_TRUE(car->HasPhysics());
@@ -83,7 +83,7 @@ TEST_F(VehicleCar, LosesADamagedDoorAtSpeed)
     }
 }
 
-TEST_F(VehicleCar, IsDamagedAboveItsBumpers)
+TEST_F(VehicleCar, IsDamagedOnlyByHitsAboveItsBumpers)
 {
     const auto car = AddCar();
     SVehicleVis& vis = *car->GetVis();
@@ -100,7 +100,7 @@ TEST_F(VehicleCar, IsDamagedAboveItsBumpers)
     EXPECT_EQ(std::ranges::count(roof.BrokenPanes, true), 5);
 }
 
-TEST_F(VehicleCar, LooksGoWithTheLastWhoWearsThem)
+TEST_F(VehicleCar, RemovedCarsReleaseTheirBodyModel)
 {
     for (u32 i = 0; i < 3; ++i) {
         Look->InstanceQuality.Solid = new CPlugSolid2Model;
@@ -110,7 +110,7 @@ TEST_F(VehicleCar, LooksGoWithTheLastWhoWearsThem)
     for (const SHmsDynaModel& model : Scene->GetDefaultZone()->GetMgrVisDyna().GetModels()) EXPECT_FALSE(model.Source);
 }
 
-TEST_F(VehicleCar, BrakesLightUpWhenGasWorksAgainstReversing)
+TEST_F(VehicleCar, GasWhileReversingCountsAsBraking)
 {
     const auto car = AddCar();
     car->SetInputGas(1);
@@ -125,7 +125,7 @@ TEST_F(VehicleCar, BrakesLightUpWhenGasWorksAgainstReversing)
 }
 
 // Each wheel of each car raises dust. This also holds for cars in videos, if the artist has made no dust for videos.
-TEST_F(VehicleCar, AllRaiseTheSameDust)
+TEST_F(VehicleCar, EachWheelOfEachCarRaisesDust)
 {
     const CMwNodRef<CPlugParticleEmitterModel> particles = new CPlugParticleEmitterModel;
     const CMwNodRef<CPlugVehicleVisModelShared> written = new CPlugVehicleVisModelShared;
@@ -151,7 +151,7 @@ TEST_F(VehicleCar, AllRaiseTheSameDust)
 }
 
 // A car that is put elsewhere leaves no trail between the two places, neither in that frame nor in the next one.
-TEST_F(VehicleCar, LeavesNoTrailToWhereItIsPutAnew)
+TEST_F(VehicleCar, LeavesNoTrailWhenItIsPutElsewhere)
 {
     const CMwNodRef<CPlugVehicleVisEmitterModel> exhaust = new CPlugVehicleVisEmitterModel;
     const CMwNodRef<CPlugParticleEmitterModel> fumes = new CPlugParticleEmitterModel;
@@ -182,7 +182,7 @@ TEST_F(VehicleCar, LeavesNoTrailToWhereItIsPutAnew)
 }
 
 // A car smokes while ForcedSkid is set, as in a burnout, though its wheels do not slip.
-TEST_F(VehicleCar, SmokesWhileItIsMadeToSkid)
+TEST_F(VehicleCar, SmokesWhileForcedSkidIsSet)
 {
     const CMwNodRef<CPlugVehicleVisEmitterModel> smoke = new CPlugVehicleVisEmitterModel;
     smoke->ParticleModels.fill(new CPlugParticleEmitterModel);
@@ -203,7 +203,7 @@ TEST_F(VehicleCar, SmokesWhileItIsMadeToSkid)
     }
 }
 
-TEST_F(VehicleCar, PuffsWhenItsGearChanges)
+TEST_F(VehicleCar, ExhaustPuffsWhenTheGearChanges)
 {
     const CMwNodRef<CPlugVehicleVisEmitterModel> exhaust = new CPlugVehicleVisEmitterModel;
     exhaust->ParticleModels.fill(new CPlugParticleEmitterModel);
@@ -240,7 +240,7 @@ TEST_F(VehicleCar, FrightensBirds)
     EXPECT_TRUE(birds.GetEmitters().empty());
 }
 
-TEST_F(VehicleCar, DrivesOnWhenItsLookIsEmptied)
+TEST_F(VehicleCar, DrivesOnWhenItsVisModelIsEmptied)
 {
     const CMwNodRef<CPlugVehicleVisEmitterModel> dust = new CPlugVehicleVisEmitterModel;
     dust->ParticleModels.fill(new CPlugParticleEmitterModel);
@@ -255,7 +255,7 @@ TEST_F(VehicleCar, DrivesOnWhenItsLookIsEmptied)
     EXPECT_EQ(car->GetVis()->GetEmitters()->GetCount(), 1u);
 }
 
-TEST_F(VehicleCar, ImpactsAndHornsAreHeard)
+TEST_F(VehicleCar, ImpactSoundsKeepAPauseAndStereoHornsAreSilent)
 {
     const auto takeEvent = [&] {
         return std::ranges::any_of(Scene->Sounds, [&](const auto& source) {
@@ -286,7 +286,7 @@ TEST_F(VehicleCar, ImpactsAndHornsAreHeard)
     }
 }
 
-TEST_F(VehicleCar, ShowsItsRecording)
+TEST_F(VehicleCar, PlaybackInterpolatesBetweenTwoSamples)
 {
     const auto car = AddCar();
     car->GetCarPhy()->Body->LinearVelocity = { 0, 0, 100 };
@@ -356,7 +356,7 @@ TEST_F(VehicleCar, CrashesAreHeardInItsRecording)
 }
 
 // If a recording is played again, its horn must sound as it did the first time.
-TEST_F(VehicleCar, SoundsItsHornWheneverItsRecordingDoes)
+TEST_F(VehicleCar, HornSoundsEachTimeTheRecordingIsPlayed)
 {
     const CScopedValue limited(SVehicleVis::s_IsHornUnlimited, false);
     const auto car = AddCar(), ghost = AddCar(CSceneMobil::EControl::Recorded);
@@ -383,7 +383,7 @@ TEST_F(VehicleCar, SoundsItsHornWheneverItsRecordingDoes)
 
 // Each sound of a car is played at least once while the car drives off, brakes, hits something, and uses its horn and a
 // turbo.
-TEST_F(VehicleCar, AsksForEachOfItsSounds)
+TEST_F(VehicleCar, PlaysEachOfItsSounds)
 {
     using enum CPlugVehicleVisModel::ESound;
     for (auto& sound : Look->Sounds) sound = STestCarLook::NewSound();
@@ -414,7 +414,7 @@ TEST_F(VehicleCar, AsksForEachOfItsSounds)
     for (u32 sound = 0; sound < kSoundCount; ++sound) EXPECT_GT(plays[sound], 0u) << sound;
 }
 
-TEST_F(VehicleCar, IsAsLoudAsItsMakerWants)
+TEST_F(VehicleCar, VisModelSetsTheVolumeOfItsSounds)
 {
     Look->VisModelShared->SoundEngineVolume = 0.5f;
     Look->VisModelShared->SoundImpactVolume = 0.25f;
@@ -432,7 +432,7 @@ TEST_F(VehicleCar, IsAsLoudAsItsMakerWants)
 
 // A sound that is attached to a car must have the velocity of the car. Otherwise, the driver would hear it at a wrong
 // pitch.
-TEST_F(VehicleCar, WhatHappensOnItMovesAlong)
+TEST_F(VehicleCar, AttachedSoundsHaveTheVelocityOfTheCar)
 {
     const auto car = AddCar();
     car->GetCarPhy()->Body->LinearVelocity = { 0, 0, 50 };
@@ -449,7 +449,7 @@ TEST_F(VehicleCar, WhatHappensOnItMovesAlong)
 
 // If a car was put elsewhere while it was recorded, the recording shows it there at once: nowhere in between, and
 // without a blur.
-TEST_F(VehicleCar, GoesToNoOtherPlaceInItsRecording)
+TEST_F(VehicleCar, JumpsInARecordingAreNotInterpolated)
 {
     for (const u32 format : { 12u, 13u }) {
         SCOPED_TRACE(format);
@@ -490,7 +490,7 @@ TEST_F(VehicleCar, OutlivesItsManagers)
     car->RemoveFromScene();
 }
 
-TEST_F(VehicleCar, StandsOnAGroundThatIsMadeAnew)
+TEST_F(VehicleCar, StandsOnTheGroundOfANewCollisionZone)
 {
     CScenePhy& physics = *Scene->ScenePhy;
     physics.CreateManager(ClassIdOf<CHmsCollZone>);
@@ -525,7 +525,7 @@ TEST_F(VehicleCar, SplashesWhereItHitsTheWater)
 }
 
 // A car is heard in the water, and so is its recording.
-TEST_F(VehicleCar, IsHeardInTheWater)
+TEST_F(VehicleCar, WaterChangesTheSoundOfACarAndItsRecording)
 {
     constexpr u32 kWheels = CPlugVehicleVisModel::kWheelSurface, kEngine = CPlugVehicleVisModel::kEngine;
     Look->Sounds[kWheels] = STestCarLook::NewSound();
@@ -564,7 +564,7 @@ TEST_F(VehicleCar, IsHeardInTheWater)
 }
 
 // A car that is held at the start has not touched the ground yet. It must not count as flying.
-TEST_F(VehicleCar, FliesOnceItHasLeftTheGround)
+TEST_F(VehicleCar, IsAirborneOnlyAfterItLeavesTheGround)
 {
     const auto car = AddCar();
     car->SetPhysicsFrozen(true);
@@ -601,7 +601,7 @@ TEST_F(VehicleCar, RestsWhereItsRecordingEnds)
     }
 }
 
-TEST_F(VehicleCar, BlursFromWhereItIsPutAnew)
+TEST_F(VehicleCar, HasNoMotionBlurWhenItIsPutElsewhere)
 {
     const auto car = AddCar();
     for (const float z : { 100.f, 200.f, 300.f }) {

@@ -82,7 +82,7 @@ TEST(ScriptTexts, ExtendOthersThroughLabels)
     for (const auto& [text, messages] : wrong) EXPECT_EQ(ScriptMessages(text, With(texts)), messages);
 }
 
-TEST(ScriptTexts, DirectivesTellWhatIsWrong)
+TEST(ScriptTexts, WrongDirectivesGiveMessages)
 {
     CTexts texts = { { "Main", "log(1);" },
                      { "Careless", "Void F() { 1 + 2; }" },
@@ -135,7 +135,7 @@ TEST(ScriptTexts, DirectivesTellWhatIsWrong)
         EXPECT_NE(ScriptMessages(endless, params), "");
 }
 
-TEST(ScriptTexts, DependenciesStandInTheOrderOfTheirUse)
+TEST(ScriptTexts, DependenciesListIncludedAndExtendedScripts)
 {
     CSystemFid file(u"Mode.Script.txt");
     SScriptCompilationParams params = With({ { "Base", "#Include \"B\"\nmain() { log(None); }" },

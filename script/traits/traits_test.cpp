@@ -81,7 +81,7 @@ TEST(ScriptTraits, DeclarationsEndWithTheirBlock)
 }
 
 // Other scripts and other players may change the type of a variable at any time.
-TEST(ScriptTraits, AVariableMayChangeItsTypeUnderTheScript)
+TEST(ScriptTraits, VariableMayChangeItsTypeWhileAScriptRuns)
 {
     const struct {
         const char *Declaration, *Log, *Error;
@@ -111,7 +111,7 @@ TEST(ScriptTraits, AVariableMayChangeItsTypeUnderTheScript)
 }
 
 // An array that holds another one twice takes the room of two copies. After 40 such steps it is too large to be stored.
-TEST(ScriptTraits, NestedArraysCostWhatTheyHold)
+TEST(ScriptTraits, NestedArraysCountWithAllTheirElements)
 {
     CMwNodRef<CTestScripted> nod = new CTestScripted;
     CScriptTraitStorage storage(10240);
@@ -125,7 +125,7 @@ TEST(ScriptTraits, NestedArraysCostWhatTheyHold)
     EXPECT_NE(result.Error.find("too many ressources"), CFastString::npos) << result.Error;
 }
 
-TEST(ScriptTraits, StoredRealsAreNumbers)
+TEST(ScriptTraits, ReadingAStoredNanStopsTheScript)
 {
     CMwNodRef<CTestScripted> nod = new CTestScripted;
     CScriptTraitsMetadata metadata;
@@ -137,7 +137,7 @@ TEST(ScriptTraits, StoredRealsAreNumbers)
     EXPECT_EQ(nod->Weight, 0);
 }
 
-TEST(ScriptTraits, LoadedContainersKeepTheLimit)
+TEST(ScriptTraits, LoadedContainersObeyTheStorageLimit)
 {
     CScriptTraitsPersistent saved, loaded;
     saved.GetContainer("Game");

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(CommandLine, SaysNoInManyWords)
+TEST(CommandLine, DisabledAndNoTurnAnOptionOff)
 {
     const CSystemCommandLine line = { { { "/a", u"Disabled" }, { "/b", u"NO" }, { "/c", u"" }, { "/d", u"nobody" } } };
     for (const auto& [name, value] : { std::pair("/a", false), { "/b", false }, { "/c", true }, { "/d", true } })

@@ -59,7 +59,7 @@ TEST(Config, StartsWithDefaultsAndKeepsChanges)
     EXPECT_EQ(static_cast<CSystemConfig&>(*other).NetworkProxyPassword, "") << "of another user";
 }
 
-TEST(Config, KeepsWhatAnotherProgramHasSaved)
+TEST(Config, SavingKeepsChangesOfAnotherProgram)
 {
     CInstallation files;
     const CMwNodRef<CSystemConfig> config(new CSystemConfig), other(new CSystemConfig);
@@ -85,7 +85,7 @@ TEST(Config, KeepsWhatAnotherProgramHasSaved)
 }
 
 // The language that the user writes into the settings file counts, whatever was stored before.
-TEST(Config, SpeaksTheLanguageOfTheSettings)
+TEST(Config, IgnoresTheSavedLanguageAndFollowsTavokIni)
 {
     const std::filesystem::path before = std::filesystem::current_path();
     const CTemporaryFolder program;
@@ -128,7 +128,7 @@ TEST(Config, ReadsOlderChunks)
     }
 }
 
-TEST(ConfigDisplay, CorrectsWhatItReads)
+TEST(ConfigDisplay, ConvertsAndClampsValuesFromOldFiles)
 {
     CSystemConfigDisplay display;
     display.FxMotionBlurIntens = 0;
@@ -141,7 +141,7 @@ TEST(ConfigDisplay, CorrectsWhatItReads)
     EXPECT_EQ(display.FxMotionBlurIntens, 0.01f);
 }
 
-TEST(ConfigDisplay, ChoosesTheResolutionOfTheDesktopsShape)
+TEST(ConfigDisplay, ChoosesAResolutionWithTheDesktopsAspectRatio)
 {
     const SGraphicsAdapter before = GraphicsAdapter;
     GraphicsAdapter.DesktopWidth = 1920;
@@ -156,7 +156,7 @@ TEST(ConfigDisplay, ChoosesTheResolutionOfTheDesktopsShape)
     GraphicsAdapter = before;
 }
 
-TEST(GraphicsSpeeds, KeepTheirOrder)
+TEST(GraphicsSpeeds, AreStoredSortedByDeviceId)
 {
     CInstallation files;
     const SGraphicsAdapter before = GraphicsAdapter;

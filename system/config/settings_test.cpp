@@ -35,7 +35,7 @@ TEST(Settings, AreReadFromTheirSection)
     }
 }
 
-TEST(KnownFolders, FollowTheEnvironment)
+TEST(KnownFolders, ComeFromHomeAndTheUserDirsFile)
 {
     const CTemporaryFolder home;
     const std::string oldHome = getenv("HOME") ? getenv("HOME") : "";

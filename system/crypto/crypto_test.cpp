@@ -20,7 +20,7 @@ static std::string RunOpenssl(const std::string& arguments)
     return output;
 }
 
-TEST(Digests, AreTheStandardOnes)
+TEST(Digests, MatchStandardTestValues)
 {
     EXPECT_EQ(ComputeCrc64("123456789"), 0x62EC59E3F1A4F00A);
     EXPECT_EQ(Text(ComputeMd5("abc")), "900150983CD24FB0D6963F7D28E17F72");
@@ -39,7 +39,7 @@ TEST(Digests, AreTheStandardOnes)
               "198A607EB44BFBC69903A0F1CF2BBDC5BA0AA3F3D9AE3C1C7A3B1696A0B68CF7");
 }
 
-TEST(CheckValues, KnowTheirText)
+TEST(CheckValues, VerifyOnlyTheTextTheyWereMadeFrom)
 {
     const SMd5 value = MakeCheckValue("abc");
     EXPECT_NE(value, MakeCheckValue("abc"));
@@ -48,7 +48,7 @@ TEST(CheckValues, KnowTheirText)
     EXPECT_EQ(MakeCheckValue(""), SMd5());
 }
 
-TEST(BlowfishKey, HidesTexts)
+TEST(BlowfishKey, EncryptsAndDecryptsTexts)
 {
     SMd5 secret;
     RandomBytes(secret);
@@ -63,7 +63,7 @@ TEST(BlowfishKey, HidesTexts)
         EXPECT_FALSE(key.DecryptString(bad, &plain)) << bad;
 }
 
-TEST(RsaKey, GivesTextsBackWithItsOtherHalf)
+TEST(RsaKey, PublicAndPrivateKeyDecryptEachOthersTexts)
 {
     CRsaKey key, other;
     ASSERT_TRUE(key.Generate(1024));
@@ -88,7 +88,7 @@ TEST(RsaKey, GivesTextsBackWithItsOtherHalf)
 
 // A public key with a long exponent is refused, because anybody can make such a key that opens a text which somebody
 // else has written.
-TEST(RsaKey, ExponentsAreShort)
+TEST(RsaKey, RefusesPublicKeysWithLongExponents)
 {
     const auto isTaken = [](std::string_view exponent) {
         const CFastString modulus("\x02\x05\x00\xC0\x00\x00\x01", 7);

@@ -19,7 +19,7 @@ static std::string TextOf(CMwNod& nod, const char* member)
     return ToUtf8(text);
 }
 
-TEST(GraphicsAdapter, ItsAbsenceIsToldWithoutAWordOnTheOutput)
+TEST(GraphicsAdapter, MissingAdapterSetsAnErrorButPrintsNothing)
 {
     GraphicsAdapter.Error.clear();
     testing::internal::CaptureStdout();
@@ -32,7 +32,7 @@ TEST(GraphicsAdapter, ItsAbsenceIsToldWithoutAWordOnTheOutput)
     EXPECT_EQ(std::pair(display.Width, display.Height), std::pair(640u, 480u));
 }
 
-TEST(SystemReport, GroupsItsDigits)
+TEST(SystemReport, SeparatesThousandsWithSpaces)
 {
     GraphicsAdapter = {};
     GraphicsAdapter.DesktopWidth = 1920;
@@ -46,7 +46,7 @@ TEST(SystemReport, GroupsItsDigits)
         << log.Text;
 }
 
-TEST(AudioDevices, TheDefaultStandsFirstAndOnce)
+TEST(AudioDevices, ListTheDefaultDeviceFirstAndOnlyOnce)
 {
     const SAudioLibrary library = {
         [](void*, const char* name) -> char { return name == std::string_view("ALC_ENUMERATION_EXT"); },
@@ -60,7 +60,7 @@ TEST(AudioDevices, TheDefaultStandsFirstAndOnce)
     EXPECT_TRUE(ListAudioDevices(true, true, nullptr).empty());
 }
 
-TEST(SystemWindow, TakesAChangeOnce)
+TEST(SystemWindow, UpdateReportsEachSizeChangeOnce)
 {
     CSystemWindow window;
     CSystemWindow::SSource source = { .Width = 800, .Height = 0, .HasSizeChanged = true };
@@ -76,7 +76,7 @@ TEST(SystemWindow, TakesAChangeOnce)
     EXPECT_EQ(window.Ratio, 2);
 }
 
-TEST(SystemMouse, TurnsLevelsIntoEdges)
+TEST(SystemMouse, UpdateComputesMovementAndButtonChanges)
 {
     CSystemMouse mouse;
     CSystemMouse::SSource source = {
@@ -146,7 +146,7 @@ TEST(MemoryMonitor, FindsOnlyLivingObjects)
     EXPECT_EQ(found(), nullptr);
 }
 
-TEST(MemoryMonitor, GivesBackWhatItTakes)
+TEST(MemoryMonitor, SwitchesItsTestAllocationsOnAndOff)
 {
     CSystemMemoryMonitor monitor;
     monitor.FragmentedBufferSizeMb = 0;

@@ -27,7 +27,7 @@ TEST(SystemInfo, DescribesTheMachine)
                         "[Sys] ----------------------------\n");
 }
 
-TEST(SystemInfo, LanguageFollowsTheEnvironment)
+TEST(SystemInfo, LanguageComesFromTheLocale)
 {
     const std::string before = getenv("LC_ALL") ? getenv("LC_ALL") : "";
     for (const auto& [host, code] :
@@ -46,7 +46,7 @@ TEST(SystemInfo, UuidsAreNewEachTime)
     EXPECT_NE(CreateUuidId().GetText(), text);
 }
 
-TEST(Shell, RunsProgramsWithoutAShellBetween)
+TEST(Shell, PassesProgramArgumentsUnchanged)
 {
     const CTemporaryFolder folder;
     const CFastStringInt arguments[] = { u"a b; c\u00E9" };

@@ -65,7 +65,7 @@ public:
 
 } // namespace
 
-TEST_F(PackManager, KeepsAnIndex)
+TEST_F(PackManager, SavesItsIndexAndLoadsItAgain)
 {
     Files.Disk.Write("user/Maps/a&b.tga", "abc");
     Describe(u":user:\\Maps\\a&b.tga").SetUrl("http://x//a");
@@ -86,7 +86,7 @@ TEST_F(PackManager, KeepsAnIndex)
 }
 
 // A new picture may have the size of the old one, and an older date, because archives keep the dates of their files.
-TEST_F(PackManager, TheIndexKnowsAFileThatCameWithAnOlderDate)
+TEST_F(PackManager, LoadCacheDetectsAReplacedFileWithAnOldDate)
 {
     Files.Disk.Write("user/Maps/a.tga", "old");
     Describe(u":user:\\Maps\\a.tga");
@@ -100,7 +100,7 @@ TEST_F(PackManager, TheIndexKnowsAFileThatCameWithAnOlderDate)
     EXPECT_EQ(Manager->PackDescs[0]->Checksum, ComputeSha256("new"));
 }
 
-TEST_F(PackManager, TwoContentsOfOneNameLiveBesideEachOther)
+TEST_F(PackManager, ContentsWithTheSameNameAreKeptApart)
 {
     Files.Disk.Write("user/Maps/a.tga", "own");
     CSystemPackDesc& own = Describe(u":user:\\Maps\\a.tga");
@@ -115,7 +115,7 @@ TEST_F(PackManager, TwoContentsOfOneNameLiveBesideEachOther)
     EXPECT_EQ(own.Url, "");
 }
 
-TEST_F(PackManager, WhatTheUserHasMadeIsNotReplaced)
+TEST_F(PackManager, LocatorsDoNotReplaceTheUsersOwnFiles)
 {
     for (const char* name : { "user/Maps/own.tga", "user/Maps/painted.tga" }) Files.Disk.Write(name, "own");
     Files.Disk.Write("user/Maps/painted.tga.loc", "http://x/painted.tga");
@@ -152,7 +152,7 @@ TEST_F(PackManager, NoticesThatAFileHasGone)
 }
 
 // Files in packs share one mark in place of a checksum, so only their names tell them apart.
-TEST_F(PackManager, FilesOfPacksAreToldByTheirNames)
+TEST_F(PackManager, DistinguishesFilesInPacksByName)
 {
     constexpr int kCount = 150;
     for (int i = 0; i < 2 * kCount; ++i) {
@@ -165,7 +165,7 @@ TEST_F(PackManager, FilesOfPacksAreToldByTheirNames)
 
 // Another player may name a missing file by many names, and many versions of it. Maps may also have the same file in
 // many folders.
-TEST_F(PackManager, WhatIsHereIsFoundAmongAnyNumberOfNames)
+TEST_F(PackManager, FindsExistingFilesAmongManyNamesAndVersions)
 {
     constexpr int kCount = 150;
     const SSha256 checksum = ComputeSha256("block");
@@ -188,7 +188,7 @@ TEST_F(PackManager, WhatIsHereIsFoundAmongAnyNumberOfNames)
 
 // Skins of strangers come with locators, which must not lead into the player's own network. An address that the player
 // has typed may lead there, and is remembered as such.
-TEST_F(PackManager, LocatorsLeadIntoNobodysNetwork)
+TEST_F(PackManager, NewUrlsInLocatorsMayNotUsePrivateAddresses)
 {
     const char* const url = "http://192.168.1.1/a";
     for (const char* name : { "user/Skins/a.tga", "user/Skins/b.tga" }) Files.Disk.Write(name, name);
@@ -213,7 +213,7 @@ TEST_F(PackManager, LocatorsLeadIntoNobodysNetwork)
     }
 }
 
-TEST_F(PackManager, ForgetsWhatAFileNeedsWithIt)
+TEST_F(PackManager, RescanDeletesNotesAboutFilesGoneFromTheCache)
 {
     for (const char* const name : { "a", "b" }) {
         const SSha256 checksum = ComputeSha256(name);
@@ -235,7 +235,7 @@ TEST_F(PackManager, ForgetsWhatAFileNeedsWithIt)
 
 // Notes by older programs are read, and those by newer ones stay as they are, because both programs may use the same
 // folder in turns.
-TEST_F(PackManager, NotesOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
+TEST_F(PackManager, ReadsOldNotesOfUsedFilesAndKeepsNewerOnes)
 {
     const SSha256 checksum = ComputeSha256("sign"), none = {};
     CSystemFid& sign = *Files->GetFolderByPath(u":user:\\Cache")
@@ -262,7 +262,7 @@ TEST_F(PackManager, NotesOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
 
 // A map that a player saves during a visit to a host keeps the host's lamp, although the player has another one of that
 // name. This must hold even if the program is killed afterwards, and if the cache is full.
-TEST_F(PackManager, AFileKeepsWhatItWasMadeWith)
+TEST_F(PackManager, KeepsTheContentsThatAMapWasSavedWith)
 {
     constexpr const char16_t* kLamp = u"Skins\\Lamp.tga";
     const SSha256 ofHost = ComputeSha256("host's");
@@ -296,7 +296,7 @@ TEST_F(PackManager, AFileKeepsWhatItWasMadeWith)
     EXPECT_TRUE(trim());
 }
 
-TEST_F(PackManager, TwoProgramsShareAnIndex)
+TEST_F(PackManager, SavingKeepsIndexEntriesOfOtherPrograms)
 {
     const CMwNodRef<CSystemPackManager> other = new CSystemPackManager;
     other->SetCacheFolder(Files->GetFolderByPath(u":user:\\Cache"), 10);
@@ -318,7 +318,7 @@ TEST_F(PackManager, TwoProgramsShareAnIndex)
 
 // The picture of a sign is drawn anew, so no file has the former checksum any more. Copies in memory and undo still
 // find the sign's file.
-TEST_F(PackManager, ASignThatIsDrawnAnewStaysOnWhatHasIt)
+TEST_F(PackManager, CopiedReferencesFindASignThatWasRedrawn)
 {
     Files.Disk.Write("user/Skins/Sign.tga", "old");
     CMwNodRef<CSystemPackDesc> sign = &Describe(u":user:\\Skins\\Sign.tga"), copy;
@@ -347,7 +347,7 @@ TEST_F(PackManager, EmptiesTheCacheOfAnotherVersion)
     EXPECT_TRUE(std::filesystem::exists(Files.Disk.Host / "user/Maps/c.zip"));
 }
 
-TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
+TEST_F(PackManager, TrimsOrphansFirstThenLeastRecentlyUsedFiles)
 {
     const std::vector<std::string> removable = { "orphan1.tga", "orphan2.tga", "sub/old.tga", "a.tga", "new.tga" };
     const std::vector<std::string> kept = { "locked.tga",   "loaded.txt", "kept.tga", "sub/a.tga", "checksum.txt",
@@ -387,7 +387,7 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
     EXPECT_TRUE(exists("old.tga"));
 }
 
-TEST_F(PackManager, TrimsTheCacheOnceTooMuchHasCome)
+TEST_F(PackManager, TrimsTheCacheOnceItExceedsItsLimit)
 {
     CSystemFids* const cache = Files->GetFolderByPath(u":user:\\Cache");
     Manager->SetCacheFolder(cache, 10);
@@ -434,7 +434,7 @@ TEST_F(PackManager, AScanDeletesStrayFilesButNoUnreadableOne)
     for (const std::string& name : kept) EXPECT_TRUE(std::filesystem::exists(cache / name)) << name;
 }
 
-TEST_F(PackManager, FileAddressesStayInTheirFolder)
+TEST_F(PackManager, FileUrlsReachOnlyTheSelectedStandardFolder)
 {
     for (const char* name : { "user/Maps/a.tga", "user/Maps/ü.tga", "user/Config/b.tga" }) Files.Disk.Write(name);
     Manager->SetStdFolders(Folders, 0);
@@ -444,7 +444,7 @@ TEST_F(PackManager, FileAddressesStayInTheirFolder)
     EXPECT_FALSE(Manager->GetPackDescForUrl("file://Maps/../Config/b.tga"));
 }
 
-TEST_F(PackManager, ContentBelongsWhereItsNameSays)
+TEST_F(PackManager, AssignsMissingContentToTheFolderInItsName)
 {
     const CSystemPackDesc& desc = Manager->GetPackDescForNameAndUrl(u":user:\\Maps\\New.zip", {});
     EXPECT_FALSE(desc.GetFid());
@@ -501,7 +501,7 @@ TEST_F(PackManager, ReferencesAreReadFromEveryVersion)
 }
 
 // Maps name files, and a host who plays a map offers these files to others. They must not be private files.
-TEST_F(PackManager, ReferencesReachWhatPlayersShareAndNothingElse)
+TEST_F(PackManager, ReferencesFindOnlyFilesInSharedFolders)
 {
     for (const char* name : { "user/Maps/a", "user/Config/a", "user/a" }) Files.Disk.Write(name, "secret");
     for (const auto& [name, isShared] :
@@ -518,7 +518,7 @@ TEST_F(PackManager, ReferencesReachWhatPlayersShareAndNothingElse)
 }
 
 // A host may name any number of files that a map is said to need. Describing 30,000 of them must not take minutes.
-TEST_F(PackManager, AnyNumberOfNamesIsFoundAtOnce)
+TEST_F(PackManager, LooksUpTensOfThousandsOfFilesQuickly)
 {
     const auto ask = [&](const auto& getChecksum, const auto& getName) {
         const u64 start = GetThreadProcessorNs();

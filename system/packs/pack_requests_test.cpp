@@ -81,7 +81,7 @@ TEST_F(PackRequests, AListenerHearsOfContentThatArrives)
     EXPECT_TRUE(Manager->RemovePackDesc(desc));
 }
 
-TEST_F(PackRequests, GoWithTheirListener)
+TEST_F(PackRequests, AreCancelledWhenTheirListenerIsDestroyed)
 {
     CSystemPackDesc& desc = *Manager->GetPackDescForUrl("http://x/skin.zip");
     for (const char* name : { "A", "B" }) Manager->RequestFid(&desc, name, kText, Fallback, Listener.Get());
@@ -90,7 +90,7 @@ TEST_F(PackRequests, GoWithTheirListener)
     EXPECT_EQ(Events, "missing missing unused ");
 }
 
-TEST_F(PackRequests, KnowWhatWillNeverCome)
+TEST_F(PackRequests, RecognizeContentThatWillNeverArrive)
 {
     const CLogCapture quiet;
     const struct {
@@ -113,7 +113,7 @@ TEST_F(PackRequests, KnowWhatWillNeverCome)
     }
 }
 
-TEST_F(PackRequests, NumbersAreNoAddresses)
+TEST_F(PackRequests, FileNumbersAreHandlesNotMemoryAddresses)
 {
     const auto resolve = [&](const std::string& names) {
         return Manager->ResolveFidFromNames(nullptr, names, kAny).Fid;
@@ -159,7 +159,7 @@ TEST_F(PackRequests, DataAsksForItsDownloadUntilItIsValid)
     EXPECT_FALSE(data.PackDesc || data.Data || data.NeedsDownload());
 }
 
-TEST_F(PackRequests, DataStandsInWhereAFileRefersToTheKey)
+TEST_F(PackRequests, DataReplacesTheDefaultFileInLoadedObjects)
 {
     CSystemFids& user = *Files->GetUserFolder();
     {

@@ -42,7 +42,7 @@ struct Sharing : testing::Test {
 
 } // namespace
 
-TEST_F(Sharing, FollowsFromFolderAndKind)
+TEST_F(Sharing, DependsOnTheFolderAndTypeOfAFile)
 {
     using enum ESharing;
     for (const auto& [name, sharing] : std::initializer_list<std::pair<const char*, ESharing>>{
@@ -67,7 +67,7 @@ TEST_F(Sharing, FollowsFromFolderAndKind)
 
 // A link to a single file may have come in an archive from the web, so the file is not shared. Only the player can have
 // made a link from a whole folder to another disk.
-TEST_F(Sharing, LinksLeadToNothingElse)
+TEST_F(Sharing, LinksToSingleFilesAreNeverShared)
 {
     using enum ESharing;
     Write("Config/Key.dds");
@@ -91,7 +91,7 @@ TEST_F(Sharing, LinksLeadToNothingElse)
 }
 
 // A map from another player may name any file as a sign, and its host gives signs to all players.
-TEST_F(Sharing, NamesOfOthersReachSignsAlone)
+TEST_F(Sharing, OnlySignsAreFoundByNameAlone)
 {
     struct SCase {
         const char* Name;
@@ -122,7 +122,7 @@ TEST_F(Sharing, NamesOfOthersReachSignsAlone)
 
 // A map can name a file, such as a sign, by its checksum and an address. The address is forgotten with the map.
 // Otherwise, the author of the first map that a player opens could replace the same sign on all other maps.
-TEST_F(Sharing, AnAddressThatCameWithAChecksumIsForgottenWithTheMap)
+TEST_F(Sharing, UrlsFromMapsAreNotSavedInTheIndex)
 {
     const SSha256 checksum = ComputeSha256("sign");
     const auto read = [&](const char* url) {

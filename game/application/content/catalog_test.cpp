@@ -110,7 +110,7 @@ std::string BuildPlainly(CSystemFids& data)
 
 } // namespace
 
-TEST_F(CatalogFiles, ListAsPlainLoopsDo)
+TEST_F(CatalogFiles, GiveTheSameCatalogAsAPlainScan)
 {
     for (u32 seed = 0; seed < 12; ++seed) {
         SCOPED_TRACE(seed);
@@ -157,7 +157,7 @@ TEST_F(CatalogFiles, ListAsPlainLoopsDo)
     }
 }
 
-TEST_F(CatalogFiles, HaveOneItemOfEachName)
+TEST_F(CatalogFiles, OnlyTheFirstItemOfEachNameIsListed)
 {
     CSystemFids& own = Data().GetOrCreateFolderByPath(u"Own");
     SaveCollection("Moon", { &own });
@@ -202,7 +202,7 @@ TEST_F(CatalogFiles, CanHideAnItem)
     }
 }
 
-TEST_F(CatalogFiles, FollowWhatTheApplicationWasGiven)
+TEST_F(CatalogFiles, UnlistedCollectionsAreSkippedUntilAdded)
 {
     CSystemFids& own = Data().GetOrCreateFolderByPath(u"Own");
     SaveCollection("Moon", { &own });
@@ -225,7 +225,7 @@ TEST_F(CatalogFiles, FollowWhatTheApplicationWasGiven)
 
 // Macroblocks of older programs contain a name, and copies of a file contain the same one. So the name does not
 // identify them.
-TEST_F(CatalogFiles, MacroblocksAreKnownByTheirPlaces)
+TEST_F(CatalogFiles, MacroblocksAreIdentifiedByTheirPaths)
 {
     SaveCollection("Moon", {});
     for (const char16_t* const file : { u"Tree", u"Old tree" })

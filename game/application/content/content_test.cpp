@@ -50,7 +50,7 @@ std::string Nation(const std::string& attributes, const std::string& content = "
 
 } // namespace
 
-TEST_F(Content, CountriesComeFromTheirList)
+TEST_F(Content, CountriesAreReadFromTheNationsList)
 {
     const auto load = [&](const std::string& nations, const char* version = "3") {
         WriteData("NationsList.xml",
@@ -80,7 +80,7 @@ TEST_F(Content, CountriesComeFromTheirList)
     EXPECT_FALSE(hasAvatar(""));
 }
 
-TEST_F(Content, ProfilesGetAnAvatar)
+TEST_F(Content, ProfilesGetTheAvatarOfTheirCountry)
 {
     Program.Disk.Write("user/Skins/Avatars/Own.tga", "-");
     WriteData("NationsList.xml", "<nationslist version='3'>" +
@@ -100,7 +100,7 @@ TEST_F(Content, ProfilesGetAnAvatar)
     EXPECT_EQ(getAvatar(u"World|Asia"), u"Skins\\Avatars\\Own.tga");
 }
 
-TEST_F(Content, IsScannedOnceAProfileIsChosen)
+TEST_F(Content, IsScannedAfterAProfileIsChosen)
 {
     App->BasicDialogs->Dialogs = NewMenu("FrameWaitMessage: Label LabelMessage, Button ButtonAbort");
     App->Flow->LoadingMessage = App->BasicDialogs->DoWaitMessage({ .Message = u"Loading", .HasProgress = true });
@@ -183,7 +183,7 @@ TEST_F(Content, CreditsSpeakTheLanguageOfTheUser)
 
 // Caches.
 
-TEST(CacheSize, IsRaisedInTime)
+TEST(CacheSize, ProposesALargerLimitBeforeTheCacheIsFull)
 {
     constexpr u64 kMuch = 10'000'000'000, kLittle = 50 << 20;
     const struct {
@@ -201,7 +201,7 @@ TEST(CacheSize, IsRaisedInTime)
     for (const auto& [limit, size, free, proposed] : cases) EXPECT_EQ(ProposeCacheLimit(limit, size, free), proposed);
 }
 
-TEST_F(Content, PlayersMayHaveALargerCache)
+TEST_F(Content, CacheGrowsOnlyIfThePlayerAgrees)
 {
     class CAskedApp : public CGameCtnApp {
     public:
@@ -254,7 +254,7 @@ TEST_F(Content, UserFilesAreComparedWithTheLastStart)
 
 // Scripts.
 
-TEST_F(Content, ScriptsAreLookedForInOrder)
+TEST_F(Content, ScriptFoldersAreSearchedInOrder)
 {
     struct CTitledApp : CGameCtnApp {
         CFastStringInt GetTitleScriptFolder() const override { return u"T"; }
@@ -293,7 +293,7 @@ TEST_F(Content, ScriptsAreLookedForInOrder)
     EXPECT_FALSE(FindScriptText(u"Modes/X", &source));
 }
 
-TEST_F(Content, ScriptSettingsAreChanged)
+TEST_F(Content, EditScriptSettingsReturnsOnlyChangedOnes)
 {
     class CServedApp : public CGameCtnApp {
     public:

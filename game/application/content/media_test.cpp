@@ -71,7 +71,7 @@ struct UserMedia : testing::Test {
 
 } // namespace
 
-TEST_F(UserMedia, AvatarsAreSmall)
+TEST_F(UserMedia, LargeAndDuplicateAvatarsAreRefused)
 {
     CFastStringInt error;
     EXPECT_TRUE(AddAvatar(*App, { Write("Skins/Avatars/A.tga", std::string(200000, 'a')) }, &error));
@@ -84,7 +84,7 @@ TEST_F(UserMedia, AvatarsAreSmall)
     EXPECT_EQ(App->AvatarFids.Get()[0]->Name, u"Skins\\Avatars\\A.tga");
 }
 
-TEST_F(UserMedia, AvatarsOfPlayersHaveAnAddress)
+TEST_F(UserMedia, AvatarsOfPlayersAreFoundByUrl)
 {
     struct CServedApp : CGameCtnApp {
         const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const override
@@ -139,7 +139,7 @@ TEST_F(UserMedia, AreListedOnce)
 }
 
 // Other code may still hold a file of the pack when the pack goes.
-TEST_F(UserMedia, GoWithTheirPack)
+TEST_F(UserMedia, DisappearWhenTheirPackIsUninstalled)
 {
     const auto pack = LoadNodRefFromFid<CPlugFileZip>(Write("a.zip", ZipOf({ { "Media/Musics/Song.ogg", "-" } })));
     CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
@@ -152,7 +152,7 @@ TEST_F(UserMedia, GoWithTheirPack)
     EXPECT_TRUE(App->MusicFids.Get().empty());
 }
 
-TEST_F(UserMedia, MenusPlayTheirOwnMusic)
+TEST_F(UserMedia, MenusPlayTheMusicOfTheMenuFolder)
 {
     WriteMusic("Media/Musics/Menu/A.wav");
     WriteMusic("Media/Musics/Menu/B.wav");
@@ -162,7 +162,7 @@ TEST_F(UserMedia, MenusPlayTheirOwnMusic)
     EXPECT_LT(u32(list.Position), 2u);
 }
 
-TEST_F(UserMedia, SkinsGoToWhatNamesTheirFolder)
+TEST_F(UserMedia, ArticlesGetTheSkinsOfTheirFolder)
 {
     App->VehicleCollection = CMwId("Vehicles");
     CGameCtnArticle& car = AddArticle("Vehicles", "Car", "Vehicles/Car");
@@ -225,7 +225,7 @@ TEST_F(UserMedia, ChaptersHaveMusicForTheTimeOfDay)
     EXPECT_TRUE(std::filesystem::is_directory(Program.Disk.Host / "user/Media/Musics/Vorrit/Replay/Sunset"));
 }
 
-TEST(MediaFiles, AreToldByTheWholeExtension)
+TEST(MediaFiles, AreRecognisedByTheirWholeExtension)
 {
     EXPECT_TRUE(IsMediaFileExtension(u".JPG"));
     EXPECT_FALSE(IsMediaFileExtension(u".jpgx"));

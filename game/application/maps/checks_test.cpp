@@ -68,7 +68,7 @@ TEST_F(MapChecks, SayWhyAMapCannotBeDriven)
     }
 }
 
-TEST_F(MapChecks, AChangedMapHasToBeDrivenAnew)
+TEST_F(MapChecks, ChangesInvalidateTheMapExceptInThePuzzleEditor)
 {
     using enum CGameEditorModule::EMapEditor;
     const struct {

@@ -40,7 +40,7 @@ TEST_F(MapLightMaps, AreLeftAloneWithoutARenderer)
     EXPECT_TRUE(Stage.Scene->GetFxEnabled());
 }
 
-TEST_F(MapLightMaps, AreGivenUpWithAMessage)
+TEST_F(MapLightMaps, FailedComputationShowsAMessage)
 {
     LightMap->IsRenderReady = true;
     EXPECT_TRUE(Run(Compute(), { "ButtonOk" }));
@@ -51,7 +51,7 @@ TEST_F(MapLightMaps, AreGivenUpWithAMessage)
 }
 
 // The decoration's file tells whether the decoration has a light map, and whether that is made for HDR.
-TEST_F(MapLightMaps, AreSharedAsTheDecorationSays)
+TEST_F(MapLightMaps, AreUnusableIfTheDecorationHasNoneOrAnHdrOne)
 {
     EXPECT_TRUE(IsMapLightMapUsable(Ident(CMwId("Nowhere"))));
     std::vector<CMwNodRef<CGameCtnDecoration>> held;
@@ -70,7 +70,7 @@ TEST_F(MapLightMaps, AreSharedAsTheDecorationSays)
     EXPECT_FALSE(isUsable(CMwId("Bright"), true, true));
 }
 
-TEST_F(MapLightMaps, MayComeWithATitle)
+TEST_F(MapLightMaps, StoredLightIsFoundInTheDataFolder)
 {
     const CMwNodRef<CHmsLightMapCache> light = new CHmsLightMapCache;
     Map->InitChallenge({}, false);

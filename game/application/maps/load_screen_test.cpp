@@ -74,7 +74,7 @@ struct MapLoadScreen : ControlScene {
 
 } // namespace
 
-TEST_F(MapLoadScreen, GivesAdviceThatChanges)
+TEST_F(MapLoadScreen, ShowsTipsFiveTimesAndThenPages)
 {
     for (int i = 0; i < 5; ++i) EXPECT_EQ(Show(Editor), "FrameTipsEditor");
     EXPECT_EQ(Show(Editor), "1");
@@ -89,7 +89,7 @@ TEST_F(MapLoadScreen, GivesAdviceThatChanges)
     EXPECT_EQ(Show(Editor), "");
 }
 
-TEST_F(MapLoadScreen, ExpectsWhatTheEnvironmentTakes)
+TEST_F(MapLoadScreen, MeasuresProgressByTheBytesOfTheEnvironment)
 {
     const struct {
         const char* Collection;
@@ -106,7 +106,7 @@ TEST_F(MapLoadScreen, ExpectsWhatTheEnvironmentTakes)
     }
 }
 
-TEST_F(MapLoadScreen, ShowsAPictureBehindItsControls)
+TEST_F(MapLoadScreen, ReleasesItsPictureWhenAMenuIsShown)
 {
     const CMwNodRef<CPlugBitmap> picture = new CPlugBitmap;
     const CMwNodRef<CGameMenu> menu = NewMenu("FrameMain:");

@@ -15,7 +15,7 @@ struct LoadChallengeTest : MapDocuments {
 
 } // namespace
 
-TEST_F(LoadChallengeTest, TellsWhyAFileIsNoMap)
+TEST_F(LoadChallengeTest, TellsWhyAMapCannotBeLoaded)
 {
     const CMwNodRef<CGameCtnChallenge> map = NewMap(), strange = NewMap();
     AddBlock(*strange, CMwId("Castle"), { 3, 2, 3 });
@@ -53,7 +53,7 @@ TEST_F(LoadChallengeTest, TellsWhyAFileIsNoMap)
     EXPECT_FALSE(Run(LoadChallenge(*App, nullptr), { "ButtonOk" }));
 }
 
-TEST_F(LoadChallengeTest, SaysOneThingAboutAMapCutAnywhere)
+TEST_F(LoadChallengeTest, ShowsOneMessageForATruncatedMapFile)
 {
     const CMwNodRef<CGameCtnChallenge> map = NewMap();
     const std::vector<u8> whole = SaveFile(*map);
@@ -66,7 +66,7 @@ TEST_F(LoadChallengeTest, SaysOneThingAboutAMapCutAnywhere)
     EXPECT_TRUE(Run(LoadChallenge(*App, WriteMap("cut.Map.Kvz", whole))));
 }
 
-TEST_F(LoadChallengeTest, ReadsWhatTheFileSays)
+TEST_F(LoadChallengeTest, ReloadsTheSavedMapDespiteUnsavedChanges)
 {
     CMwNodRef<CGameCtnChallenge> map = NewMap();
     map->MapName = u"Oasis";
@@ -117,7 +117,7 @@ TEST_F(LoadChallengeTest, OpensLockedMapsByTheirPassword)
     EXPECT_FALSE(Run(AskChallengePassword(*App, map))) << "cancelled";
 }
 
-TEST_F(LoadChallengeTest, AsksWhatANewMapIsToLookLike)
+TEST_F(LoadChallengeTest, AsksForTheMoodOfANewMap)
 {
     const CMwNodRef<CGameCtnChallenge> map = CreateNewChallenge(*App, CMwId("Moon"));
     EXPECT_FALSE(Run(ChooseChallengeMood(*App, map))) << "cancelled";
@@ -129,7 +129,7 @@ TEST_F(LoadChallengeTest, AsksWhatANewMapIsToLookLike)
     EXPECT_EQ(App->Question.Selected, App->Choice.Article);
 }
 
-TEST_F(LoadChallengeTest, ForgetsTheGhostsOfTheMapBefore)
+TEST_F(LoadChallengeTest, ChoosingAnEditorDeletesInternalDefaultGhosts)
 {
     App->Menus = new CGameCtnMenus;
     App->Menus->SelectedChallengeInfo = new CGameCtnChallengeInfo;

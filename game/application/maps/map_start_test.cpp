@@ -100,7 +100,7 @@ struct MapStart : testing::Test, SStagedEnvironment {
 
 } // namespace
 
-TEST_F(MapStart, AMapComesAndGoesWithoutATrace)
+TEST_F(MapStart, UnloadedMapLeavesNothingBehind)
 {
     const CLogCapture quiet;
     const struct {
@@ -129,7 +129,7 @@ TEST_F(MapStart, AMapComesAndGoesWithoutATrace)
     App->Game.IsDedicatedServer = CPlugEngine::s_IsDedicatedServer = false;
 }
 
-TEST_F(MapStart, OneThatIsGivenUpLeavesNothing)
+TEST_F(MapStart, AbortedStartLeavesNothingBehind)
 {
     const CLogCapture quiet;
     App->Viewport = &Viewport;
@@ -148,7 +148,7 @@ TEST_F(MapStart, OneThatIsGivenUpLeavesNothing)
     EXPECT_GE(waitCount, 4) << "the sound is heard first";
 }
 
-TEST_F(MapStart, GlassesShowDepthInEachMap)
+TEST_F(MapStart, StereoscopyIsActiveInEachMap)
 {
     const CLogCapture quiet;
     App->Viewport = &Viewport;
@@ -185,7 +185,7 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
 }
 
 // Characters can play the animation clips of the map's items, such as those for sitting on a bench.
-TEST_F(MapStart, CharactersKnowTheClipsOfItsItems)
+TEST_F(MapStart, CharactersCanPlayTheClipsOfItems)
 {
     const CLogCapture quiet;
     Start();
@@ -246,7 +246,7 @@ TEST_F(MapStart, ItemsHaveTheMeshThatWasExportedLast)
     }
 }
 
-TEST_F(MapStart, TheSecondMapTakesTheFirstOneDown)
+TEST_F(MapStart, StartingAMapUnloadsTheFormerOne)
 {
     const CLogCapture quiet;
     Start();
@@ -262,7 +262,7 @@ TEST_F(MapStart, TheSecondMapTakesTheFirstOneDown)
     EXPECT_EQ(App->GameScene->Stage->GetBlockCount(), 64u);
 }
 
-TEST_F(MapStart, AMapThatIsLeftInStepsIsGoneToo)
+TEST_F(MapStart, SetChallengeUnloadsTheFormerMap)
 {
     const CLogCapture quiet;
     App->Viewport = &Viewport;
@@ -336,7 +336,7 @@ TEST_F(MapStart, WithoutARendererAMapKeepsItsPictureAndItsLight)
 }
 
 // A player who joins a game downloads the map's signs and its mod while driving.
-TEST_F(MapStart, ContentThatComesLaterIsShown)
+TEST_F(MapStart, ContentThatArrivesAfterTheStartIsShown)
 {
     const auto store = [&](const char16_t* name) {
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(name, *MakeSolid(12), Files->GetDataFolder()));
@@ -376,7 +376,7 @@ TEST_F(MapStart, ContentThatComesLaterIsShown)
 }
 
 // A player can paint decals, or place blocks with decals, even on a machine that does not show them.
-TEST_F(MapStart, DecalsAreOfTheMapAlsoWhereNobodySeesThem)
+TEST_F(MapStart, CreatesTheDecalsManagerEvenIfDecalsAreOff)
 {
     const CLogCapture quiet;
     CSystemConfig config;

@@ -40,7 +40,7 @@ struct SaveChallengeTest : MapDocuments {
 
 } // namespace
 
-TEST_F(SaveChallengeTest, ChangesNothingUnlessThereIsAFile)
+TEST_F(SaveChallengeTest, FailedOrDeclinedSaveChangesNothing)
 {
     Files.Disk.Write("user/Maps/B.Map.Kvz", "former");
     EXPECT_FALSE(Run(SaveChallenge(*App, Map, { .Name = u"B" }), { "ButtonNo" }));
@@ -74,7 +74,7 @@ TEST_F(SaveChallengeTest, NeedsNoFolderOfReplays)
 }
 
 // The Enter key saves the map again in its own file, but never replaces another file.
-TEST_F(SaveChallengeTest, BeginsOnTheUsualAnswer)
+TEST_F(SaveChallengeTest, DefaultAnswerOverwritesOnlyTheMapsOwnFile)
 {
     Files.Disk.Write("user/Maps/B.Map.Kvz", "other");
     for (const char16_t* const name : { u"A", u"B" }) {
@@ -87,7 +87,7 @@ TEST_F(SaveChallengeTest, BeginsOnTheUsualAnswer)
     }
 }
 
-TEST_F(SaveChallengeTest, GivesANewMapANewIdentity)
+TEST_F(SaveChallengeTest, SavingUnderAnotherNameChangesTheIdentity)
 {
     Map->IsModified = true;
     Files.Disk.Write("user/Maps/B.Map.Kvz", "former");
@@ -106,7 +106,7 @@ TEST_F(SaveChallengeTest, GivesANewMapANewIdentity)
 
 // SaveChallenge keeps the players' records of a map if only its comments have changed. After a change of the course,
 // the map begins without records, unless SaveInOwnFile saves it.
-TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
+TEST_F(SaveChallengeTest, KeepsRecordsUntilTheCourseChanges)
 {
     Map->ChallengeParameters->MapType = u"Race";
     App->PlayerProfiles = { Profile };
@@ -144,7 +144,7 @@ TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
 }
 
 // The player's map gets the name of another map, which already has a replay.
-TEST_F(SaveChallengeTest, TheReplayOfAnotherMapOfThatNameStays)
+TEST_F(SaveChallengeTest, DoesNotReplaceTheReplayOfAnotherMap)
 {
     const std::string folder = "user/Replays/Autosaves/";
     Files.Disk.Write(folder + ToUtf8(GetDefaultReplayName(*App, u"A")), "own");
@@ -170,7 +170,7 @@ TEST_F(SaveChallengeTest, KeepsTheGhostOfItsCutScenes)
     EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(u"C", false))), "run");
 }
 
-TEST_F(SaveChallengeTest, MapsOfOneNameKeepTheirGhosts)
+TEST_F(SaveChallengeTest, MapsWithTheSameNameKeepTheirOwnGhosts)
 {
     std::vector<CMwNodRef<CGameCtnChallenge>> maps;
     for (const char16_t* const folder : { u"", u"Cup\\" }) {
@@ -194,7 +194,7 @@ TEST_F(SaveChallengeTest, MapsOfOneNameKeepTheirGhosts)
     }
 }
 
-TEST_F(SaveChallengeTest, WritesOnlyWhereItMay)
+TEST_F(SaveChallengeTest, WritesOnlyIntoTheUsersMapsFolder)
 {
     const struct {
         const char16_t *Name, *Folder;
@@ -237,7 +237,7 @@ TEST_F(SaveChallengeTest, KeepsPictureAndLightMapOfAMapSavedInTheEditor)
     EXPECT_EQ(Read("A"), former);
 }
 
-TEST_F(SaveChallengeTest, TakesItsDialogAlong)
+TEST_F(SaveChallengeTest, AbortedSaveClosesItsDialog)
 {
     Files.Disk.Write("user/Maps/B.Map.Kvz", "former");
     {

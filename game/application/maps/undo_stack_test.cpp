@@ -33,7 +33,7 @@ TEST_F(MapUndoStack, GoesBackNinetyNineSteps)
     EXPECT_TRUE(Stack.CanRedo());
 }
 
-TEST_F(MapUndoStack, GivesBackWhatWasSaved)
+TEST_F(MapUndoStack, RestoresTheBlocksOfEachPushedState)
 {
     using FCells = std::vector<std::pair<GmNat3, ECardinalDir>>;
     const auto list = [](const CGameCtnChallenge& map) {
@@ -72,7 +72,7 @@ TEST_F(MapUndoStack, GivesBackWhatWasSaved)
     }
 }
 
-TEST_F(MapUndoStack, ASignThatIsDrawnAnewStaysOnItsBlocks)
+TEST_F(MapUndoStack, RestoredBlockKeepsASkinWhoseFileHasChanged)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     CSystemFid& file = *Files->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\Sign.dds");
@@ -88,7 +88,7 @@ TEST_F(MapUndoStack, ASignThatIsDrawnAnewStaysOnItsBlocks)
     EXPECT_EQ(restored->Blocks[0]->Skin->PackDesc, house.Skin->PackDesc);
 }
 
-TEST_F(MapUndoStack, KnowsNothingOfFormerMaps)
+TEST_F(MapUndoStack, DropsTheStatesOfAFormerMap)
 {
     for (int i = 0; i < 3; ++i) Stack.PushState();
     Stack.RestoreState(true);

@@ -76,7 +76,7 @@ struct Profiles : testing::Test {
 
 } // namespace
 
-TEST_F(Profiles, HaveAFileOfTheirName)
+TEST_F(Profiles, HaveFilesNamedAfterTheNickName)
 {
     Create(u"Jörg Ünder");
     struct stat status = {};
@@ -95,7 +95,7 @@ TEST_F(Profiles, HaveAFileOfTheirName)
     EXPECT_EQ(stars->AccountSettings->NickName, u"***");
 }
 
-TEST_F(Profiles, OfTheCommandLineAreMadeOnce)
+TEST_F(Profiles, NamedOnTheCommandLineAreCreatedOnce)
 {
     const struct {
         const char16_t* Wished;
@@ -119,7 +119,7 @@ TEST_F(Profiles, OfTheCommandLineAreMadeOnce)
 
 // A profile is found by its nickname in any alphabet, or by a name that leads to the same file, such as "one lee" for
 // "One Lee". A nickname with one letter more finds none.
-TEST_F(Profiles, AreFoundByTheirNamesInAllLanguages)
+TEST_F(Profiles, AreFoundByTheirNickNameInAnyAlphabet)
 {
     for (const char16_t* name : { u"Александр", u"Søren", u"One Lee" }) Create(name);
     const std::pair<const char16_t*, const char16_t*> cases[] = { { u"Александр", u"Александр" },
@@ -135,7 +135,7 @@ TEST_F(Profiles, AreFoundByTheirNamesInAllLanguages)
 
 // If the command line names no player, CreateDefaultCurrentProfile creates a profile with `NoSave`, even if an earlier
 // player has a profile with the name of this machine's user.
-TEST_F(Profiles, AreNotTakenByTheNextPlayer)
+TEST_F(Profiles, DefaultProfileIsNewUnlessTheCommandLineNamesOne)
 {
     const CMwNodRef<CGamePlayerProfile> first = Create(GetHostLoginName().c_str());
     CreateDefaultCurrentProfile(*App);
@@ -148,7 +148,7 @@ TEST_F(Profiles, AreNotTakenByTheNextPlayer)
     EXPECT_TRUE(App->Game.Profile.Get() == first.Get() && !first->NoSave);
 }
 
-TEST_F(Profiles, OfServersHaveOneLoginAtEachStart)
+TEST_F(Profiles, OfADedicatedServerKeepTheSameLogin)
 {
     std::set<CFastString> logins;
     for (const bool isServer : { true, true, false }) {
@@ -160,7 +160,7 @@ TEST_F(Profiles, OfServersHaveOneLoginAtEachStart)
     EXPECT_EQ(logins.size(), 2u) << "who plays here is somebody else";
 }
 
-TEST_F(Profiles, GoByTheNameOfTheirFile)
+TEST_F(Profiles, TakeTheirNameFromTheFile)
 {
     Create(u"bob");
     const std::string bob = Program.Disk.Read("user/Config/bob.Profile.Kvz");
@@ -195,7 +195,7 @@ TEST_F(Profiles, ThatCannotBeReadAreKept)
 
 // This program does not use a profile with parts that only a newer one can read, because it could not save the player's
 // results in it.
-TEST_F(Profiles, OfANewerProgramAreLeftToThat)
+TEST_F(Profiles, OfANewerProgramAreNeitherUsedNorReplaced)
 {
     const std::string path = "user/Config/bob.Profile.Kvz", chunk("\x00\xC0\x08\x03", 4);
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Config\\bob.Profile.Kvz", *Create(u"Bob"),
@@ -215,7 +215,7 @@ TEST_F(Profiles, OfANewerProgramAreLeftToThat)
 }
 
 // Both programs use the same profile. One of them may run on another computer that shares the folder.
-TEST_F(Profiles, OfTwoProgramsKeepWhatEachHasReached)
+TEST_F(Profiles, MergeTheResultsOfTwoPrograms)
 {
     // Sets a variable as scripts do.
     const auto keep = [](CScriptTraitsPersistent& traits, const char* name, s32 value) {
@@ -299,7 +299,7 @@ TEST_F(Profiles, KeepAllThatAnotherProgramHasChanged)
     }
 }
 
-TEST_F(Profiles, AreChosen)
+TEST_F(Profiles, CanBeCreatedSelectedAndDeletedInTheDialog)
 {
     using SAnswer = CGameCtnApp::SProfileAnswer;
     App->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
@@ -360,7 +360,7 @@ TEST_F(Profiles, TellOnceThatTheDiskIsFull)
     EXPECT_TRUE(App->BasicDialogs->IsDialogShown()) << "there has been room meanwhile";
 }
 
-TEST_F(Profiles, ChangeThePlayer)
+TEST_F(Profiles, CurrentProfileSetsThePlayersNameAndSkins)
 {
     const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
     App->Game.LocalPlayer = player.Get();
@@ -388,7 +388,7 @@ TEST_F(Profiles, ChangeThePlayer)
     EXPECT_TRUE(set->Parent->HasDevice(keyboard->InstanceId));
 }
 
-TEST_F(Profiles, ShareTheirScores)
+TEST_F(Profiles, ScoresOfAllProfilesAreListedForTheMap)
 {
     const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
     map->MapIdent.Id = CMwId("uid");
@@ -421,7 +421,7 @@ TEST_F(Profiles, ShareTheirScores)
 
 // A player may have copies of a map in several folders. The entries of all copies show the record, so that campaigns
 // count it whichever copy they hold.
-TEST_F(Profiles, AMapHasItsRecordInAllItsFiles)
+TEST_F(Profiles, RecordIsShownForAllCopiesOfAMap)
 {
     const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann");
     ann->BindTitle("Race");
@@ -440,7 +440,7 @@ TEST_F(Profiles, AMapHasItsRecordInAllItsFiles)
 
 // The records show Ann's best time, not the slower one that she has driven as the author of the maps. The first map is
 // from an older program.
-TEST_F(Profiles, AreNotSlowerThanTheyWere)
+TEST_F(Profiles, AuthorTimeDoesNotReplaceABetterTime)
 {
     const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann"), bob = Create(u"Bob");
     for (const CFastString& author : { CFastString("ann"), ann->AccountSettings->GetLogin() }) {

@@ -13,7 +13,7 @@ GmVec3 FindFlatGround(const GmVec3& hips) { return { hips.x, 0, hips.z }; }
 
 } // namespace
 
-TEST(ClipKeys, MoveUpToTheirNeighbours)
+TEST(ClipKeys, CannotMovePastTheirNeighbours)
 {
     SEditedClip edited;
     for (const Layer layer : { Layer::JointLayer, Layer::EffectorLayer }) {
@@ -94,7 +94,7 @@ TEST(ClipKeys, RootMotionFollowsTheHipsOnTheGround)
 }
 
 // Keys of the effector layer put hands and hips where the user has placed them. The joint layer keeps its keys.
-TEST(ClipKeys, EffectorsKeepTheDifference)
+TEST(ClipKeys, EffectorKeysMoveJointsToTheWantedPose)
 {
     SEditedClip edited;
     SPlugAnimEditionClip& clip = edited.Clip();

@@ -200,7 +200,7 @@ TEST(ClipEditor, EveryPreviewEnds)
     }
 }
 
-TEST(ClipEditor, UndoRestoresWhatWasThere)
+TEST(ClipEditor, UndoRestoresKeysOptionsAndTime)
 {
     SClipEditor stage;
     stage.Open();
@@ -234,7 +234,7 @@ TEST(ClipEditor, UndoRestoresWhatWasThere)
 }
 
 // Undo steps that do not change the clip take little memory, because they share one copy of it.
-TEST(ClipEditor, StepsShareTheClip)
+TEST(ClipEditor, UndoStepsShareOneCopyOfTheClip)
 {
     SClipEditor stage;
     for (u32 key = 0; key <= 10; ++key)
@@ -252,7 +252,7 @@ TEST(ClipEditor, StepsShareTheClip)
     EXPECT_EQ(stage.Editor->State.Time, 0);
 }
 
-TEST(ClipEditor, AnImportIsOneStep)
+TEST(ClipEditor, ImportIsOneUndoStep)
 {
     SClipEditor stage;
     stage.Clip().AddPoseKeys(*stage.Skel, Layer::JointLayer, 0, stage.MakePose(1));
@@ -304,7 +304,7 @@ TEST(ClipEditor, NoTwoClipsHaveOneName)
 }
 
 // A click on a hand selects the joints that the rule of the hand names, whatever index the hand has.
-TEST(ClipEditor, ClicksSelectByTheRuleOfTheJoint)
+TEST(ClipEditor, ClickSelectsTheJointsThatTheBoneRuleNames)
 {
     for (const bool isReordered : { false, true }) {
         SPosingStage stage({ GmMat3().RotateY(0.3f), { 2, 0, 1 } }, isReordered);
@@ -327,7 +327,7 @@ TEST(ClipEditor, ClicksSelectByTheRuleOfTheJoint)
     }
 }
 
-TEST(ClipEditor, ADragIsOneStepUnlessItIsCancelled)
+TEST(ClipEditor, DragIsOneUndoStepUnlessItIsCancelled)
 {
     SPosingStage stage;
     SGameEditorAnimClipState& state = stage.Editor->State;
@@ -412,7 +412,7 @@ TEST(ClipEditor, HandlesFollowThePointer)
 }
 
 // The camera can look around the character wherever it stands on the map.
-TEST(ClipEditor, TheViewStaysWithTheCharacter)
+TEST(ClipEditor, CameraCanLookAroundTheCharacterAnywhere)
 {
     for (const float place : { 0.f, 1500.f }) {
         SPosingStage stage({ {}, { place, 0, place } });
@@ -426,7 +426,7 @@ TEST(ClipEditor, TheViewStaysWithTheCharacter)
 }
 
 // Joints that were chosen in the list stay selected while the pointer moves back to the view.
-TEST(ClipEditor, WhatIsChosenInTheListWaitsForAClick)
+TEST(ClipEditor, JointChosenInTheListStaysSelectedUntilAClick)
 {
     SPosingStage stage;
     const auto list = CreateControl<CControlListCard>();
@@ -505,7 +505,7 @@ TEST(ClipEditor, ShowsEveryLayer)
     }
 }
 
-TEST(ClipEditor, WithoutClipNothingHappens)
+TEST(ClipEditor, CommandsAreHarmlessWithoutAClip)
 {
     const CMwNodRef<CGameEditorAnimClip> editor = new CGameEditorAnimClip;
     const auto useAll = [&] {
@@ -577,7 +577,7 @@ private:
 
 } // namespace
 
-TEST_F(ClipTimeLine, AKeyStopsBeforeTheNextOne)
+TEST_F(ClipTimeLine, DraggedKeyStopsBeforeTheNextKey)
 {
     for (const Layer layer : { Layer::JointLayer, Layer::EffectorLayer }) {
         Stage.Editor->SetLayer(layer);
@@ -616,7 +616,7 @@ TEST_F(ClipTimeLine, TheOnlyKeyOfATrackCanBeClicked)
     }
 }
 
-TEST_F(ClipTimeLine, FollowsAnUndo)
+TEST_F(ClipTimeLine, ShowsTheFormerTracksAfterAnUndo)
 {
     EXPECT_EQ(Member<u32>(*Line, "TrackCount"), 1u);
     Stage.Editor->SetLayer(Layer::EffectorLayer);

@@ -178,7 +178,7 @@ TEST_F(AnimEditor, ShowsTheClipsOfTheCharacter)
     EXPECT_TRUE(Game->GameScene->GetZone()->GetMgrVisDyna().GetInstances().empty());
 }
 
-TEST_F(AnimEditor, IsWorkedByItsScreen)
+TEST_F(AnimEditor, ItsScreenListsClipsAndRunsCommands)
 {
     StartMap();
     GiveScreen();
@@ -219,7 +219,7 @@ TEST_F(AnimEditor, IsWorkedByItsScreen)
 }
 
 // After an undo, selecting the phases of a spot does not change the animations.
-TEST_F(AnimEditor, LookingAtASpotChangesNothing)
+TEST_F(AnimEditor, SelectingPhasesDoesNotChangeTheAnimations)
 {
     StartMap();
     Open();
@@ -264,7 +264,7 @@ TEST_F(AnimEditor, PhasesThatAreMerelyBakedAreOpened)
 
 // Runs all commands on the character's own animations, first without a map, then with one. Then runs them on a nearly
 // empty file, and on an empty one.
-TEST_F(AnimEditor, NoCommandDoesHarm)
+TEST_F(AnimEditor, NoCommandCrashesWithoutMapOrAnimations)
 {
     for (u32 i = 0; i < 4; ++i) {
         if (i == 1) StartMap();
@@ -348,7 +348,7 @@ TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
 }
 
 // The game has loaded the item, because a map shows it. Changes that were not saved must not appear there.
-TEST_F(AnimEditor, WhatWasNotSavedIsSeenByNobody)
+TEST_F(AnimEditor, UnsavedChangesDoNotAffectTheLoadedItem)
 {
     StartMap();
     CSystemFid& file = SaveItem(u"Bench");
@@ -372,7 +372,7 @@ TEST_F(AnimEditor, WhatWasNotSavedIsSeenByNobody)
 
 // The shape and the animations of an item may be files of their own, which other items use. The editor must not change
 // them.
-TEST_F(AnimEditor, WhatAnItemSharesIsLeftAlone)
+TEST_F(AnimEditor, DoesNotChangeFilesThatItemsShare)
 {
     StartMap();
     Open();
@@ -403,7 +403,7 @@ TEST_F(AnimEditor, WhatAnItemSharesIsLeftAlone)
     EXPECT_EQ(Editor->AnimFile->PhasedClips.size(), 2u) << "it was said to be saved";
 }
 
-TEST_F(AnimEditor, AnItemThatWasImportedAnewIsNotLost)
+TEST_F(AnimEditor, AsksBeforeOverwritingAnItemChangedElsewhere)
 {
     StartMap();
     Open();
@@ -439,7 +439,7 @@ TEST_F(AnimEditor, AnAddedTriggerCanBeTakenBack)
     EXPECT_EQ(triggers[0].Position.x, 5);
 }
 
-TEST_F(AnimEditor, ItemsInAnArchiveAreAskedForByItsName)
+TEST_F(AnimEditor, SavingAnArchivedItemAsksAboutTheArchive)
 {
     StartMap();
     SaveItem(u"Bench");
@@ -486,7 +486,7 @@ TEST_F(AnimEditor, APreviewOfASpotEnds)
     EXPECT_FALSE(Answer("ButtonYes"));
 }
 
-TEST_F(AnimEditor, KeepsPoses)
+TEST_F(AnimEditor, PosesCanBeCopiedAndPasted)
 {
     StartMap();
     Open();
@@ -510,7 +510,7 @@ TEST_F(AnimEditor, KeepsPoses)
 }
 
 // The user saves the animations of the character, and those of an item, and opens them again.
-TEST_F(AnimEditor, SavedAnimationsAreOpenedAgain)
+TEST_F(AnimEditor, SavedAnimationsCanBeOpenedAgain)
 {
     StartMap();
     Open();
@@ -546,7 +546,7 @@ TEST_F(AnimEditor, SavedAnimationsAreOpenedAgain)
     EXPECT_EQ(countKeys(), countOfBench);
 }
 
-TEST_F(AnimEditor, ClipsOfAFileStayWithinReach)
+TEST_F(AnimEditor, ClipsWithoutASpotCanStillBeSelected)
 {
     StartMap();
     Open();
@@ -590,7 +590,7 @@ TEST_F(AnimEditor, EachSpotOfAMapHasClipsOfItsOwn)
 }
 
 // Opening a file replaces the edited animations. If they have unsaved changes, the editor asks first.
-TEST_F(AnimEditor, AsksBeforeKeysAreGivenUp)
+TEST_F(AnimEditor, AsksBeforeOpeningAFileDiscardsChanges)
 {
     StartMap();
     Open();
@@ -629,7 +629,7 @@ TEST_F(AnimEditor, AsksBeforeKeysAreGivenUp)
 }
 
 // The editor is closed while it asks a question.
-TEST_F(AnimEditor, CanBeEndedAtAnyTime)
+TEST_F(AnimEditor, CanBeClosedWhileItAsksAQuestion)
 {
     StartMap();
     const size_t itemCount = Map->AnchoredObjects.size(), lookCount = Game->Mobils->Looks.GetCount();

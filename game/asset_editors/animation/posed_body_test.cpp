@@ -40,7 +40,7 @@ TEST(PosedBody, TheSkinFollowsThePose)
     EXPECT_GT(skin.GetBox().Min().x, 8);
 }
 
-TEST(PosedBody, LimbsFeelWalls)
+TEST(PosedBody, FindsTheLimbsThatTouchAnObstacle)
 {
     const SEditedClip edited;
     SGameStage stage;

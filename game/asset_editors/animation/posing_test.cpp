@@ -19,7 +19,7 @@ void ExpectBonesKeepTheirLengths(const CPlugSkel& skel, const SPlugAnimPose& pos
 
 } // namespace
 
-TEST(Posing, RandomDragsKeepTheBodyWhole)
+TEST(Posing, RandomDragsKeepTheBoneLengths)
 {
     const SEditedClip edited;
     CPlugSkel& skel = *edited.Skel;
@@ -72,7 +72,7 @@ TEST(Posing, RandomDragsKeepTheBodyWhole)
     EXPECT_GT(keptFeet, 50u);
 }
 
-TEST(Posing, WhatRunsIntoAWallStaysWhereItWentLast)
+TEST(Posing, DraggedJointStopsAtAWall)
 {
     const SEditedClip edited;
     const u16 hips = edited.Joint(kStdHips);

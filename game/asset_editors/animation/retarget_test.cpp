@@ -21,7 +21,7 @@ CMwNodRef<CPlugSkel> MakeForeignSkel(const CPlugSkel& source, float size, u32 jo
 
 } // namespace
 
-TEST(Retarget, FindsTheJointsOfAnyHumanBeing)
+TEST(Retarget, FindsStandardJointsInSkeletonsWithOtherNames)
 {
     const SEditedClip edited;
     for (const float size : { 1.f, 100.f }) {
@@ -87,7 +87,7 @@ static std::string MakeActor(float yaw, bool isBuiltBackwards)
     return text + "MOTION\nFrames: 1\nFrame Time: 0.04\n" + frame + "\n";
 }
 
-TEST(Retarget, ActorsMayLookAnyWay)
+TEST(Retarget, ImportedActorsMayFaceAnyDirection)
 {
     const SEditedClip edited;
     for (const auto& [yaw, isBuiltBackwards] : { std::pair(0.f, false),
@@ -124,7 +124,7 @@ TEST(Retarget, ActorsMayLookAnyWay)
 }
 
 // A giant waves a hand and walks. The character does the same at its own size.
-TEST(Retarget, KeepsHandsAndFeetInTheirPlaces)
+TEST(Retarget, ScalesHandAndFootPositionsToTheSkeleton)
 {
     const SEditedClip edited;
     const auto giant = MakeForeignSkel(*edited.Skel, 3, edited.Skel->GetJointCount());

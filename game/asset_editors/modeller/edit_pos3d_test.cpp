@@ -67,7 +67,7 @@ TEST_F(EditPos3D, SnapsToAGridThatCanBeMoved)
     EXPECT_EQ(Camera->GetOrbitKey().Target, (GmVec3{ 0, 0.6f, 2 })) << "its height alone";
 }
 
-TEST_F(EditPos3D, KeysLeadWhereTheyPointHoweverTheObjectIsTurned)
+TEST_F(EditPos3D, KeysMoveTheCursorRelativeToTheCamera)
 {
     for (u32 turns = 0; turns < 4; ++turns) {
         GmIso4 placement;
@@ -91,7 +91,7 @@ TEST_F(EditPos3D, KeysLeadWhereTheyPointHoweverTheObjectIsTurned)
     }
 }
 
-TEST_F(EditPos3D, AKeyThatIsHeldGoesOnAfterAMomentUpToTheBounds)
+TEST_F(EditPos3D, HeldKeyRepeatsUpToTheBounds)
 {
     Press("_Prior");
     EXPECT_EQ(Cursor->Pos3D.y, 1);
@@ -108,7 +108,7 @@ TEST_F(EditPos3D, AKeyThatIsHeldGoesOnAfterAMomentUpToTheBounds)
     EXPECT_EQ(Cursor->Pos3D.y, 7);
 }
 
-TEST_F(EditPos3D, WhatStandsOutComesNearerButGoesNoFurther)
+TEST_F(EditPos3D, CursorOutsideTheBoundsCannotMoveFurtherOut)
 {
     const GmVec3 outside{ -2, 4, 4 };
     u32 moveCount = 0;

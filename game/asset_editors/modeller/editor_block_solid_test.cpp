@@ -103,7 +103,7 @@ struct BlockSolidEditor : testing::Test, SGameMenus {
 
 } // namespace
 
-TEST_F(BlockSolidEditor, TheMeshHasTheCellsOfTheBlock)
+TEST_F(BlockSolidEditor, CameraLimitsFollowTheCellsOfTheBlock)
 {
     constexpr float kMargin = 96; // how far the point that the camera looks at may leave the cells
     for (const auto& [dir, size] : { std::pair(kNorth, GmVec2{ 32, 96 }), { kEast, { 96, 32 } } }) {
@@ -136,7 +136,7 @@ TEST_F(BlockSolidEditor, ASolidStaysWhereItIsHoweverOftenItIsEdited)
         EXPECT_FALSE(Disk.Read(std::string("user/Blocks/") + name + ".Solid.Kvz").empty()) << name;
 }
 
-TEST_F(BlockSolidEditor, ItIsLeftOnceItsSolidIsSavedOrGivenUp)
+TEST_F(BlockSolidEditor, ClosesOnceTheSolidIsSavedOrDiscarded)
 {
     const CMwNodRef<CPlugSolid> former = Parameters->Solid;
     const SCameraOrbitalKey view = { 77, 1, 0.5f, { 130, 20, 170 } };
@@ -169,7 +169,7 @@ TEST_F(BlockSolidEditor, ItIsLeftOnceItsSolidIsSavedOrGivenUp)
     EXPECT_EQ(Status, EEditorStatus::LeaveSolid) << "there is nothing to edit";
 }
 
-TEST_F(BlockSolidEditor, KeysAskBeforeItIsLeftAndAreLetGo)
+TEST_F(BlockSolidEditor, EscapeAsksBeforeQuittingAndReleasesHeldKeys)
 {
     Open();
     const auto getHeight = [&] { return Member<float>(*Editor->EditorModel, "CursorCoordsY"); };
@@ -188,7 +188,7 @@ TEST_F(BlockSolidEditor, KeysAskBeforeItIsLeftAndAreLetGo)
     EXPECT_EQ(GetShown(Menus->Dialogs), "") << "it was asked for once";
 }
 
-TEST_F(BlockSolidEditor, AllElseCanBeHidden)
+TEST_F(BlockSolidEditor, CtrlHHidesAndShowsTheRestOfTheScene)
 {
     const CMwNodRef<CSceneMobil> hidden = NewMobil();
     Stage.Scene->AddObject(*hidden);
@@ -210,7 +210,7 @@ TEST_F(BlockSolidEditor, AllElseCanBeHidden)
     EXPECT_TRUE(!isHidden(*Stage.Mobil) && isHidden(*hidden));
 }
 
-TEST_F(BlockSolidEditor, ItsScreenShowsModeAndCounts)
+TEST_F(BlockSolidEditor, ScreenShowsTheModeAndTheVertexCount)
 {
     const auto find = [&](const char* name) {
         return FindControlByName(static_cast<CControlBase*>(Screen->Mobils[0].Get()), name);

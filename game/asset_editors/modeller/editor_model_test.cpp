@@ -65,7 +65,7 @@ TEST(Modeller, CommandsShapeACube)
     EXPECT_EQ(counts(), (FElementCounts{ 6, 7, 2 }));
 }
 
-TEST(Modeller, TheFirstEdgeIsOneStep)
+TEST(Modeller, DrawingTheFirstEdgeIsOneUndoStep)
 {
     SModellerStage stage;
     BuildCube(stage.Mesh());
@@ -86,7 +86,7 @@ TEST(Modeller, TheFirstEdgeIsOneStep)
     EXPECT_EQ(count(), (FElementCounts{ 8, 12, 6 }));
 }
 
-TEST(Modeller, UndoStartsNoTool)
+TEST(Modeller, CtrlZAndCtrlXStartNoTool)
 {
     SModellerStage stage;
     BuildCube(stage.Mesh());
@@ -102,7 +102,7 @@ TEST(Modeller, UndoStartsNoTool)
     EXPECT_EQ(stage.Model->Operation, Op::Scale);
 }
 
-TEST(Modeller, ClicksSelect)
+TEST(Modeller, ClicksSelectTheElementUnderThePointer)
 {
     SModellerStage stage;
     BuildCube(stage.Mesh());
@@ -146,7 +146,7 @@ TEST(Modeller, ClicksSelect)
 
 // A vertex that was moved, or a face that was turned over, stays selected. A new edge is selected together with the
 // vertex to which it was drawn.
-TEST(Modeller, EditsLeaveTheSelectionAlone)
+TEST(Modeller, EditedElementsStaySelected)
 {
     SModellerStage stage;
     BuildCube(stage.Mesh());
@@ -262,7 +262,7 @@ TEST(Modeller, TurnsAndScalesInSteps)
     EXPECT_EQ(stage.Mesh().Vertices.GetById(0)->Position, (GmVec3{ 0.1f, 0.1012f, -0.1f }));
 }
 
-TEST(Modeller, ATwentyNinthUndoStillWorks)
+TEST(Modeller, UndoGoesBackTwentyNineSteps)
 {
     SModellerStage stage;
     BuildCube(stage.Mesh());
@@ -334,7 +334,7 @@ const char* GetCommandName(u32 index)
 
 } // namespace
 
-TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
+TEST(Modeller, UndoRestoresTheMeshAfterRandomCommands)
 {
     constexpr u32 kCancels[] = { 22, 45, 64 }, kUndo = 86, kRedo = 87;
     constexpr u32 kEnds[][2] = {
@@ -412,7 +412,7 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
     EXPECT_GT(editCount, 50u);
 }
 
-TEST(Modeller, CommandsRunWhenTheyMay)
+TEST(Modeller, CommandsRequireTheRightOperationAndMode)
 {
     EXPECT_STREQ(GetCommandName(114), "SplitEdge_Cancel");
     EXPECT_EQ(Model::ClassInfo.FindMember("GameEditorTexCoords")->Id(), 0x030E40D9u);
@@ -456,7 +456,7 @@ TEST(Modeller, CommandsRunWhenTheyMay)
                 }
 }
 
-TEST(Modeller, KeysMeanCommands)
+TEST(Modeller, KeysRunCommands)
 {
     SModellerStage stage;
     BuildCube(stage.Mesh());
@@ -482,7 +482,7 @@ TEST(Modeller, KeysMeanCommands)
     EXPECT_EQ(stage.Mesh().Faces.GetCount(), 6u);
 }
 
-TEST(Modeller, ThePreviewFollowsTheMeshAlone)
+TEST(Modeller, PreviewIsRebuiltOnlyWhenTheMeshChanges)
 {
     SModellerStage stage;
     BuildCube(stage.Mesh());
@@ -502,7 +502,7 @@ TEST(Modeller, ThePreviewFollowsTheMeshAlone)
 }
 
 // All edges of a large mesh are drawn, and the marks that are drawn after them.
-TEST(Modeller, LargeMeshesHaveAllTheirMarks)
+TEST(Modeller, DrawsAllEdgesOfALargeMesh)
 {
     SModellerStage stage;
     for (u32 i = 0; i < 450; ++i) BuildCube(stage.Mesh());
@@ -563,7 +563,7 @@ TEST(Modeller, AnEditedSolidShowsAndCollidesAsItsMesh)
 }
 
 // Ice and road have the same look here, but different surfaces.
-TEST(Modeller, IceStaysIceHoweverOftenItIsEdited)
+TEST(Modeller, EditedSolidKeepsTheSurfaceIdsOfItsMaterials)
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     const CMwNodRef<CPlugMaterial> road = new CPlugMaterial(shader.Get()), ice = new CPlugMaterial(shader.Get());
@@ -586,7 +586,7 @@ TEST(Modeller, IceStaysIceHoweverOftenItIsEdited)
 }
 
 // An edited solid keeps its lamps, and walls that can be hit but not seen.
-TEST(Modeller, LampsAndUnseenWallsOfASolidStay)
+TEST(Modeller, EditedSolidKeepsLampsAndInvisibleWalls)
 {
     CPlugCrystal cube;
     cube.SetCrystal(std::make_unique<CCrystal>());
@@ -636,7 +636,7 @@ static CMwNodRef<CPlugSolid> NewHardCube()
     return solid;
 }
 
-TEST(Modeller, WhatIsAddedToAHouseHasHardEdgesToo)
+TEST(Modeller, ExtrudedFacesHaveHardEdges)
 {
     const CMwNodRef<CPlugSolid> solid = NewHardCube();
     for (u32 visit = 0; visit < 2; ++visit) {
@@ -666,7 +666,7 @@ TEST(Modeller, WhatIsAddedToAHouseHasHardEdgesToo)
     }
 }
 
-TEST(Modeller, WhatIsHiddenStaysHidden)
+TEST(Modeller, HiddenPartsOfASolidStayHidden)
 {
     const CMwNodRef<CPlugTreeVisualMip> levels = new CPlugTreeVisualMip;
     for (const float farZ : { 10.f, 100.f }) levels->AddLevel(NewHardCube()->GetTree()->DeepCopy().Get(), farZ);

@@ -55,7 +55,7 @@ struct TexCoords : testing::Test {
 
 } // namespace
 
-TEST_F(TexCoords, AreDraggedFromTexelToTexel)
+TEST_F(TexCoords, SnapToTexelsWhileDragged)
 {
     const struct {
         u32 Step;
@@ -75,7 +75,7 @@ TEST_F(TexCoords, AreDraggedFromTexelToTexel)
     EXPECT_NEARLY(Uv(0), (GmVec2{ 0.9f, 0.2f })) << "soon after the last one";
 }
 
-TEST_F(TexCoords, AWholeSessionIsOneEdit)
+TEST_F(TexCoords, WholeSessionIsOneUndoStepOfTheModeller)
 {
     const GmVec2 before = Uv(0);
     Drag({ 0, 0 }, { 0.3f, 0.7f });
@@ -97,7 +97,7 @@ TEST_F(TexCoords, AWholeSessionIsOneEdit)
     EXPECT_TRUE(Stage.Scene->Mobils.empty());
 }
 
-TEST_F(TexCoords, ADragThatIsCutOffIsCancelled)
+TEST_F(TexCoords, StoppingTheEditorCancelsADrag)
 {
     const GmVec2 before = Uv(0);
     Stage.Point(Place({ 0, 0 }));
@@ -139,7 +139,7 @@ TEST_F(TexCoords, TheViewNeverShrinksToNothing)
 }
 
 // EditTexCoords_HackNextMaterial goes through all materials of a folder, also those that were not loaded before.
-TEST(ModellerMaterials, AllOfAFolderAreTried)
+TEST(ModellerMaterials, NextMaterialVisitsAllMaterialsOfTheFolder)
 {
     CInstallation files;
     for (const char16_t* name : { u"A", u"B", u"C" }) {

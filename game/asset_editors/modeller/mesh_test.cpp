@@ -6,7 +6,7 @@
 
 #include <random>
 
-TEST(MeshErrors, AreFound)
+TEST(MeshErrors, AreFoundAtVerticesEdgesAndFaces)
 {
     CCrystal mesh;
     BuildCube(mesh);
@@ -33,7 +33,7 @@ TEST(MeshErrors, AreFound)
 }
 
 // Compares the errors found at vertices with those of a search through all vertices and edges.
-TEST(MeshErrors, AreThoseOfAPlainSearch)
+TEST(MeshErrors, VertexErrorsMatchAPlainSearch)
 {
     std::mt19937 random(1);
     u32 found = 0;

@@ -133,7 +133,7 @@ struct Painter : testing::Test, SPaintedCar {
 
 } // namespace
 
-TEST_F(Painter, WhatDidNotStartLeavesNoTrace)
+TEST_F(Painter, FailedStartKeepsColorsAndStatistics)
 {
     auto& settings = *Profile->InterfaceSettings;
     settings.PainterColors[2] = { 0.25f, 0.5f, 0.75f };
@@ -157,7 +157,7 @@ TEST_F(Painter, WhatDidNotStartLeavesNoTrace)
     EXPECT_EQ(settings.PainterColors[2], (GmVec3{ 0.25f, 0.5f, 0.75f }));
 }
 
-TEST_F(Painter, EachStrokeIsOneStep)
+TEST_F(Painter, FillOrShininessDragIsOneUndoStep)
 {
     ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0xFFFF0000))));
     EXPECT_FALSE(Painted->IsModified());
@@ -186,7 +186,7 @@ TEST_F(Painter, EachStrokeIsOneStep)
 }
 
 // The shininess slider fills again with the last colour, unless something else has changed the picture since.
-TEST_F(Painter, ShininessWipesNothing)
+TEST_F(Painter, ShininessSliderDoesNotPaintOverOtherChanges)
 {
     Disk.Write("user/Media/Painter/Vehicles/Car/Layers/A/Layer.tga", Tga(0x80FFFFFF));
     Disk.Write("user/Media/Painter/Vehicles/Car/Layers/A/Icon.tga", Tga(~0u));
@@ -237,7 +237,7 @@ TEST_F(Painter, ABrushPaintsWhileItsButtonIsHeld)
     EXPECT_EQ(GetPicture(), first) << "there are the controls";
 }
 
-TEST_F(Painter, StickersAreStuckOrDragged)
+TEST_F(Painter, StickersArePlacedByClickingOrDragging)
 {
     for (const char* name : { "Sticker.tga", "Icon.tga" })
         Disk.Write(std::string("user/Media/Painter/Stickers/Star/") + name, Tga(~0u));
@@ -268,7 +268,7 @@ TEST_F(Painter, StickersAreStuckOrDragged)
     EXPECT_EQ(GetPicture(), first);
 }
 
-TEST_F(Painter, WritesOnTheModel)
+TEST_F(Painter, PaintsTextOnTheModel)
 {
     struct CSquares : CPlugFont {
         std::optional<SGlyph> FindGlyph(char16_t) const override
@@ -325,7 +325,7 @@ TEST_F(Painter, EachClickAddsALayer)
 
 // Takes random steps (fill, layer, brush, undo, redo), and compares the picture with a list of the former ones. The
 // device has room for one, two or three undo steps.
-TEST_F(Painter, UndoesWhateverWasDone)
+TEST_F(Painter, UndoAndRedoRestoreThePictureAfterRandomSteps)
 {
     for (const char* name :
          { "Stencils/Dot/Brush", "Stencils/Dot/Icon", "Vehicles/Car/Layers/A/Layer", "Vehicles/Car/Layers/A/Icon" })
@@ -401,7 +401,7 @@ TEST_F(Painter, PicksColorsFromTheModel)
     EXPECT_FALSE(Member<bool>(*Painted, "ButtonColorPickerModeSelected")) << "there is nothing to pick from";
 }
 
-TEST_F(Painter, ListsImagesOfBothDrivesByName)
+TEST_F(Painter, ListsImagesOfTheGameAndTheUserByName)
 {
     const auto write = [this](const std::string& path) {
         for (const char* name : { "Sticker.tga", "Icon.tga" }) Disk.Write(path + name, Tga(~0u));
@@ -468,7 +468,7 @@ TEST_F(Painter, SavesASkinUnderAnotherName)
 }
 
 // "Save as" asks before it overwrites another skin, but not if the player keeps the name of the painted one.
-TEST_F(Painter, SavingAsAnotherSkinAsksFirst)
+TEST_F(Painter, SaveAsAsksBeforeOverwritingAnotherSkin)
 {
     const auto getBlue = [&] { return Disk.Read("user/Skins/Vehicles/Car/Blue.zip"); };
     const auto getOffered = [&] {
@@ -537,7 +537,7 @@ TEST_F(Painter, ReloadingShowsWhatAnotherProgramHasSaved)
     EXPECT_EQ(GetMessage(), u"") << "the user has seen it";
 }
 
-TEST_F(Painter, APackIsOnlySavedAsSomethingElse)
+TEST_F(Painter, SkinInAPackCanOnlyBeSavedAsANewSkin)
 {
     for (const char* name : { "Diffuse.tga", "Icon.tga" }) Disk.Write(std::string("user/") + name, Tga(0xFF00FF00));
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
@@ -563,7 +563,7 @@ TEST_F(Painter, APackIsOnlySavedAsSomethingElse)
     EXPECT_EQ(ListFiles(), "Diffuse.tga Icon.tga Model.Pack.Kvz ");
 }
 
-TEST_F(Painter, WhatCannotBeSavedStaysUnsaved)
+TEST_F(Painter, FailedSaveLeavesSkinFilesUnchanged)
 {
     CSystemPackDesc& red = WriteSkin("Red.zip", Skin(0xFFFF0000));
     WriteSkin("Blue.zip", Skin(0xFF0000FF));
@@ -601,7 +601,7 @@ TEST_F(Painter, WhatCannotBeSavedStaysUnsaved)
 
 // If the file of the skin is removed or damaged meanwhile, the painting can still be saved, with the other files of the
 // skin.
-TEST_F(Painter, APaintingOutlastsTheFileOfItsSkin)
+TEST_F(Painter, PaintingCanBeSavedAfterItsSkinFileIsLost)
 {
     const struct {
         std::string Name;

@@ -101,7 +101,7 @@ TEST(PaintSolid, SpreadsTheModelOutOverItsTexture)
     EXPECT_EQ(visual.FindVertexData<GmVec3>(TexCoordUsage(1))[0], (GmVec3{ 11, 2, 3 })) << "its place on the model";
 }
 
-TEST(PaintTools, ScalesHaveTheirRanges)
+TEST(PaintTools, EachModeKeepsItsOwnScale)
 {
     const CMwNodRef<CGameCtnPainterSetting> setting = new CGameCtnPainterSetting;
     SPaintToolValues tool;

@@ -83,7 +83,7 @@ struct PaintedCharacter : testing::Test, SGameProgram, SPlayerBodyFiles {
 
 } // namespace
 
-TEST_F(PaintedCharacter, IsSeenAsItWasPainted)
+TEST_F(PaintedCharacter, ShowsTheColourOfItsPaintedSkin)
 {
     EXPECT_EQ(Wear(*Info->DefaultSkinFid.Fid), kRed);
     const std::optional<SSkinContent> own = ReadSkin(*Info->GetDefaultSkinPackDesc(), "Diffuse");
@@ -93,7 +93,7 @@ TEST_F(PaintedCharacter, IsSeenAsItWasPainted)
     EXPECT_EQ(Wear(painted), kGreen);
 }
 
-TEST_F(PaintedCharacter, TellsWhyItWearsItsOwnSkin)
+TEST_F(PaintedCharacter, LogsWhyItFallsBackToTheDefaultSkin)
 {
     Disk.Write("user/Skins/Still.zip",
                ZipOf({ { "Player_1.Solid2.kvz", Disk.Read("app/GameData/Body/Player_1.Solid2.kvz") } }));
@@ -102,7 +102,7 @@ TEST_F(PaintedCharacter, TellsWhyItWearsItsOwnSkin)
     EXPECT_NE(log.Text.find("[Skin] No anim file\n"), log.Text.npos) << log.Text;
 }
 
-TEST_F(PaintedCharacter, IsSeenAsItWasPaintedLast)
+TEST_F(PaintedCharacter, ShowsTheNewColourAfterRepainting)
 {
     CSystemFid& painted = *GetSkinFile(u"Green.zip");
     for (const bool isWornOn : { false, true }) { // whether a character still wears the skin in its former version
@@ -119,13 +119,13 @@ TEST_F(PaintedCharacter, IsSeenAsItWasPaintedLast)
     }
 }
 
-TEST_F(PaintedCharacter, IsSeenAsItWasPackedLast)
+TEST_F(PaintedCharacter, ShowsASkinFileThatAnotherProgramReplaced)
 {
     for (const u32 color : { kGreen, kBlue, kRed }) EXPECT_EQ(Wear(*Pack("Mine.zip", color)), color);
 }
 
 // The skins have different textures for the same body.
-TEST_F(PaintedCharacter, EachWearsHisOwnPaint)
+TEST_F(PaintedCharacter, SkinsOfTheSameBodyKeepTheirOwnTextures)
 {
     CSystemFid *const green = Pack("Green.zip", kGreen), *const blue = Pack("Blue.zip", kBlue);
     for (u32 i = 0; i < 2; ++i) {

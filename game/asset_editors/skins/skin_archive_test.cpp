@@ -40,7 +40,7 @@ struct SkinArchives : testing::Test {
 
 } // namespace
 
-TEST_F(SkinArchives, PlayersGetTextures)
+TEST_F(SkinArchives, ExportTgaPicturesAsDds)
 {
     CSystemFid& draft = WriteDraft({ { "Body/Skin.tga", TgaOf(300, 200, 200) },
                                      { "Icon.tga", TgaOf(4, 4, 9) },
@@ -72,14 +72,14 @@ TEST_F(SkinArchives, PlayersGetTextures)
     EXPECT_TRUE(GetCopy() == first);
 }
 
-TEST(SkinArchive, ShadingIsRounded)
+TEST(SkinArchive, ShadingDarkensThePicture)
 {
     const CMwNodRef<CPlugFileTga> image = GreyPicture(1, 1, 200);
     MultiplyImage(*image, *GreyPicture(1, 1, 128));
     EXPECT_EQ(image->GetPixel(0, 0), 0x64646464u);
 }
 
-TEST_F(SkinArchives, WhatCannotBeExportedLeavesTheOldCopy)
+TEST_F(SkinArchives, FailedExportsKeepTheOldCopy)
 {
     Installation.Disk.Write("user/Skins/Red.zip", "old");
     EXPECT_FALSE(ExportSkinAsDds(WriteDraft({ { "..\\..\\x", "" }, { "Skin.tga", TgaOf(4, 4, 1) } }), nullptr));

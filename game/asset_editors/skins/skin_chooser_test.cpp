@@ -48,7 +48,7 @@ struct SkinChoosers : testing::Test, SGameMenus {
 
 } // namespace
 
-TEST_F(SkinChoosers, GoRoundTheSkins)
+TEST_F(SkinChoosers, CycleThroughSkinsWithTheArrowKeys)
 {
     for (const char* name : { "Blue.zip", "Red.zip" }) Cars.AddSkin("Car", name, { { "Readme.txt", name } });
     Open({ "Unknown", "Car", "Boat" });
@@ -72,7 +72,7 @@ TEST_F(SkinChoosers, GoRoundTheSkins)
     EXPECT_EQ(GetSkin(), "none");
 }
 
-TEST_F(SkinChoosers, AllWhoHaveASkinCanWearIt)
+TEST_F(SkinChoosers, ApplyASkinToAllVehiclesThatOfferIt)
 {
     CSystemPackDesc& red = Cars.AddSkin("Car", "Red.zip", { { "Readme.txt", "red" } });
     Cars.AddSkin("Car", "Blue.zip", { { "Readme.txt", "blue" } });
@@ -88,7 +88,7 @@ TEST_F(SkinChoosers, AllWhoHaveASkinCanWearIt)
     EXPECT_FALSE(button->GetIsVisible());
 }
 
-TEST_F(SkinChoosers, ExportWhatAnArtistWorksOn)
+TEST_F(SkinChoosers, ExportSkinDrafts)
 {
     CSystemPackDesc& draft = Cars.AddSkin("Car", "#Red.zip", { { "Skin.tga", TinyPicture() } });
     CSystemPackDesc& empty = Cars.AddSkin("Car", "#Blue.zip", { { "Skin.dds", "" } });
@@ -112,7 +112,7 @@ TEST_F(SkinChoosers, ExportWhatAnArtistWorksOn)
     EXPECT_EQ(Chooser->TakeMessage(), u"");
 }
 
-TEST_F(SkinChoosers, ShowAVehicleAsItsKeysSay)
+TEST_F(SkinChoosers, KeysChangeTheVehiclePreview)
 {
     Open({ "Car" });
     const SVehicleVis* const car = Chooser->Preview.GetVehicle()->GetVis();
@@ -138,7 +138,7 @@ TEST_F(SkinChoosers, ShowAVehicleAsItsKeysSay)
     EXPECT_NE(Chooser->Preview.GetText().find(u"cPrim="), CFastStringInt::npos);
 }
 
-TEST_F(SkinChoosers, ACharacterMovesWhileItTurns)
+TEST_F(SkinChoosers, PlayTheCharacterAnimationOnTheTurntable)
 {
     Cars.AddCharacter(*Game, "Pilot");
     Open({ "Pilot" });
@@ -154,7 +154,7 @@ TEST_F(SkinChoosers, ACharacterMovesWhileItTurns)
     EXPECT_GT(shown.State.Yaw, 0);
 }
 
-TEST_F(SkinChoosers, HurtACharacter)
+TEST_F(SkinChoosers, KeysChangeTheCharacterPreview)
 {
     Cars.AddCharacter(*Game, "Pilot");
     Open({ "Pilot" });

@@ -58,7 +58,7 @@ TEST_F(CampaignGrids, ShowGroupsSideBySide)
     WriteNode("ChallengeGroupNamesGrid", nullptr);
 }
 
-TEST_F(CampaignGrids, HaveAnEnd)
+TEST_F(CampaignGrids, ShowOnlyALimitedNumberOfMaps)
 {
     WriteNode("ChallengeCardTemplate", nullptr);
     const CMwNodRef<CGameCtnChallengeGroup> group = Campaign->ChallengeGroups[0];

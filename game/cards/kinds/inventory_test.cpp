@@ -38,7 +38,7 @@ struct Inventories : CardScene {
 
 } // namespace
 
-TEST_F(Inventories, ShowEventsInTheirGrid)
+TEST_F(Inventories, ShowCardEventsInTheirGrid)
 {
     const struct {
         SGameCardEventRow Event;
@@ -62,7 +62,7 @@ TEST_F(Inventories, ShowEventsInTheirGrid)
     EXPECT_EQ(Grid->GetItemCount(), 1u);
 }
 
-TEST_F(Inventories, ShowThingsOnFreeCards)
+TEST_F(Inventories, ShowCollectorsOnFreeCards)
 {
     std::vector<CMwNodRef<CGameCtnCollector>> things;
     for (const char16_t* name : { u"Staff", u"Herb", u"Wolf" }) {

@@ -180,7 +180,7 @@ TEST_F(CardKinds, FindTheirControls)
     }
 }
 
-TEST_F(CardKinds, LettersHaveTheTimeOfTheirReader)
+TEST_F(CardKinds, MessagesShowTheirDateInLocalTime)
 {
     const char* const former = getenv("TZ");
     const std::string zone = former ? former : "";
@@ -202,7 +202,7 @@ TEST_F(CardKinds, LettersHaveTheTimeOfTheirReader)
     tzset();
 }
 
-TEST_F(CardKinds, ReadAsNothingWithoutAnObject)
+TEST_F(CardKinds, HaveDefaultValuesWithoutAnObject)
 {
     const auto read = [&](u32 cardClass, const char* member) {
         const CMwNodRef<CGameControlCard> card = NewCardOfClass(cardClass, std::vector<CFastString>());
@@ -222,7 +222,7 @@ TEST_F(CardKinds, ReadAsNothingWithoutAnObject)
 }
 
 // How many bytes new cards take in files (0: not checked), and what the last of these bytes are.
-TEST(CardKindFiles, KeepTheirSettings)
+TEST(CardKindFiles, KeepTheirStoredLayout)
 {
     const struct {
         u32 Class;
@@ -268,7 +268,7 @@ struct CPage : CMwNod {
 
 } // namespace
 
-TEST_F(CardKinds, Buddy)
+TEST_F(CardKinds, BuddyCardsShowNameAndStatus)
 {
     const CMwNodRef<CGameBuddy> buddy = new CGameBuddy;
     const CMwNodRef<CPage> page = new CPage;
@@ -299,7 +299,7 @@ TEST_F(CardKinds, Buddy)
     }
 }
 
-TEST_F(CardKinds, Team)
+TEST_F(CardKinds, TeamCardsListTheMembers)
 {
     const auto newTeam = [](CFastStringInt path, std::vector<const char*> members) {
         const CMwNodRef<CGameNetTeamInfo> team = new CGameNetTeamInfo;
@@ -345,7 +345,7 @@ TEST_F(CardKinds, Team)
     EXPECT_EQ(seen(), u"Nick of ann;Nick of bob;Nick of cat;");
 }
 
-TEST_F(CardKinds, News)
+TEST_F(CardKinds, NewsCardsOfferRepliesWhenAllowed)
 {
     const CMwNodRef<CGameNetOnlineNews> news = new CGameNetOnlineNews;
     const CMwNodRef<CPage> page = new CPage;
@@ -379,7 +379,7 @@ TEST_F(CardKinds, News)
     }
 }
 
-TEST_F(CardKinds, Message)
+TEST_F(CardKinds, MessageCardsAreEditableInEditMode)
 {
     const CMwNodRef<CGameNetOnlineMessage> message = new CGameNetOnlineMessage, other = new CGameNetOnlineMessage;
     const CMwNodRef<CPage> page = new CPage;
@@ -417,7 +417,7 @@ TEST_F(CardKinds, Message)
     EXPECT_FALSE(check.IsReadOnly);
 }
 
-TEST_F(CardKinds, EntriesOfTheCatalogue)
+TEST_F(CardKinds, CatalogueCardsShowTheEntryName)
 {
     const CMwNodRef<CGameCtnObjectInfo> car = new CGameCtnObjectInfo, item = new CGameCtnObjectInfo;
     car->Ident.Id = CMwId("StadiumCar");
@@ -440,7 +440,7 @@ TEST_F(CardKinds, EntriesOfTheCatalogue)
     EXPECT_FALSE(IsShown(*shown, "ButtonBannerChallenge"));
 }
 
-TEST_F(CardKinds, RecordedRuns)
+TEST_F(CardKinds, ReplayCardsShowNameAndTime)
 {
     const CMwNodRef<CGameCtnReplayRecordInfo> replay = new CGameCtnReplayRecordInfo;
     replay->Name = u"Best.Replay";
@@ -463,7 +463,7 @@ TEST_F(CardKinds, RecordedRuns)
     EXPECT_TRUE(Show(ClassIdOf<CGameControlCardCtnGhost>, ghost.Get())->GetDisplayedNod());
 }
 
-TEST_F(CardKinds, Campaign)
+TEST_F(CardKinds, CampaignCardsShowNameAndMedals)
 {
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
     campaign->Name = u"Spring";
@@ -478,7 +478,7 @@ TEST_F(CardKinds, Campaign)
     EXPECT_EQ(TextOf(*card, "EntryLeagueName"), u"World");
 }
 
-TEST_F(CardKinds, Profile)
+TEST_F(CardKinds, ProfileCardsShowLoginAndAvatar)
 {
     const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
     const CMwNodRef<CGameAvatar> avatar = CGameAvatar::CreateFromPack(nullptr);
@@ -501,7 +501,7 @@ TEST_F(CardKinds, Profile)
     EXPECT_EQ(account.NickName, CFastStringInt(37, u'é'));
 }
 
-TEST_F(CardKinds, LadderRanking)
+TEST_F(CardKinds, RankingCardsShowMedalsForTheTopThree)
 {
     const CMwNodRef<CGameLadderRanking> group = new CGameLadderRanking;
     group->Ranking = 2;
@@ -534,7 +534,7 @@ TEST_F(CardKinds, LadderRanking)
     EXPECT_TRUE(FindControlByName(card.Get(), "ButtonSelection")->IsReadOnly) << "while the page locks it";
 }
 
-TEST_F(CardKinds, Server)
+TEST_F(CardKinds, ServerCardsShowPlayerCountAndState)
 {
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
     const CMwNodRef<CPage> page = new CPage;
@@ -570,7 +570,7 @@ TEST_F(CardKinds, Server)
     EXPECT_TRUE(page->Last.Get() == server.Get() && page->State);
 }
 
-TEST_F(CardKinds, League)
+TEST_F(CardKinds, LeagueCardsShowPathAndName)
 {
     const CMwNodRef<CGameLeague> league = new CGameLeague;
     league->Path = u"World|Europe|France";
@@ -585,7 +585,7 @@ TEST_F(CardKinds, League)
 
 // A grid is saved with its card manager, which has a card for each kind of object. The loaded grid shows each object on
 // its card.
-TEST_F(CardKinds, AreTheTemplatesOfAGrid)
+TEST_F(CardKinds, LoadedGridsUseTheRightKindOfCard)
 {
     struct CNamer : CMwNod {
         void NameType(CMwNod* nod, CFastString* name)
@@ -619,7 +619,7 @@ TEST_F(CardKinds, AreTheTemplatesOfAGrid)
 }
 
 // Objects of all kinds come and go, while their cards are hidden, disconnected from their controls and saved.
-TEST_F(CardKinds, OutliveWhatTheyShow)
+TEST_F(CardKinds, SurviveTheRemovalOfTheirObjects)
 {
     const CLogCapture quiet; // keeps what the log says about all the saving off the screen
     std::mt19937 random(1);

@@ -61,7 +61,7 @@ using CCard = CGameControlCardCtnChallengeInfo;
 
 } // namespace
 
-TEST_F(MapCards, TellWhatWasReached)
+TEST_F(MapCards, ShowTheBestTimeAndTheNextMedal)
 {
     const auto card = AddCard<CCard>({ "EntryName", "EntryPlayerRecord", "EntryNextMedalTime", "ButtonRemove",
                                        "FrameGold", "FrameNone", "EntryPlayerLeagueRanking" });
@@ -116,7 +116,7 @@ TEST_F(MapCards, ShowNothingOfAMapThatIsGone)
     EXPECT_FALSE(IsShown(*card, "CardPlayerRecord") || IsShown(*card, "ButtonRemove"));
 }
 
-TEST_F(MapCards, ShowTimesAgainOnTheNextVisit)
+TEST_F(MapCards, ShowRecordTimesAgainWhenReopened)
 {
     GiveRecords();
     const auto card = AddCard<CCard>({ "GridAllOfficialRecords" });
@@ -133,7 +133,7 @@ TEST_F(MapCards, ShowTimesAgainOnTheNextVisit)
     EXPECT_EQ(TextOf(*records.GetCard(3), "EntryNat1"), u"0:03.00");
 }
 
-TEST_F(MapCards, Prices)
+TEST_F(MapCards, ShowTheCopperPrice)
 {
     const auto card = AddCard<CCard>({ "QuadIconChallengePerf" });
     const struct {
@@ -150,7 +150,7 @@ TEST_F(MapCards, Prices)
     }
 }
 
-TEST_F(MapCards, FoldersHaveANameAlone)
+TEST_F(MapCards, FoldersShowOnlyTheirName)
 {
     CInstallation files;
     files.Disk.Write("app/GameData/Maps/A.txt", "");
@@ -173,7 +173,7 @@ TEST_F(MapCards, FoldersHaveANameAlone)
     EXPECT_EQ(Member<CFastStringInt>(*card, "StrPlayerName"), u"???");
 }
 
-TEST_F(MapCards, RecordsOfALeague)
+TEST_F(MapCards, ShowTheRecordsOfTheChosenLeague)
 {
     GiveRecords();
     Map->OfficialBestRecord = 12000;
@@ -237,7 +237,7 @@ struct CGroupsPage : CMwNod {
 
 } // namespace
 
-TEST_F(MapCards, GroupsToCompareWith)
+TEST_F(MapCards, LetThePlayerSelectAGroup)
 {
     const auto card = AddCard<CCard>({ "ContainerGroups1234" });
     auto& container = *FindNamed<CControlContainer>(card.Get(), "ContainerGroups1234");
@@ -269,7 +269,7 @@ TEST_F(MapCards, GroupsToCompareWith)
     EXPECT_FALSE(cards[0]->GetIsVisible());
 }
 
-TEST_F(MapCards, LookLargerInFocus)
+TEST_F(MapCards, ShowAnotherMedalControlInFocus)
 {
     const auto card = AddCard<CCard>({ "EnumMedals", "EnumMedalsFocus", "ContainerMedals" });
     card->SetDisplayedNod(Map.Get());

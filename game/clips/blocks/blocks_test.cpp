@@ -31,7 +31,7 @@
 
 #include <thread>
 
-TEST(MediaBlocks, PlayWhereNothingIsThere)
+TEST(MediaBlocks, PlayInAnEmptyContext)
 {
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
         if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // an abstract base class
@@ -55,7 +55,7 @@ TEST(MediaBlocks, PlayWhereNothingIsThere)
 
 // Replays extend the last block of a track that keeps playing, until the next clip of the map begins or the replay
 // ends. So each kind of block can be extended.
-TEST(MediaBlocks, LastAsLongAsTheirTrackPlaysOn)
+TEST(MediaBlocks, AllKindsCanBeExtended)
 {
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
         // an abstract base class, which has no objects
@@ -103,7 +103,7 @@ TEST(MediaBlocks, PlayWithoutAskingForMemory)
     EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 }
 
-TEST(MediaSkel, KeepsItsPoses)
+TEST(MediaSkel, InterpolatesPosesBetweenKeys)
 {
     SGameStage stage;
     SPlayedClip clip;
@@ -193,7 +193,7 @@ TEST_F(MediaTexts, AreMovedByTheirEffects)
 
 // Blocks show pictures from the user's folder. If the game refuses custom data, an image block shows the default
 // picture instead.
-TEST_F(MediaTexts, ShowPicturesOfTheUser)
+TEST_F(MediaTexts, ImageBlocksShowPicturesOfTheUser)
 {
     CInstallation files;
     files.Disk.Write("user/Tiny.tga", TinyPicture());
@@ -233,7 +233,7 @@ TEST_F(MediaTexts, ShowPicturesOfTheUser)
 }
 
 // The user draws a picture anew while the clip is edited, and then chooses it again.
-TEST_F(MediaTexts, ShowPicturesAsTheyWereDrawnLast)
+TEST_F(MediaTexts, ImageBlocksReloadChangedPictures)
 {
     CInstallation files;
     CSystemPackManager packs;
@@ -274,7 +274,7 @@ TEST(MediaUi, ShowsItsInterfaceWhileItLasts)
     EXPECT_FALSE(frame->Scene);
 }
 
-TEST(MediaPages, EndWithTheirBlocks)
+TEST(MediaPages, ShowOnlyWebPagesAndCloseWithTheirBlocks)
 {
     std::vector<CFastStringInt> asked;
     std::weak_ptr<void> page;
@@ -301,7 +301,7 @@ TEST(MediaPages, EndWithTheirBlocks)
     g_MediaBlockServices = {};
 }
 
-TEST(MediaVehicles, ShineWhileTheirBlocksLast)
+TEST(MediaVehicles, ShowLightsAndTrailsDuringTheirBlocks)
 {
     SCarScene cars;
     const auto car = cars.AddCar();

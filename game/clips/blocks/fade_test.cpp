@@ -12,7 +12,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(MediaBlockFade, CoversTheScreenAsItsKeysSay)
+TEST(MediaBlockFade, CoversTheScreenWithTheOpacityOfItsKeys)
 {
     SPlayedClip clip;
     const CMwNodRef<CGameCtnMediaBlockTransitionFade> fade = new CGameCtnMediaBlockTransitionFade;

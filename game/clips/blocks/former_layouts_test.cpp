@@ -38,7 +38,7 @@ const CWords kShape = CWords{ 1, 2.f, 1, 3 } + CWords(9, 4.f) + CWords{ 3 } + CW
 } // namespace
 
 // A block that was loaded from an older layout is saved in the present one.
-TEST(MediaBlocks, ReadWhatFormerProgramsSaved)
+TEST(MediaBlocks, ReadOldFileLayouts)
 {
     const struct {
         const char* What;
@@ -157,7 +157,7 @@ TEST(MediaBlocks, ReadWhatFormerProgramsSaved)
     }
 }
 
-TEST(MediaBlocks, FormerSoundsLieWhereTheirPanWas)
+TEST(MediaBlocks, ConvertTheSoundPanOfOldFilesToAPosition)
 {
     const CMwNodRef<CGameCtnMediaBlockSound> sound = new CGameCtnMediaBlockSound;
     ASSERT_TRUE(Load(*sound, Stored({ 0x030A7000, 0, 0, 0, 1, 2.f, 0.5f, 0.3f, 0x030A7002, 3, 1 })));
@@ -166,7 +166,7 @@ TEST(MediaBlocks, FormerSoundsLieWhereTheirPanWas)
     EXPECT_EQ(sound->PlayCount, 3u);
 }
 
-TEST(MediaBlocks, FormerTextsKeepTheirKeys)
+TEST(MediaBlocks, ReadTextKeysFromOldFiles)
 {
     const CMwNodRef<CGameCtnMediaBlockText> text = new CGameCtnMediaBlockText;
     const CWords keys = Reals({ 0, 9, 1, 2, 3, 4, 5, 2, 9, 1, 2, 3, 4, 5 });
@@ -181,7 +181,7 @@ TEST(MediaBlocks, FormerTextsKeepTheirKeys)
 }
 
 // Old files place poses relative to another point and direction, so loading moves and turns them.
-TEST(MediaBlocks, FormerPosesAreMoved)
+TEST(MediaBlocks, ConvertPosesFromOldFiles)
 {
     const CMwNodRef<CGameCtnMediaBlockSkel> skel = new CGameCtnMediaBlockSkel;
     ASSERT_TRUE(Load(*skel, Stored({ 0x0314A000, 2, 1, 2.f, 1.f, 0, 0, 0, 0, 8 })));

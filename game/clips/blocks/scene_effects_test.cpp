@@ -49,7 +49,7 @@ struct SFilmWithFx : SPlayedClip {
 
 } // namespace
 
-TEST(MediaFocus, BlocksOfOneTrackFollowEachOther)
+TEST(MediaFocus, ChangesWithTheBlocksOfItsTrack)
 {
     SFilmWithFx film;
     film.Fx->SetLevel(CSceneFxDepthOfField::AnyPicture);
@@ -70,7 +70,7 @@ TEST(MediaFocus, BlocksOfOneTrackFollowEachOther)
     EXPECT_FALSE(film.Player->GetBlockContext().HasFocus);
 }
 
-TEST(MediaFocus, OutlastsBlocksOfOtherTracks)
+TEST(MediaFocus, StaysActiveWhileAnotherTrackNeedsIt)
 {
     SFilmWithFx film;
     film.Fx->SetLevel(CSceneFxDepthOfField::AnyPicture);
@@ -116,7 +116,7 @@ TEST(MediaColors, GoFromKeyToKey)
     EXPECT_EQ(fx.UserIntensity, 0) << "the weather may go on with the effect";
 }
 
-TEST(MediaBloom, HasItsOwnIntensity)
+TEST(MediaBloom, TakesItsIntensityFromItsKeys)
 {
     SFilmWithFx film(new CSceneFxBloom);
     film.AddNew<CGameCtnMediaBlockFxBloom>();
@@ -127,7 +127,7 @@ TEST(MediaBloom, HasItsOwnIntensity)
     EXPECT_EQ(film.Fx->Intensity, 1);
 }
 
-TEST(MediaBloom, LeavesTheGlowAsItWasBefore)
+TEST(MediaBloom, RestoresTheFormerBloomWhenItEnds)
 {
     SFilmWithFx film(new CSceneFxBloomHdr);
     const auto bloom = film.AddNew<CGameCtnMediaBlockBloomHdr>();
@@ -160,7 +160,7 @@ TEST(MediaToneMapping, SetsExposureAndCurve)
     EXPECT_EQ(static_cast<const CSceneFxToneMapping&>(*film.Fx).GetFilmCurve(), 3u);
 }
 
-TEST(MediaCameraBlend, FadesOutOfThePictureBefore)
+TEST(MediaCameraBlend, BlendsFromThePreviousPicture)
 {
     SFilmWithFx film(new CSceneFxCameraBlend);
     film.AddNew<CGameCtnMediaBlockFxCameraBlend>();
@@ -181,7 +181,7 @@ TEST(MediaCameraBlend, FadesOutOfThePictureBefore)
     EXPECT_FALSE(film.Nod->GetIsActive());
 }
 
-TEST(MediaStereo, ReturnsToTheCamerasValues)
+TEST(MediaStereo, RestoresTheFormerSettingsWhenItEnds)
 {
     SFilmWithFx film;
     const auto stereo = film.AddNew<CGameCtnMediaBlock3dStereo>();
@@ -198,7 +198,7 @@ TEST(MediaStereo, ReturnsToTheCamerasValues)
     EXPECT_EQ(shown.GetStereoStrength(), 0.25f);
 }
 
-TEST(MediaColoring, IsSeenInItsFrame)
+TEST(MediaColoring, IsAppliedAfterTheSceneUpdate)
 {
     SFilmWithFx film;
     CScene3d& scene = *film.Effects.Scene;
@@ -223,7 +223,7 @@ TEST(MediaColoring, IsSeenInItsFrame)
 }
 
 // The effects depend only on the time, and not on the way in which the clip has reached it.
-TEST(MediaBlocks, ShowWhatTheirTimeSaysAndLeaveNothingBehind)
+TEST(MediaBlocks, EffectsDependOnTimeAloneAndAreUndone)
 {
     SFilmWithFx film;
     const CMwNodRef<CSceneFxMotionBlur> blur = new CSceneFxMotionBlur;

@@ -49,7 +49,7 @@ struct MediaSound : testing::Test {
 
 } // namespace
 
-TEST_F(MediaSound, PlaysAsOftenAsItIsTold)
+TEST_F(MediaSound, PlaysAsOftenAsPlayCountSays)
 {
     Clip.Start(1);
     ASSERT_EQ(Port->Sounds.size(), 1u);
@@ -77,7 +77,7 @@ TEST_F(MediaSound, FollowsTheSpeedOfTheClip)
     EXPECT_FALSE(SeeAt(11).IsPlaying());
 }
 
-TEST_F(MediaSound, LastsAsLongAsItPlays)
+TEST_F(MediaSound, EndsWithItsLastRepetition)
 {
     Clip.Start(1);
     Block->PlayCount = 2;
@@ -92,7 +92,7 @@ TEST_F(MediaSound, LastsAsLongAsItPlays)
 }
 
 // New keys lie in the corner of the map, which counts as no place. So their sound is heard at full volume everywhere.
-TEST_F(MediaSound, IsHeardAsItIsUntilItGetsAPlace)
+TEST_F(MediaSound, PlaysAtFullVolumeUntilItHasAPosition)
 {
     const CMwNodRef<CHmsZone> zone = new CHmsZone;
     const CMwNodRef<CHmsListener> ear = new CHmsListener;
@@ -120,7 +120,7 @@ TEST_F(MediaSound, IsHeardAsItIsUntilItGetsAPlace)
     EXPECT_LT(hear(0, { 10, 0, 10 }), loud / 2);
 }
 
-TEST(MediaMusic, IsFadedApartFromAllElse)
+TEST(MediaMusic, VolumeIsSeparateFromOtherSounds)
 {
     const CMwNodRef<CAudioPort> port = new CAudioPortNull;
     port->SetFixedTime(1000);
@@ -153,7 +153,7 @@ TEST(MediaMusic, IsFadedApartFromAllElse)
             }
 }
 
-TEST(MediaMusic, IsAsLoudAsItsKeysSay)
+TEST(MediaMusic, InterpolatesItsVolumeBetweenKeys)
 {
     SPlayedClip clip;
     const CMwNodRef<CGameCtnMediaBlockMusicEffect> music = new CGameCtnMediaBlockMusicEffect;

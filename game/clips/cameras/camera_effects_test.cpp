@@ -12,7 +12,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(CameraShake, ComesAndGoesGently)
+TEST(CameraShake, FadesInAndOut)
 {
     SPlayedClip clip;
     const CMwNodRef<CGameCtnMediaBlockCameraEffectShake> shake = new CGameCtnMediaBlockCameraEffectShake;
@@ -106,7 +106,7 @@ TEST(CameraTracking, ZoomsAlikeAtEveryFrameRate)
     }
 }
 
-TEST(CameraTracking, TurnsNoFasterThanAnOperator)
+TEST(CameraTracking, TurnsAtALimitedSpeed)
 {
     SPursuit pursuit(50);
     pursuit.Effect->TrackingEnabled = true;
@@ -127,7 +127,7 @@ TEST(CameraTracking, TurnsNoFasterThanAnOperator)
 }
 
 // The clip cuts to a camera on the other side of the player, which looks at the player from its first frame on.
-TEST(CameraTracking, LooksAtThePlayerFromEachCameraAtOnce)
+TEST(CameraTracking, LooksAtThePlayerRightAfterACameraCut)
 {
     SPursuit pursuit(50);
     pursuit.Effect->TrackingEnabled = true;
@@ -135,8 +135,7 @@ TEST(CameraTracking, LooksAtThePlayerFromEachCameraAtOnce)
     const CMwNodRef<CGameCtnMediaBlockCameraSimple> behind = new CGameCtnMediaBlockCameraSimple;
     behind->OnCreate();
     behind->SetEnd(100), behind->SetStart(1.01f);
-    for (SMediaViewKey& key : behind->Keys.Keys)
-        key.View.Location = { GmMat3().RotateY(kPi), { 0, 0, 100 } };
+    for (SMediaViewKey& key : behind->Keys.Keys) key.View.Location = { GmMat3().RotateY(kPi), { 0, 0, 100 } };
     pursuit.Clip->Tracks[0]->InsertBlock(1, *behind);
     pursuit.Player->InstallBlockAndCollect(*behind);
     for (u32 frame = 0; frame < 200; ++frame) {
@@ -145,7 +144,7 @@ TEST(CameraTracking, LooksAtThePlayerFromEachCameraAtOnce)
     }
 }
 
-TEST(CameraTracking, FindsTheCurveOfItsSamples)
+TEST(CameraTracking, FitsAQuadraticCurveToSamples)
 {
     const std::vector<float> xs = { 1, 1.5f, 2, 4, 5 }, one = { 2, 2, 2 }, values = { 5, 6, 7 };
     std::vector<float> squares;

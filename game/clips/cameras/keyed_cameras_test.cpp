@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(MediaCameras, TurnTheShortWayAboutTheirPoint)
+TEST(MediaCameras, OrbitalCamerasTurnTheShortWay)
 {
     SPlayedClip clip;
     const CMwNodRef<CGameCtnMediaBlockCameraOrbital> camera = new CGameCtnMediaBlockCameraOrbital;
@@ -30,7 +30,7 @@ TEST(MediaCameras, TurnTheShortWayAboutTheirPoint)
     EXPECT_FALSE(clip.Player->GetBlockContext().HasCameraShot);
 }
 
-TEST(MediaCameras, GoGentlyFromPlaceToPlace)
+TEST(MediaCameras, MoveSmoothlyFromKeyToKey)
 {
     SPlayedClip clip;
     const CMwNodRef<CGameCtnMediaBlockCameraSimple> camera = new CGameCtnMediaBlockCameraSimple;

@@ -33,7 +33,7 @@ using CCustomFilm = SFilm<CGameCtnMediaBlockCameraCustom>;
 
 } // namespace
 
-TEST(CameraPath, FliesSmoothlyWhateverItsKeysWeigh)
+TEST(CameraPath, KeyWeightsChangeLengthsButNotThePath)
 {
     for (const auto& [weight, first, second] :
          { std::tuple{ 1.f, 5.f, 10.f }, { 3.f, 2.5f, 5.f }, { 0.f, 5.f, 10.f }, { NAN, 5.f, 10.f } }) {
@@ -78,7 +78,7 @@ TEST(CameraPath, ShowsAKeyAsSoonAsItIsThere)
     EXPECT_FLOAT_EQ(film.SeeAt(2).Location.Transl.x, 30);
 }
 
-TEST(CameraCustom, GoesOnAsEachKeySays)
+TEST(CameraCustom, InterpolatesByTheModeOfEachKey)
 {
     constexpr struct {
         ECameraInterp Interp;

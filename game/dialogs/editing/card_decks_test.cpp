@@ -88,7 +88,7 @@ struct CardDecks : testing::Test, SGameMenus {
 
 } // namespace
 
-TEST_F(CardDecks, AllThatAreEditedAreStored)
+TEST_F(CardDecks, EachEditedDeckIsStored)
 {
     CFastString stored;
     const auto answer =
@@ -113,7 +113,7 @@ TEST_F(CardDecks, AllThatAreEditedAreStored)
     EXPECT_EQ(*answer, 2u);
 }
 
-TEST_F(CardDecks, CloseWithTheirEditor)
+TEST_F(CardDecks, CloseWithTheMapEditorDialogs)
 {
     auto& dialogs = Menus->Part<CMapEditorDialogs>();
     dialogs.EditEventCardDecks();
@@ -124,7 +124,7 @@ TEST_F(CardDecks, CloseWithTheirEditor)
     EXPECT_FALSE(Menus->Dialogs->IsDisplayed);
 }
 
-TEST_F(CardDecks, EachHasANameOfItsOwn)
+TEST_F(CardDecks, NamesMustBeUniqueAndNotEmpty)
 {
     Menus->Part<CCardDecks>().DialogSelectCardEventsDeck_Open({});
     const auto names = [&] {
@@ -152,7 +152,7 @@ TEST_F(CardDecks, EachHasANameOfItsOwn)
     EXPECT_TRUE(isToBeSaved());
 }
 
-TEST_F(CardDecks, AreMarkedBeforeAnythingIsDoneToThem)
+TEST_F(CardDecks, ButtonsActOnlyOnSelectedCards)
 {
     Menus->Part<CCardDecks>().DialogSelectCardEventsDeck_Open({});
     Pick("FrameDecks", 1);
@@ -173,7 +173,7 @@ TEST_F(CardDecks, AreMarkedBeforeAnythingIsDoneToThem)
     EXPECT_EQ(cards->GetGrid()->GetItemCount(), 2u) << "none was marked";
 }
 
-TEST_F(CardDecks, HaveNamesOfPlainLetters)
+TEST_F(CardDecks, NamesAcceptNoAccentedLetters)
 {
     Menus->Part<CCardDecks>().DialogSelectCardEventsDeck_Open({});
     Press(Menus->Dialogs, "ButtonAdd");

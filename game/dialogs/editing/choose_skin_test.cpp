@@ -65,7 +65,7 @@ struct ChooseSkin : testing::Test, SGameMenus {
 
 } // namespace
 
-TEST_F(ChooseSkin, ACancelBringsTheFirstOneBack)
+TEST_F(ChooseSkin, CancelRestoresTheFormerSkin)
 {
     for (const bool removesOther : { false, true }) {
         auto dialog = Ask(true);
@@ -90,7 +90,7 @@ TEST_F(ChooseSkin, ACancelBringsTheFirstOneBack)
     }
 }
 
-TEST_F(ChooseSkin, SoDoesWhoeverEndsTheDialog)
+TEST_F(ChooseSkin, DestroyingTheDialogRestoresTheFormerSkin)
 {
     auto dialog = Ask(false);
     dialog.Resume();
@@ -103,7 +103,7 @@ TEST_F(ChooseSkin, SoDoesWhoeverEndsTheDialog)
 }
 
 // If the block has no skin yet, the default skin is selected at first, whatever was chosen for another block before.
-TEST_F(ChooseSkin, ABareSignIsShownSo)
+TEST_F(ChooseSkin, SelectsTheDefaultSkinForABlockWithoutASkin)
 {
     auto dialog = CSkinDialog::DialogChooseSkin(Menus.Get(), { .Article = Car, .Skin = SSha256() });
     dialog.Resume();
@@ -111,7 +111,7 @@ TEST_F(ChooseSkin, ABareSignIsShownSo)
     EXPECT_EQ(Finish(std::move(dialog)).Skin, CGameCtnArticle::kNoSkin);
 }
 
-TEST_F(ChooseSkin, TheApplicationMakesItTheCurrentOne)
+TEST_F(ChooseSkin, ChosenSkinBecomesTheCurrentSkin)
 {
     auto question = Game->DialogChooseSkin(Car);
     EXPECT_TRUE(question.Resume());
@@ -138,7 +138,7 @@ TEST_F(ChooseSkin, TheApplicationMakesItTheCurrentOne)
     EXPECT_EQ(Car->CurrentSkin, CGameCtnArticle::kNoSkin);
 }
 
-TEST_F(ChooseSkin, NewOnesComeFromTheWeb)
+TEST_F(ChooseSkin, AddsSkinsFromWebAddresses)
 {
     auto dialog = Ask(false);
     dialog.Resume();

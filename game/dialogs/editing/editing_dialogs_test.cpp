@@ -26,7 +26,7 @@ struct EditorDialogs : testing::Test, SGameMenus {
 
 } // namespace
 
-TEST_F(EditorDialogs, ButtonsOfTheEditorAnswerTheMainLoop)
+TEST_F(EditorDialogs, MenuButtonsReturnTheirAnswerCodes)
 {
     constexpr std::pair<const char*, u32> kButtons[] = {
         { "ButtonEditComments", 38 },   { "ButtonChallengeType", 39 }, { "ButtonChallengeObjectives", 40 },
@@ -95,7 +95,7 @@ TEST_F(EditorDialogs, ShadowsAreChosenByTheirQuality)
     EXPECT_FALSE(Find(Menus->Dialogs, "ButtonHighQuality")->IsReadOnly);
 }
 
-TEST_F(EditorDialogs, ABlockMayHaveAPropertyOfItsOwn)
+TEST_F(EditorDialogs, EditsTheSpecialPropertyOfABlock)
 {
     Menus->Dialogs = NewMenu(R"(
         FrameDialogEditWaypointSpecialProperty: Entry EntryOrder, Button ButtonCustom, Button ButtonDefault, Button ButtonOk, Button ButtonCancel

@@ -93,7 +93,7 @@ struct MapBrowser : testing::Test, SGameMenus {
 
 } // namespace
 
-TEST_F(MapBrowser, ShowsWhatIsLookedFor)
+TEST_F(MapBrowser, ListsMapsByFolderSearchTextAndMapType)
 {
     const char16_t* const names[] = { u"A", u"B", u"C", u"D", u"E", u"F" };
     for (const char* folder : { "Red", "Blue", "Cup", "Cup/Old", "My Maps" })
@@ -157,7 +157,7 @@ TEST_F(MapBrowser, SeveralMapsKeepTheOrderOfTheirChoice)
     EXPECT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
 }
 
-TEST_F(MapBrowser, AServerIsNotStartedWithAMapThatIsGone)
+TEST_F(MapBrowser, RefreshRemovesDeletedMapsFromTheServerMapList)
 {
     const CMwNodRef<CGameCtnNetwork> session = new CGameCtnNetwork(nullptr, Game.Get());
     Menus->Network = session.Get();
@@ -172,7 +172,7 @@ TEST_F(MapBrowser, AServerIsNotStartedWithAMapThatIsGone)
     Menus->Network = nullptr;
 }
 
-TEST_F(MapBrowser, OnlyWhatIsDeletedIsForgotten)
+TEST_F(MapBrowser, DeselectsAMapOnlyIfItsFileIsDeleted)
 {
     AddMap("A.Map.Kvz", u"A");
     Open();
@@ -197,7 +197,7 @@ TEST_F(MapBrowser, OnlyWhatIsDeletedIsForgotten)
     EXPECT_FALSE(Menus->SelectedChallengeInfo);
 }
 
-TEST_F(MapBrowser, AMapThatStaysIsStillTheSelectedOne)
+TEST_F(MapBrowser, CancellingADeletionKeepsTheSelectedMap)
 {
     for (const char16_t* name : { u"A", u"B" }) AddMap(ToUtf8(name) + ".Map.Kvz", name);
     Open();
@@ -208,7 +208,7 @@ TEST_F(MapBrowser, AMapThatStaysIsStillTheSelectedOne)
 }
 
 // The player may have raced on the map, or edited it, since the last visit.
-TEST_F(MapBrowser, TheSelectedMapIsReadAnewAtEachVisit)
+TEST_F(MapBrowser, ReopeningShowsNewRecordsOfTheSelectedMap)
 {
     const auto card = NewCard<CGameControlCardCtnChallengeInfo>({ "GridAllRecords" });
     card->Id = CMwId("SelectedChallengeCard");
@@ -225,7 +225,7 @@ TEST_F(MapBrowser, TheSelectedMapIsReadAnewAtEachVisit)
 
 // The groups are World, Rocks, Seas and Winds. The card lists them from the chosen one on, so
 // that this one is always the first.
-TEST_F(MapBrowser, RecordsAreThoseOfTheChosenGroup)
+TEST_F(MapBrowser, MapCardShowsTheChosenGroupFirst)
 {
     const CMwNodRef<CGameMasterServer> server = new CGameMasterServer;
     Game->Game.MasterServer = server.Get();
@@ -270,7 +270,7 @@ TEST_F(MapBrowser, RecordsAreThoseOfTheChosenGroup)
     Game->Game.MasterServer = nullptr;
 }
 
-TEST_F(MapBrowser, ReplaysOfListedRecordsAreAskedFor)
+TEST_F(MapBrowser, DownloadButtonRequestsTheReplayOfTheSelectedRecord)
 {
     const CMwNodRef<CGameControlCard> card = NewCardOfClass(ClassIdOf<CGameControlCardCtnChallengeInfo>,
                                                             { "GridAllOfficialRecords", "ButtonDownloadReplay" });

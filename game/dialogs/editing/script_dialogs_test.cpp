@@ -74,7 +74,7 @@ struct ScriptDialogs : testing::Test, SGameMenus {
 
 } // namespace
 
-TEST_F(ScriptDialogs, OnlyWhatIsEditedIsWritten)
+TEST_F(ScriptDialogs, SavesOnlyEditedScripts)
 {
     const auto getTimes = [&] {
         std::vector<std::filesystem::file_time_type> times;
@@ -136,7 +136,7 @@ TEST_F(ScriptDialogs, SavingUnderTheNameOfAnotherScriptAsks)
 }
 
 // Saving keeps everything that the player has typed, and every letter that the player has not changed.
-TEST_F(ScriptDialogs, EditedFilesKeepTheirLetters)
+TEST_F(ScriptDialogs, SavingConvertsOldScriptsToUtf8)
 {
     auto dialog = EditScript(*Game, { .Script = LoadMain(), .Params = Params, .File = u"Bb.Script.txt" });
     EXPECT_TRUE(dialog.Resume());
@@ -159,7 +159,7 @@ TEST_F(ScriptDialogs, EditedFilesKeepTheirLetters)
 }
 
 // The author may also change the script in another program.
-TEST_F(ScriptDialogs, TheNewestTextCounts)
+TEST_F(ScriptDialogs, NoticesScriptChangesByOtherPrograms)
 {
     const char* const path = "user/Scripts/Main.Script.txt";
     const auto open = [&] {

@@ -16,7 +16,7 @@
 
 // A dialog closes when the routine that waits for it is destroyed. A routine whose dialog is missing in the menu file
 // ends at once.
-TEST(DialogRoutines, EndWithWhoeverWaits)
+TEST(DialogRoutines, CloseTheirDialogsWhenDestroyed)
 {
     SGameMenus game;
     CSystemPackDesc& pack = CSystemPackManager::s_Instance->FindOrCreatePackDesc({ 5 }, u"Skins\\Red.zip", nullptr);

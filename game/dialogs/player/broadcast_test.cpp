@@ -84,7 +84,7 @@ TEST_F(Broadcast, SaysThatThereIsNoKit)
     EXPECT_EQ(Service.GetState(), None);
 }
 
-TEST_F(Broadcast, ShowsTheGameFromLoginToStop)
+TEST_F(Broadcast, LogsInStreamsFramesAndStops)
 {
     SRecordedKit kit;
     ASSERT_TRUE(Service.Init());
@@ -115,7 +115,7 @@ TEST_F(Broadcast, ShowsTheGameFromLoginToStop)
 }
 
 // Whatever has failed, the player may try again.
-TEST_F(Broadcast, BeginsAnewAfterEachFailure)
+TEST_F(Broadcast, CanBeStartedAgainAfterEachFailure)
 {
     SRecordedKit kit;
     ASSERT_TRUE(Service.Init());
@@ -137,7 +137,7 @@ TEST_F(Broadcast, BeginsAnewAfterEachFailure)
 }
 
 // The player may quit the game in any state of the service.
-TEST_F(Broadcast, EndsWithItsOwner)
+TEST_F(Broadcast, ShutsDownTheKitWhenDestroyed)
 {
     SRecordedKit kit;
     for (u32 frames = 0; frames < 5; ++frames) {

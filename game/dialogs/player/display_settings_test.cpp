@@ -28,7 +28,7 @@ struct DisplaySettings : testing::Test, SOnlineMenus {
 
 } // namespace
 
-TEST_F(DisplaySettings, OfferWhatTheScreenCanShow)
+TEST_F(DisplaySettings, OfferResolutionsOfTheSelectedAspectRatio)
 {
     Config->Display->Width = 1366;
     Config->Display->Height = 768;
@@ -79,7 +79,7 @@ TEST_F(DisplaySettings, ChangeTheBlurAtOnce)
     EXPECT_EQ(blur->Intensity, 0.9f);
 }
 
-TEST_F(DisplaySettings, ChangeTheWindow)
+TEST_F(DisplaySettings, ApplyWindowSizeAndBorderOnlyInWindowedMode)
 {
     struct CFrame : CGameApp::CWindowFrame {
         bool HasBorder() const override { return true; }
@@ -104,7 +104,7 @@ TEST_F(DisplaySettings, ChangeTheWindow)
 }
 
 // No broadcast service is installed here, so only the settings are tested.
-TEST_F(DisplaySettings, BroadcastSettingsStayWithThePlayer)
+TEST_F(DisplaySettings, KeepBroadcastSettingsInTheProfile)
 {
     auto& stored = Profile->EnsureAccountSettings().Broadcast;
     stored.Height = 900;

@@ -12,7 +12,7 @@ struct FilesUpdate : testing::Test, SOnlineMenus {
 
 } // namespace
 
-TEST_F(FilesUpdate, TellsHowFarItIs)
+TEST_F(FilesUpdate, ShowsProgressAndReportsAnAbort)
 {
     Menus->Dialogs = NewMenu("FrameFilesUpdate: Label LabelOverall, Label LabelOverallProgress, Button ButtonAbort");
     Dialog.Show(u"Update", {});
@@ -57,7 +57,7 @@ TEST_F(FilesUpdate, StandsInThePlaceOfWaitMessages)
     EXPECT_EQ(*loading, EDialogAnswer::None);
 }
 
-TEST_F(FilesUpdate, GoesOnUnseen)
+TEST_F(FilesUpdate, WorksIfTheMenusLackItsDialog)
 {
     Dialog.Show(u"Update", {});
     Dialog.SetCurrent(0.5f, u"file");

@@ -68,7 +68,7 @@ TEST_F(Groups, NewOnesHaveANameALoginAndAPassword)
     EXPECT_EQ(Member<CFastString>(*Menus, "DialogManageGroup_Pass"), "");
 }
 
-TEST_F(Groups, ComeWhereOneIsChosen)
+TEST_F(Groups, SelectDialogListsTheSubscribedGroups)
 {
     Offer("<i><n>Groups</n><v>1</v></i>");
     Server.Answers["GetSubscribedGroups"] = "<c><z><i><n>Rocks</n><l>rocks</l></i></z></c>";
@@ -77,7 +77,7 @@ TEST_F(Groups, ComeWhereOneIsChosen)
     EXPECT_EQ(Grid->GetItemCount(), 1u);
 }
 
-TEST_F(Groups, AreLeftAndInvitedTo)
+TEST_F(Groups, CanBeMadeDefaultAndLeft)
 {
     const CMwNodRef<CGameLeague> group = AddGroup("club");
     auto dialog = DialogManageGroup(*Game, group);
@@ -109,7 +109,7 @@ TEST_F(Groups, AreLeftAndInvitedTo)
     EXPECT_TRUE(Client.SubscribedGroupsManager->GetLeagues().empty());
 }
 
-TEST_F(Groups, MembersAreWrittenToAndJoined)
+TEST_F(Groups, PressingAMemberCardAsksToJoinThatPlayer)
 {
     AddCardType("PlayerInGroup", ClassIdOf<CGameControlCardBuddy>,
                 { "ButtonSelection", "ButtonRemove", "ButtonSendMessage" });
@@ -129,7 +129,7 @@ TEST_F(Groups, MembersAreWrittenToAndJoined)
     EXPECT_EQ(Menus->SelectedName, "bob");
 }
 
-TEST_F(Groups, FriendsAreInvitedWhileTheBoxIsTicked)
+TEST_F(Groups, NewBuddyIsInvitedToAGroupIfTheBoxIsTicked)
 {
     AddGroup("club");
     const struct {

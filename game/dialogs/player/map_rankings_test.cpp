@@ -19,7 +19,7 @@ static std::vector<CMwNodRef<CGameHighScore>> NewScores(std::initializer_list<u3
     return scores;
 }
 
-TEST(Rankings, ThePlayerIsPlacedByHisScore)
+TEST(Rankings, PlayerIsPlacedByScore)
 {
     const struct {
         std::initializer_list<u32> Best;
@@ -87,7 +87,7 @@ TEST_F(MapRankings, AreThoseOfTheChosenZone)
 }
 
 // Players at this machine are known by the names of their profiles, whatever accounts they have.
-TEST_F(MapRankings, ThePlayerIsOneOfThoseHere)
+TEST_F(MapRankings, MarkTheLocalPlayerByProfileName)
 {
     const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
     map->MapType = u"Race";
@@ -105,7 +105,7 @@ TEST_F(MapRankings, ThePlayerIsOneOfThoseHere)
     }
 }
 
-TEST_F(MapRankings, ZonesAreChosenToBeginWith)
+TEST_F(MapRankings, ZoneGridSelectsAZoneWhenItIsFilled)
 {
     auto& grid = Menus->Part<CZoneGrid>();
     const struct {

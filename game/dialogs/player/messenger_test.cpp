@@ -52,7 +52,7 @@ struct Messenger : testing::Test, SOnlineMenus {
 
 } // namespace
 
-TEST_F(Messenger, TheChosenMessageGoesWhateverArrives)
+TEST_F(Messenger, RemovesTheSelectedMessageEvenIfANewOneArrives)
 {
     for (const char16_t* subject : { u"a", u"b", u"c" }) Account.InboxMessages.push_back(NewMessage(subject));
     Game->OpenMessenger("");
@@ -74,7 +74,7 @@ TEST_F(Messenger, TheChosenMessageGoesWhateverArrives)
     EXPECT_EQ(GetShown(Menus->SystemDialogs), "");
 }
 
-TEST_F(Messenger, TheChosenMessageStaysChosen)
+TEST_F(Messenger, SelectedMessageStaysSelectedWhenANewOneArrives)
 {
     for (const char16_t* subject : { u"a", u"b" }) Account.InboxMessages.push_back(NewMessage(subject));
     Account.OutboxMessages = { NewMessage(u"x"), NewMessage(u"y") };
@@ -91,7 +91,7 @@ TEST_F(Messenger, TheChosenMessageStaysChosen)
     EXPECT_EQ(GetDraft().Subject, u"[Re]a");
 }
 
-TEST_F(Messenger, SendsWhatWasChosenAndNothingElse)
+TEST_F(Messenger, SendsOnlyTheSelectedOutboxMessage)
 {
     Account.OutboxMessages = { NewMessage(u"a"), NewMessage(u"b") };
     Game->OpenMessenger("eve");
@@ -111,7 +111,7 @@ TEST_F(Messenger, SendsWhatWasChosenAndNothingElse)
     EXPECT_EQ(GetDraft().Subject, u"draft");
 }
 
-TEST_F(Messenger, ADraftGoesToNobodyElse)
+TEST_F(Messenger, ReplyAsksBeforeReplacingTheDraft)
 {
     Account.ReadMessages = { NewMessage(u"a") };
     Game->OpenMessenger("eve");
@@ -134,7 +134,7 @@ TEST_F(Messenger, ADraftGoesToNobodyElse)
     }
 }
 
-TEST_F(Messenger, ADraftStaysWhereItBelongs)
+TEST_F(Messenger, DraftIsNotPassedToAnotherReceiverOrAccount)
 {
     Game->OpenMessenger("eve");
     Frames(3);
@@ -160,7 +160,7 @@ TEST_F(Messenger, ADraftStaysWhereItBelongs)
     EXPECT_EQ(GetDraft().Subject, u"") << "another one may have signed in";
 }
 
-TEST_F(Messenger, CreditsAndPageDialogsHaveAnswersOfTheirOwn)
+TEST_F(Messenger, QuittingLeavesOtherDialogsOpen)
 {
     Menus->Dialogs = NewMenu("FrameDialogCredits: Button ButtonCancel\n"
                              "FrameDialogRegisterAccountChoice: Button ButtonCreateNewAccount");
@@ -179,7 +179,7 @@ TEST_F(Messenger, CreditsAndPageDialogsHaveAnswersOfTheirOwn)
     EXPECT_TRUE(ResultOf(std::move(choice)).CreatesNew);
 }
 
-TEST_F(Messenger, ComesBackAfterAQuestionAboutItsCost)
+TEST_F(Messenger, KeepsTheDraftWhenThePlayerRefusesTheCost)
 {
     Game->OpenMessenger("eve");
     Frames(3);

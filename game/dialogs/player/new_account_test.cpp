@@ -45,7 +45,7 @@ struct NewAccount : testing::Test, SOnlineMenus {
 
 } // namespace
 
-TEST_F(NewAccount, AllThatIsWrongIsToldAtOnce)
+TEST_F(NewAccount, ReportsAllInvalidFieldsAtOnce)
 {
     const CNewAccountPages pages(Menus.Get());
     auto page = pages.DialogOnlineAccount();
@@ -72,7 +72,7 @@ TEST_F(NewAccount, AllThatIsWrongIsToldAtOnce)
     EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_Pass"), "secret") << "the player may come back";
 }
 
-TEST_F(NewAccount, APersonHasAnAddressAndAZone)
+TEST_F(NewAccount, RequiresAnEmailAddressAndAZone)
 {
     Server.Answers["GetLeagues"] = "<c><z>" + World + Europe + France + Zone("World|Europe", "Italy") + "</z></c>";
     {
@@ -183,7 +183,7 @@ TEST_F(NewAccount, LoginsAreCheckedWithTheMasterServer)
     EXPECT_EQ(RunUntilDialog(check), "An error occurred:\nUnknown Error");
 }
 
-TEST_F(NewAccount, ThePlayerKeepsWhatOpensIt)
+TEST_F(NewAccount, CopiesLoginAndPasswordToTheClipboard)
 {
     auto dialog = ShowDialogOnlineAccountInfo(Menus.Get(), { .Title = u"New", .Login = "eve", .Password = "four" });
     EXPECT_EQ(RunUntilDialog(dialog), "FrameDialogOnlineAccountInfo");

@@ -53,7 +53,7 @@ struct PlayerDialogs : testing::Test, SOnlineMenus {
 
 } // namespace
 
-TEST_F(PlayerDialogs, ProfilesAreChosenWithTheirCards)
+TEST_F(PlayerDialogs, ProfileCardsSelectDeleteOrReconnectAProfile)
 {
     const CMwNodRef<CGamePlayerProfile> ann = CreatePlayerProfile(*Game, u"Ann"),
                                         bob = CreatePlayerProfile(*Game, u"Bob");
@@ -100,7 +100,7 @@ TEST_F(PlayerDialogs, ProfilesAreChosenWithTheirCards)
     EXPECT_EQ(ResultOf(std::move(dialog)).Kind, SAnswer::GoOn) << "the other player is gone already";
 }
 
-TEST_F(PlayerDialogs, NamesTypedOnCardsAreKept)
+TEST_F(PlayerDialogs, NicknameTypedOnAProfileCardIsSaved)
 {
     const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
     map->MapIdent.Id = CMwId("uid");
@@ -123,7 +123,7 @@ TEST_F(PlayerDialogs, NamesTypedOnCardsAreKept)
     EXPECT_EQ(saved->EnsureAccountSettings().NickName, u"Bobby");
 }
 
-TEST_F(PlayerDialogs, NewProfilesAreMadeInsideOrByTheCaller)
+TEST_F(PlayerDialogs, NewProfileIsNamedInTheDialogOrByTheCaller)
 {
     const struct {
         bool CreatesInDialog;
@@ -156,7 +156,7 @@ TEST_F(PlayerDialogs, NewProfilesAreMadeInsideOrByTheCaller)
     EXPECT_EQ(ResultOf(Game->DialogChooseProfile({})).Kind, SAnswer::Cancel) << "nobody sees it";
 }
 
-TEST_F(PlayerDialogs, NewPlayersHaveANameAndAPicture)
+TEST_F(PlayerDialogs, CreateProfileDialogAsksForNicknameAndAvatar)
 {
     auto dialog = Game->DialogCreateProfile(u"Al");
     dialog.Resume();
@@ -255,7 +255,7 @@ TEST_F(PlayerDialogs, LoginsFollowTheRulesOfTheServer)
     }
 }
 
-TEST_F(PlayerDialogs, PasswordsAreMailedOneAtATime)
+TEST_F(PlayerDialogs, PasswordMailCannotBeRequestedAgainTooSoon)
 {
     const auto ask = [&](const char* address) {
         auto dialog = Game->DialogMailAccount({ .Login = "ann" }, true);
@@ -287,7 +287,7 @@ TEST_F(PlayerDialogs, PasswordsAreMailedOneAtATime)
     }
 }
 
-TEST_F(PlayerDialogs, PasswordsAreChanged)
+TEST_F(PlayerDialogs, ChangePasswordDialogReturnsTheTypedPasswords)
 {
     for (const char* button : { "ButtonOk", "ButtonCancel" }) {
         auto dialog = Game->DialogChangePassword();
@@ -303,7 +303,7 @@ TEST_F(PlayerDialogs, PasswordsAreChanged)
     }
 }
 
-TEST_F(PlayerDialogs, WhoHasNoAccountChoosesWhetherToGetOne)
+TEST_F(PlayerDialogs, OfferNewAccountExistingAccountOrOffline)
 {
     const struct {
         const char* Button;
@@ -323,7 +323,7 @@ TEST_F(PlayerDialogs, WhoHasNoAccountChoosesWhetherToGetOne)
     EXPECT_FALSE(Find(Menus->Dialogs, "ButtonOffline") && Find(Menus->Dialogs, "ButtonOffline")->GetIsVisible());
 }
 
-TEST_F(PlayerDialogs, EndWithWhoeverWaits)
+TEST_F(PlayerDialogs, CloseWhenTheirRoutineIsDestroyed)
 {
     const CNewAccountPages pages(Menus.Get());
     const CMwNodRef<CGameLeague> group = new CGameLeague;

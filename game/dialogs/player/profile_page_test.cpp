@@ -39,7 +39,7 @@ struct ProfilePage : testing::Test, SOnlineMenus {
 
 } // namespace
 
-TEST_F(ProfilePage, WhatHasChangedIsSaved)
+TEST_F(ProfilePage, RequestsSaveProfileOnlyAfterChanges)
 {
     CGamePlayerProfileChunk_AccountSettings& account = Profile->EnsureAccountSettings();
     const std::pair<EMenuResult, std::function<void()>> changes[] = {
@@ -84,7 +84,7 @@ TEST_F(ProfilePage, GroupsAreLimited)
     }
 }
 
-TEST_F(ProfilePage, LeadsToThePageThatTheServiceHasOfHim)
+TEST_F(ProfilePage, OpensThePlayerPageIfTheServerOffersIt)
 {
     Menus->Menus = NewMenu("FrameProfile2: Button CardPlayerPage\n"
                            "FramePlayerPage: Frame FrameDrovalinkPageContainer, Button CardBack");
@@ -99,7 +99,7 @@ TEST_F(ProfilePage, LeadsToThePageThatTheServiceHasOfHim)
     EXPECT_EQ(GetShown(Menus->Menus), "FrameProfile2");
 }
 
-TEST_F(ProfilePage, HornsAreChosenBesideTheFormerOne)
+TEST_F(ProfilePage, HornDialogOpensInTheFolderOfTheCurrentHorn)
 {
     Game->BasicDialogs->Dialogs = NewMenu("FrameDialogSaveAs: Button ButtonCancel, ListCard ListCardFiles");
     Disk.Write("user/Skins/Horns/Loud/A.wav", "RIFF");

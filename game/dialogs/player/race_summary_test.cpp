@@ -66,7 +66,7 @@ struct RaceSummary : testing::Test, SOnlineMenus {
 
 } // namespace
 
-TEST_F(RaceSummary, AMedalRisesStepByStep)
+TEST_F(RaceSummary, ShowsTheWonMedalBeforeTheOkButton)
 {
     CMwRoutine summary = Game->DialogEndRaceSummary(kBronze);
     Watch(summary, 100, "LabelScore");
@@ -96,7 +96,7 @@ TEST_F(RaceSummary, ClosesByItselfWhileTheRaceGoesOn)
     }
 }
 
-TEST_F(RaceSummary, PointsAndRanksAreCounted)
+TEST_F(RaceSummary, CountsSkillPointsUpAndShowsTheRankGain)
 {
     RankInWorld();
     const struct {
@@ -115,7 +115,7 @@ TEST_F(RaceSummary, PointsAndRanksAreCounted)
     }
 }
 
-TEST_F(RaceSummary, WhoBeatsAnOpponentSeesHisMedalToo)
+TEST_F(RaceSummary, BeatenOpponentIsReportedBeforeTheMedal)
 {
     Game->LocalGame.Kind = kLocalScoreRequest;
     Game->Flow->OpponentResult = { u"Ben", 60000 };
@@ -125,7 +125,7 @@ TEST_F(RaceSummary, WhoBeatsAnOpponentSeesHisMedalToo)
     EXPECT_EQ(RunUntilDialog(summary), "FrameDialogReward");
 }
 
-TEST_F(RaceSummary, WithoutAMedalAMessageSaysEnough)
+TEST_F(RaceSummary, ShowsOnlyAMessageForARecordWithoutAMedal)
 {
     auto run = kBronze;
     run.Medal = EMedal::Finished;

@@ -142,7 +142,7 @@ TEST(Gizmos, ADragThatIsCutOffIsCancelled)
     EXPECT_EQ(stage.TakePhases(), "c");
 }
 
-TEST(Gizmos, TheOwnerMayDropThemWhenItIsCalled)
+TEST(Gizmos, CanBeDestroyedInADragCallback)
 {
     CEditorStage stage;
     stage.Gizmos->Move.SetLocation({ {}, { 0, 0, 5 } });
@@ -151,7 +151,7 @@ TEST(Gizmos, TheOwnerMayDropThemWhenItIsCalled)
     EXPECT_EQ(stage.TakePhases(), "bc");
 }
 
-TEST(Gizmos, AMoveEndsWhereItWasLeft)
+TEST(Gizmos, MoveEndsAtTheLastPointInsideTheView)
 {
     CEditorStage stage(true);
     CGameControlMove& move = stage.Gizmos->Move;
@@ -193,7 +193,7 @@ TEST(Gizmos, WithoutHandlesTheSelectionMovesInThePlaneSeenBest)
     EXPECT_EQ(stage.TakePhases(), "b");
 }
 
-TEST(Gizmos, AcrossTheViewIsOneTurn)
+TEST(Gizmos, DraggingAcrossTheViewRotatesByOneTurn)
 {
     CEditorStage stage;
     stage.Press("_3");
@@ -248,7 +248,7 @@ TEST(Gizmos, ClicksAndRectanglesSelect)
     }
 }
 
-TEST(Gizmos, ObjectsGoFirstUntilTwoAreSelected)
+TEST(Gizmos, SelectFirstPrefersObjectsUntilTwoAreSelected)
 {
     CEditorStage stage;
     const GmSurfSphere sphere;
@@ -269,7 +269,7 @@ TEST(Gizmos, ObjectsGoFirstUntilTwoAreSelected)
     EXPECT_TRUE(stage.Gizmos->Selection.IsSelected(7));
 }
 
-TEST(Gizmos, AreTakenWhereTheyAreSeen)
+TEST(Gizmos, HandlesArePickedWhereTheyAreDrawn)
 {
     CEditorStage stage;
     stage.Look(GmIso4().SetLookAt({ -3, 4, -5 }, {}));

@@ -69,7 +69,7 @@ constexpr const char* kBuddies = "<i><n>Buddies</n><v>1</v></i><i><n>BuddiesMaxC
 
 } // namespace
 
-TEST_F(Account, HasAKeyOfItsOwn)
+TEST_F(Account, CreatesAndKeepsAValidRsaKey)
 {
     const struct {
         u32 Wanted, Bits;
@@ -94,7 +94,7 @@ TEST_F(Account, HasAKeyOfItsOwn)
     g_OnlineSettings.AccountKeySize = 1024;
 }
 
-TEST_F(Account, GoesOnline)
+TEST_F(Account, SignsInWithTheTypedOrRememberedLogin)
 {
     using SLogin = CGameCtnApp::SLogin;
     SLogin tried;
@@ -119,7 +119,7 @@ TEST_F(Account, GoesOnline)
     EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, tried))) << "the password was refused before";
 }
 
-TEST_F(Account, PasswordsAreChecked)
+TEST_F(Account, PasswordChangeReportsAllFaults)
 {
     Settings.SetPassword("former");
     const struct {
@@ -151,7 +151,7 @@ TEST_F(Account, PasswordsAreChecked)
     }
 }
 
-TEST_F(Account, ItsPageIsSent)
+TEST_F(Account, SendsChangesOfTheProfilePage)
 {
     SGameAccountPage page = { .NickName = u"Anna", .NewPassword = "abc", .HaveAccountPartsChanged = true };
     Run(CommitMenuProfileRemoteData(*Player, page));
@@ -205,7 +205,7 @@ TEST_F(Account, NickNameChangesAreCounted)
     EXPECT_EQ(Settings.NickName, u"Eve");
 }
 
-TEST_F(Account, FriendsAreThoseOfTheServer)
+TEST_F(Account, AddsBuddiesOnlyAfterTheServerConfirms)
 {
     const auto add = [&](const char* login) { return Run(BuddyDo(*Player, login, EBuddyAction::Add, true)); };
     EXPECT_EQ(add("bob").ErrorText, Client->GetErrorText(137));
@@ -232,7 +232,7 @@ TEST_F(Account, FriendsAreThoseOfTheServer)
 
 // One skin has its picture on this machine, the other only an address. With a skin, its address file must be removed,
 // too, otherwise the skin would be listed again.
-TEST_F(Account, SkinsGoWithTheirAddresses)
+TEST_F(Account, RemovingASkinRemovesItsAddressFile)
 {
     Packs.SetStdFolders(UserFolders());
     for (const char* const name : { "Default.tga", "Skins/Own.tga", "Skins/Own.tga.loc", "Skins/Far.tga.loc" })
@@ -250,7 +250,7 @@ TEST_F(Account, SkinsGoWithTheirAddresses)
         EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Skins" / name)) << name;
 }
 
-TEST_F(Account, EndsWithTheApplication)
+TEST_F(Account, ShutdownEndsBuddyAndSkinTasks)
 {
     Offer(kBuddies);
     Server.Mischief["AddBuddy"] = CStandInMasterServer::Silence;
@@ -278,7 +278,7 @@ TEST_F(Account, EndsWithTheApplication)
     EXPECT_EQ(Files.Disk.Read("user/Green"), "Green") << "it was not to be deleted yet";
 }
 
-TEST_F(Account, GroupsAskFirst)
+TEST_F(Account, AsksBeforePayingForOrLeavingAGroup)
 {
     Server.Answers["UnsubscribeFromGroup"] = "<c/>";
     Server.Answers["CreateGroup"] = "<c><a>1</a><c>100</c></c>";
@@ -305,7 +305,7 @@ struct SignIn : testing::Test, SOnlineMenus {
 
 } // namespace
 
-TEST_F(SignIn, WhoHasForgottenHisPasswordComesBack)
+TEST_F(SignIn, CancellingThePasswordMailReturnsToTheSignIn)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogConnect: Button ButtonForgotPassword, Button ButtonConnect
         FrameDialogMailAccount: Button ButtonOk, Button ButtonCancel)");
@@ -325,7 +325,7 @@ TEST_F(SignIn, WhoHasForgottenHisPasswordComesBack)
     EXPECT_EQ(Client.Login, "ann");
 }
 
-TEST_F(SignIn, ThePlayerAgreesToWhatCosts)
+TEST_F(SignIn, AsksThePlayerBeforePaidRequests)
 {
     Menus->SystemDialogs = NewMenu("FrameDialogConfirmRequest: Button ButtonOk, Button ButtonCancel, Label LabelTitle, "
                                    "Label LabelMessage");
@@ -347,7 +347,7 @@ TEST_F(SignIn, ThePlayerAgreesToWhatCosts)
 }
 
 // A question can appear while the player writes in the chat. The Return key of the chat must not agree to it.
-TEST_F(SignIn, ReturnAgreesToNothing)
+TEST_F(SignIn, ReturnKeyDeclinesConsentQuestions)
 {
     auto asking = AskConsent(Game->BasicDialogs, { .Message = u"Pay 1 000 Quenzars?" });
     ASSERT_TRUE(asking.Resume());
@@ -359,7 +359,7 @@ TEST_F(SignIn, ReturnAgreesToNothing)
 }
 
 // The pages give results, for which the application opens dialogs.
-TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
+TEST_F(SignIn, MenuResultsOpenTheirDialogs)
 {
     const struct {
         EMenuResult Result;
@@ -386,7 +386,7 @@ TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
 }
 
 // What could not be sent stays on the page, and is sent with the next "back", unless the player gives it up.
-TEST_F(SignIn, ThePageKeepsWhatWasRefused)
+TEST_F(SignIn, ProfilePageKeepsChangesThatTheServerRefused)
 {
     Menus->Menus = NewMenu("FrameMain:\nFrameProfile2: Button CardBack");
     const auto run = [&](EMenuResult result, const char* reply = "ButtonOk") {
@@ -430,7 +430,7 @@ TEST_F(SignIn, ThePageKeepsWhatWasRefused)
 }
 
 // The player is asked as soon as the master server has told that the zone is gone.
-TEST_F(SignIn, WhoseZoneIsGoneChoosesAnother)
+TEST_F(SignIn, PlayerWhoseZoneIsGoneChoosesAnother)
 {
     Menus->Dialogs = NewMenu("FrameDialogChooseSubscriptionLeague: Button ButtonCancel");
     AddCardType("League", ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
@@ -457,7 +457,7 @@ TEST_F(SignIn, WhoseZoneIsGoneChoosesAnother)
 }
 
 // The player can join members of a group who are not among the player's friends.
-TEST_F(SignIn, MembersOfGroupsAreJoinedWhereTheyPlay)
+TEST_F(SignIn, PlayerCanJoinTheServerOfAGroupMember)
 {
     Menus->Dialogs = NewMenu("FrameDialogManageGroup: Button ButtonView\n"
                              "FrameDialogViewPlayersInGroup: Button ButtonOk");
@@ -485,7 +485,7 @@ TEST_F(SignIn, MembersOfGroupsAreJoinedWhereTheyPlay)
     EXPECT_EQ(Game->ServerRequest.Server, "home");
 }
 
-TEST_F(SignIn, ThePagesShowNewFriendsGroupsAndZones)
+TEST_F(SignIn, DialogsAddABuddyAGroupAndAZone)
 {
     Menus->Menus = NewMenu("FrameMain:\nFrameProfile2: Frame FrameGroups");
     Menus->Dialogs = NewMenu(R"(FrameDialogAddBuddy: Button ButtonAdd

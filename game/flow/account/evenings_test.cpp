@@ -75,7 +75,7 @@ struct Evenings : COnlineGame {
 
 } // namespace
 
-TEST_F(Evenings, LeaveAllAsItWasLeft)
+TEST_F(Evenings, ProfilesKeepScoresAndSettingsBetweenStarts)
 {
     for (u32 start = 0; start < 10; ++start)
         for (const char* const player : { "ann", "eve" }) {
@@ -109,7 +109,7 @@ TEST_F(Evenings, LeaveAllAsItWasLeft)
         }
 }
 
-TEST_F(Evenings, WithoutAnAnswerChangeNothing)
+TEST_F(Evenings, BadMasterServerAnswersDoNotDamageTheProfile)
 {
     const char* const requests[] = { "GetLeagues",          "GetOnlineProfile", "GetTitlePlayerInfos",
                                      "UpdateOnlineProfile", "GetBuddies",       "Disconnect" };
@@ -161,7 +161,7 @@ TEST_F(Evenings, WithoutAnAnswerChangeNothing)
 }
 
 // If the chunks of a title could not be compared with the online ones, they may be older and are not sent.
-TEST_F(Evenings, SendNothingOverWhatTheyDoNotKnow)
+TEST_F(Evenings, TitleDataIsSentOnlyIfTheOnlineDataIsKnown)
 {
     CGamePlayerProfile& profile = Start("ann");
     LogIn("<c><l>ann</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>");
@@ -180,7 +180,7 @@ TEST_F(Evenings, SendNothingOverWhatTheyDoNotKnow)
 }
 
 // The account has what the player has changed last, on one of two computers or on the web, even if answers get lost.
-TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
+TEST_F(Evenings, AccountKeepsTheLatestChangeFromAnyComputer)
 {
     struct {
         std::string Name = "Ann", EMail = "ann@home", News = "1", Password, Date = "20200101000000";
@@ -279,7 +279,7 @@ TEST_F(Evenings, ANewAccountGetsTheNameOfItsPlayer)
 
 // An offline change is sent if the account is as it was when the player was last online, whatever the clock of the
 // computer says. The clock may be wrong: its battery can be empty, or the player travels.
-TEST_F(Evenings, ClocksDoNotTellWhatIsNew)
+TEST_F(Evenings, OfflineChangeIsSentOnlyIfTheAccountIsUnchanged)
 {
     constexpr const char *kAccount = "<c><nn>Ann</nn><rn>1</rn><rc>9</rc><up>20990101000000</up></c>",
                          *kSinceThen = "<c><nn>Web</nn><rn>1</rn><rc>9</rc><up>20990101000007</up></c>";
@@ -301,7 +301,7 @@ TEST_F(Evenings, ClocksDoNotTellWhatIsNew)
     }
 }
 
-TEST_F(Evenings, StationsStayAsTheyWereLeft)
+TEST_F(Evenings, StationChangeIsSentUntilTheServerAcceptsIt)
 {
     constexpr const char* kAccount = "<c><nn>Ann</nn><s><i><i>9</i><st>1</st><ti>Oasis</ti></i></s></c>";
     const auto getStation = [&] {
@@ -327,7 +327,7 @@ TEST_F(Evenings, StationsStayAsTheyWereLeft)
 
 // If the answer to a change gets lost, and the player then sets the former values back, these are sent as well, because
 // the account may have the change.
-TEST_F(Evenings, WhatWasSentInVainIsSentAgain)
+TEST_F(Evenings, RevertedChangeIsSentIfTheFirstAnswerWasLost)
 {
     SignIn("ann", "<c><nn>Ann</nn><em>ann@home</em><rn>1</rn><up>20200101000000</up></c>");
     Server.Mischief["UpdateOnlineProfile"] = CStandInMasterServer::Closes;
@@ -344,7 +344,7 @@ TEST_F(Evenings, WhatWasSentInVainIsSentAgain)
 
 // The player goes offline if the master server refuses the session, except during a game with others. The reason can be
 // a password that was changed on the web, or a sign-in on another computer.
-TEST_F(Evenings, EndWithASessionThatIsRefused)
+TEST_F(Evenings, RefusedSessionSignsThePlayerOut)
 {
     SignIn("ann", "<c><nn>Ann</nn></c>");
     for (const char* const request : { "CheckLogin", "Find", "GetBuddies" })
@@ -377,7 +377,7 @@ TEST_F(Evenings, EndWithASessionThatIsRefused)
 
 // A player with two accounts finds the letters of each account again. The profile keeps them, because the master server
 // gives each letter only once.
-TEST_F(Evenings, LettersWaitForTheirAccount)
+TEST_F(Evenings, ProfileKeepsTheMessagesOfEachAccount)
 {
     const auto signIn = [&](const std::string& login, const std::string& mail = {}) {
         Run(DisconnectFromInternet(*App));

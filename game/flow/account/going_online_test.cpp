@@ -41,7 +41,7 @@ using GoesOnline = COnlineGame;
 
 } // namespace
 
-TEST_F(GoesOnline, StepByStep)
+TEST_F(GoesOnline, SendsSignInRequestsInOrder)
 {
     Settings.IsQueueRequired = true;
     LogIn();
@@ -60,7 +60,7 @@ TEST_F(GoesOnline, StepByStep)
 
 // The overlay's script can write to friends in the player's name. Its address is taken only from the answer to
 // "Connect", and not from the first answer, which comes over a connection that is not encrypted.
-TEST_F(GoesOnline, WithAScriptThatTheMasterServerItselfHasNamed)
+TEST_F(GoesOnline, LoadsTheOverlayScriptOnlyFromTheConnectAnswer)
 {
     const auto bars = CreateControl<CControlFrame>();
     bars->Id = CMwId("FrameSystemOverlay");
@@ -89,7 +89,7 @@ TEST_F(GoesOnline, WithAScriptThatTheMasterServerItselfHasNamed)
     App->Shutdown();
 }
 
-TEST_F(GoesOnline, ThoughTheServerOfTheLastTimeIsGone)
+TEST_F(GoesOnline, NextAttemptUsesAnotherServerIfTheLastOneIsGone)
 {
     Settings.IsQueueRequired = false;
     Settings.LastUsedMSAddress = "127.0.0.2";
@@ -101,7 +101,7 @@ TEST_F(GoesOnline, ThoughTheServerOfTheLastTimeIsGone)
     EXPECT_EQ(Settings.LastUsedMSAddress, "127.0.0.1");
 }
 
-TEST_F(GoesOnline, OnlySomeErrorsConcernTheLogin)
+TEST_F(GoesOnline, OnlySomeErrorsInvalidateTheLogin)
 {
     for (const auto& [error, isValid] : { std::pair("13", false), { "14", true } }) {
         Settings.SetAccount("bob");
@@ -114,7 +114,7 @@ TEST_F(GoesOnline, OnlySomeErrorsConcernTheLogin)
     }
 }
 
-TEST_F(GoesOnline, ServersAreSoughtUntilThePlayerHasEnough)
+TEST_F(GoesOnline, ShowsAnErrorOnlyIfTheConnectionWasNotCancelled)
 {
     Server.Mischief["GetConnectionAndGameParams"] = CStandInMasterServer::Silence;
     EXPECT_FALSE(Run(App->Flow->ConnectToInternet([] { return true; })));
@@ -126,7 +126,7 @@ TEST_F(GoesOnline, ServersAreSoughtUntilThePlayerHasEnough)
     EXPECT_FALSE(Session->LastErrorText.empty());
 }
 
-TEST_F(GoesOnline, OneQuestionForEachWhoInvites)
+TEST_F(GoesOnline, AsksOnceForEachInvitingPlayer)
 {
     LogIn(
         "<c><l>bob</l><bi><i><l>eve</l></i></bi><gi><i><l>eve</l><n>Club</n></i><i><l>ann</l><n>Team</n></i></gi></c>");
@@ -145,7 +145,7 @@ TEST_F(GoesOnline, OneQuestionForEachWhoInvites)
     EXPECT_FALSE(Settings.FindBuddy("eve")->WaitingConfirmation);
 }
 
-TEST_F(GoesOnline, NickNamesCostAChange)
+TEST_F(GoesOnline, SendsNicknameOnlyIfAChangeIsLeftAndConfirmed)
 {
     Profile->NoSave = false;
     const struct {
@@ -211,7 +211,7 @@ TEST_F(GoesOnline, OfflineChangesAreSentOnce)
 
 // Another computer has uploaded the account settings as they were when the player left it. What the master server
 // itself knows of the account is newer, and counts.
-TEST_F(GoesOnline, TheServerKnowsNewerThanAnotherComputer)
+TEST_F(GoesOnline, MasterServerDataOverridesUploadedSettings)
 {
     Profile->NoSave = false;
     Server.Answers["GetConnectionAndGameParams"] = "<c><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>";
@@ -237,7 +237,7 @@ TEST_F(GoesOnline, TheServerKnowsNewerThanAnotherComputer)
 
 // The player signs in with another account. What that account has online must not be overwritten with the data of the
 // first one.
-TEST_F(GoesOnline, AnotherAccountKeepsWhatItHas)
+TEST_F(GoesOnline, DoesNotOverwriteTheDataOfAnotherAccount)
 {
     const auto logIn = [&](const std::string& login, const std::string& profile) {
         LogIn(("<c><l>" + login + "</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>").c_str());
@@ -267,7 +267,7 @@ TEST_F(GoesOnline, AnotherAccountKeepsWhatItHas)
 
 // Two players use the program in turn. What arrives for the one who has signed in goes into that player's profile, even
 // while the other one plays.
-TEST_F(GoesOnline, HisMailWaitsForHim)
+TEST_F(GoesOnline, StoresMailInTheProfileOfTheSignedInPlayer)
 {
     LogIn();
     const CMwNodRef<CGamePlayerProfile> guest = new CGamePlayerProfile;
@@ -283,7 +283,7 @@ TEST_F(GoesOnline, HisMailWaitsForHim)
     EXPECT_EQ(Settings.OnlineQuenzars, 9u);
 }
 
-TEST_F(GoesOnline, LeavesNothingBehind)
+TEST_F(GoesOnline, LeavesNoDialogOrDownloadWhenAborted)
 {
     LogIn("<c><l>bob</l><bi><i><l>eve</l></i></bi></c>");
     AbortAtEachWait([&] { return App->Flow->GetInfosOnConnection(); });
@@ -423,7 +423,7 @@ struct OnlineStart : testing::Test, SOnlineProgram {};
 } // namespace
 
 // The player claims to be new here, but then signs in to the account of a known profile.
-TEST_F(OnlineStart, FindsThePlayerOfTheAccount)
+TEST_F(OnlineStart, SelectsTheProfileOfTheSignedInAccount)
 {
     for (const char16_t* const name : { u"Anna", u"Eve" }) {
         const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, name);
@@ -440,7 +440,7 @@ TEST_F(OnlineStart, FindsThePlayerOfTheAccount)
     EXPECT_TRUE(account.MatchesPassword("secret"));
 }
 
-TEST_F(OnlineStart, LeavesTheLastOfTheOthersAlone)
+TEST_F(OnlineStart, NewPlayerDoesNotReplaceTheLastProfile)
 {
     for (const char16_t* const name : { u"Eve", u"Joe" }) SavePlayerProfile(*CreatePlayerProfile(*Game, name));
     Game->PlayerProfiles.clear();
@@ -452,7 +452,7 @@ TEST_F(OnlineStart, LeavesTheLastOfTheOthersAlone)
 }
 
 // A new player who wants no account only has to tell a name.
-TEST_F(OnlineStart, HasRoomForAnotherPlayer)
+TEST_F(OnlineStart, NewPlayerCanStartWithoutAnAccount)
 {
     SavePlayerProfile(*CreatePlayerProfile(*Game, u"Eve"));
     Game->PlayerProfiles.clear();
@@ -477,7 +477,7 @@ TEST_F(OnlineStart, KeepsANewAccountWithoutASignIn)
     EXPECT_EQ(Game->PlayerProfiles[0]->EnsureAccountSettings().OnlineLogin, "eve");
 }
 
-TEST_F(OnlineStart, ChoosesAgainAfterAFormThatWasGivenUp)
+TEST_F(OnlineStart, AsksAgainAfterTheNewAccountFormIsCancelled)
 {
     Game->TriesNewOne = true;
     Menus->Dialogs = NewMenu("FrameDialogOnlineAccount: Button ButtonCancel");
@@ -489,7 +489,7 @@ TEST_F(OnlineStart, ChoosesAgainAfterAFormThatWasGivenUp)
 constexpr const char* kQuestions = "FrameMessage: Label LabelMessage, Button ButtonOk\n"
                                    "FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo";
 
-TEST_F(OnlineStart, LeadsFromAnAccountThatIsGoneToAnother)
+TEST_F(OnlineStart, PlayerCanSwitchFromADeletedAccount)
 {
     Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
     const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, u"Ann");
@@ -503,7 +503,7 @@ TEST_F(OnlineStart, LeadsFromAnAccountThatIsGoneToAnother)
     LeaveAccountAndSignInAs("eve");
 }
 
-TEST_F(OnlineStart, LeadsFromOneAccountToAnother)
+TEST_F(OnlineStart, PlayerCanSwitchAccounts)
 {
     Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
     GoToMainMenu();
@@ -631,7 +631,7 @@ struct SSecondPlayer : SOnlineProgram {
 
 } // namespace
 
-TEST(Accounts, LeaveNothingToEachOther)
+TEST(Accounts, SecondAccountGetsNothingOfTheFirst)
 {
     const std::string asTheFirst = SSecondPlayer(true).Describe();
     EXPECT_EQ(SSecondPlayer(false).Describe(), asTheFirst);

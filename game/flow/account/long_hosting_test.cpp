@@ -51,7 +51,7 @@ struct LongHosting : COnlineGame {
 
 // The master server's list names the present address of a host, because many internet connections get a new one each
 // night.
-TEST_F(LongHosting, TheListNamesTheAddressOfToday)
+TEST_F(LongHosting, HostReportsANewAddressToTheMasterServer)
 {
     Server.Answers["Connect"] = "<c><l>bob</l><s>S1</s><ip>80.9.9.9</ip></c>";
     Pass(1);
@@ -78,7 +78,7 @@ TEST_F(LongHosting, AServerRenewsItsSession)
 }
 
 // The master server has lost its sessions, and with them its list. Players do not find a server that is not listed.
-TEST_F(LongHosting, AnEmptyServerIsListedAgain)
+TEST_F(LongHosting, ServerIsListedAgainAfterItsSessionIsLost)
 {
     Server.Answers["Connect"] = "<c><l>bob</l><s>S2</s><ip>80.1.2.3</ip></c>";
     Pass(1);
@@ -86,7 +86,7 @@ TEST_F(LongHosting, AnEmptyServerIsListedAgain)
 }
 
 // A host that was signed in before keeps the key for its requests when the master server has no room for new players.
-TEST_F(LongHosting, AFullMasterServerKeepsWhoIsThere)
+TEST_F(LongHosting, HostKeepsItsKeyWhenTheMasterServerIsFull)
 {
     Client->RequestCipher = std::make_unique<CBlowfishKey>(std::array<u8, 16>());
     Server.Answers["OpenSession"] = "<c><x>1</x></c>";
@@ -106,7 +106,7 @@ TEST_F(LongHosting, AHalfFinishedSignInIsSoonRepeated)
     EXPECT_GE(Count("Connect"), 20u) << "the session may not know the key with which the host signs its requests";
 }
 
-TEST_F(LongHosting, NoPasswordIsRefusedTwice)
+TEST_F(LongHosting, HostDoesNotRetryARefusedPassword)
 {
     Server.Answers["Connect"] = "<e><v>13</v><m>Wrong password</m></e>";
     Pass(5);

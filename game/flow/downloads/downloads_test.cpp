@@ -51,7 +51,7 @@ struct FlowDownloads : CWebGame {
 
 } // namespace
 
-TEST_F(FlowDownloads, PagesWriteToOthersOnlyWithHisWord)
+TEST_F(FlowDownloads, BuddiesAreInvitedOnlyIfThePlayerAgrees)
 {
     CGamePlayerProfile profile;
     App->Game.Profile = &profile;
@@ -70,7 +70,7 @@ TEST_F(FlowDownloads, PagesWriteToOthersOnlyWithHisWord)
     }
 }
 
-TEST_F(FlowDownloads, MapsFindTheirFolder)
+TEST_F(FlowDownloads, DownloadedMapsStayInsideTheirFolder)
 {
     const char* const place = "user/Maps/Downloaded/Config/Vorrit/_/a_b.Map.Kvz";
     EXPECT_TRUE(Run(InstallDownloadedMap(*App, { WriteMap("Cache\\1.Map.Kvz", u"a/b") }), { "ButtonNo" }));
@@ -95,7 +95,7 @@ TEST_F(FlowDownloads, MapsFindTheirFolder)
     EXPECT_EQ(Messages, std::vector<std::string>{ "Invalid file format" });
 }
 
-TEST_F(FlowDownloads, AMapThatLiesAtItsPlaceByALinkStays)
+TEST_F(FlowDownloads, AMapInstalledOntoItselfThroughALinkIsKept)
 {
     const auto map = WriteMap("Maps\\Own\\Vorrit\\_\\a.Map.Kvz", u"a");
     std::filesystem::create_directories(Files.Disk.Host / "user/Maps/Downloaded");
@@ -148,7 +148,7 @@ TEST_F(FlowDownloads, TheGhostOfARecordBecomesAReplay)
     EXPECT_LT(MwGetTime(EMwClock::Computer) - start, 15000u);
 }
 
-TEST_F(FlowDownloads, MediaMustFitTheirFolder)
+TEST_F(FlowDownloads, MediaAreRefusedInFoldersForOtherFileTypes)
 {
     const struct {
         const char* Path;
@@ -168,7 +168,7 @@ TEST_F(FlowDownloads, MediaMustFitTheirFolder)
     }
 }
 
-TEST_F(FlowDownloads, DrovaCodesGoOnIfThePlayerWants)
+TEST_F(FlowDownloads, ADrovaCodeAsksWhetherToGoOnAfterAFailure)
 {
     using enum SDrovaCodeAction::EKind;
     const std::string question = "Do you want to complete the execution of the DrovaCode?";
@@ -181,7 +181,7 @@ TEST_F(FlowDownloads, DrovaCodesGoOnIfThePlayerWants)
     EXPECT_TRUE(App->DrovaCodeIdle);
 }
 
-TEST_F(FlowDownloads, ARefusedFileLeavesTheFormerOne)
+TEST_F(FlowDownloads, AnInvalidDownloadDoesNotReplaceTheFormerFile)
 {
     Server.Answers["Connect"] = "<c><l>bob</l><s>S1</s><nv><i><n>Drovacodes</n><v>1</v></i></nv></c>";
     ASSERT_TRUE(Run(AskMasterServer(Client->Connect(""))));
@@ -221,7 +221,7 @@ TEST_F(FlowDownloads, OnlyPacksReplacePacks)
     EXPECT_TRUE(Files.Disk.Read("user/Packs/Horns.Pack.Kvz") == newPack);
 }
 
-TEST_F(FlowDownloads, PagesBringSkinsBesideThoseOfThePlayer)
+TEST_F(FlowDownloads, DownloadedSkinsDoNotReplaceThePlayersOwn)
 {
     GetUserFile(u"Skins\\Ad.tga").WriteContent("own");
     Packs.SetStdFolders(UserFolders());
@@ -237,7 +237,7 @@ TEST_F(FlowDownloads, PagesBringSkinsBesideThoseOfThePlayer)
     }
 }
 
-TEST_F(FlowDownloads, MapsThatAreHereArePlayedAtOnce)
+TEST_F(FlowDownloads, KnownMapsArePlayedWithoutDownloadingThemAgain)
 {
     MapInfoCache().GetOrCreateForFid(*WriteMap("Maps\\Here.Map.Kvz", u"Here"));
     SDrovaCodeAction play = Act(SDrovaCodeAction::PlayMap);
@@ -273,7 +273,7 @@ TEST_F(FlowDownloads, MapsThatAreHereArePlayedAtOnce)
     EXPECT_EQ(Files.Disk.Read("user/Cache/map"), "a map");
 }
 
-TEST_F(FlowDownloads, LinksToScoresSayWhich)
+TEST_F(FlowDownloads, ScoreLinksWithoutANumberAreIgnored)
 {
     App->Menus = new CGameCtnMenus;
     App->OnLinkScore("a:b: :1F", {});

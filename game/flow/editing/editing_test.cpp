@@ -74,7 +74,7 @@ class CRun : public CShortVisit {
 
 } // namespace
 
-TEST_F(MapEditing, AnEditorIsLeftOnceItsUserIsSure)
+TEST_F(MapEditing, AsksBeforeLeavingAChangedMap)
 {
     Edit({ 77, 77, 77, 11 });
     ASSERT_TRUE(FramesUntil([&] { return bool(Game->Editor) && Game->GetChallenge(); })) << Lines.Text;
@@ -96,7 +96,7 @@ TEST_F(MapEditing, AnEditorIsLeftOnceItsUserIsSure)
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
 }
 
-TEST_F(MapEditing, NewMapsHaveAMood)
+TEST_F(MapEditing, NewMapsGetTheDecorationOfTheEnvironment)
 {
     Edit({}, { EMenuResult::MakeMap });
     ASSERT_TRUE(FramesUntil([&] { return Game->Editor && Game->GetChallenge(); })) << Lines.Text;
@@ -127,7 +127,7 @@ TEST_F(MapEditing, AMapIsDrivenToValidateIt)
     EXPECT_FALSE(LoadDefaultGhost(*map, false)) << "somebody has driven it anew";
 }
 
-TEST_F(MapEditing, MoreLapsAreDrivenAnew)
+TEST_F(MapEditing, AMapIsValidatedOnlyForTheDrivenLapCount)
 {
     OpenEditor();
     CGameCtnChallenge& map = *Game->GetChallenge();
@@ -148,7 +148,7 @@ TEST_F(MapEditing, MoreLapsAreDrivenAnew)
 }
 
 // Saving a plug-in under another name makes a new one. The former one stays as it was.
-TEST_F(MapEditing, PluginsAreCopiedByTheirNames)
+TEST_F(MapEditing, SavingAPluginUnderANewNameCopiesIt)
 {
     OpenEditor();
     Menus->SystemDialogs = NewMenu("FrameDialogEditScript: Button ButtonOk, Button ButtonSave");
@@ -199,7 +199,7 @@ TEST_F(MapEditing, MacroblocksAreSavedByName)
     }
 }
 
-TEST_F(MapEditing, EditorsTakeTurns)
+TEST_F(MapEditing, LeavingASolidOrACutSceneReopensTheMapEditor)
 {
     u32 count = 0;
     Edit({ 22, 14, 21, 77, 11 });
@@ -209,7 +209,7 @@ TEST_F(MapEditing, EditorsTakeTurns)
     EXPECT_EQ(count, 3u) << "no block was chosen";
 }
 
-TEST_F(MapEditing, OldPuzzlesAreSolvedWithWhatTheyHaveLeft)
+TEST_F(MapEditing, OldPuzzlesOpenInThePuzzleEditor)
 {
     using enum CGameEditorModule::EMapEditor;
     OpenEditor();
@@ -223,7 +223,7 @@ TEST_F(MapEditing, OldPuzzlesAreSolvedWithWhatTheyHaveLeft)
     }
 }
 
-TEST_F(MapEditing, LanesThatItsUserDrawsAreInTheFileOfTheMap)
+TEST_F(MapEditing, TrafficLanesAreSavedWithTheMap)
 {
     OpenEditor();
     const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
@@ -260,7 +260,7 @@ TEST_F(MapEditing, CutScenesAreRemovedOnceTheUserIsSure)
 }
 
 // The user can record a run before opening the clips of the map, or while editing them.
-TEST_F(MapEditing, TheUserDrivesForHisCutScenes)
+TEST_F(MapEditing, RunsCanBeRecordedForCutScenes)
 {
     OpenEditor<CRun>();
     const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
@@ -295,7 +295,7 @@ TEST_F(MapEditing, TheUserDrivesForHisCutScenes)
 
 // Once the course was changed, the editor of cut scenes no longer offers the run that had validated the map, because a
 // new block may stand in its way.
-TEST_F(MapEditing, ARunIsOfTheCourseThatItWasDrivenOn)
+TEST_F(MapEditing, CutScenesOfferNoRunFromBeforeACourseChange)
 {
     OpenEditor<CRun>();
     const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
@@ -314,7 +314,7 @@ TEST_F(MapEditing, ARunIsOfTheCourseThatItWasDrivenOn)
     EXPECT_TRUE(tracker->GhostList.empty());
 }
 
-TEST_F(MapEditing, CutScenesAreEditedFromWhereTheUserIs)
+TEST_F(MapEditing, TheCutSceneEditorKeepsTheCameraPosition)
 {
     OpenEditor();
     const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
@@ -340,7 +340,7 @@ TEST_F(MapEditing, CutScenesAreEditedFromWhereTheUserIs)
     EXPECT_TRUE(map->IsModified);
 }
 
-TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
+TEST_F(MapEditing, EditingTheSolidOfABlockChangesOnlyThatBlock)
 {
     OpenEditor();
     const SCameraOrbitalKey view = { 120, 1, 0.5f, { 100, 20, 60 } };
@@ -382,7 +382,7 @@ TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
 
 // A block can choose from about 60 looks of its model. A look that another block or an undo step needs is never
 // replaced.
-TEST_F(MapEditing, NoHouseTakesTheShapeOfAnother)
+TEST_F(MapEditing, LooksThatOtherBlocksUseAreNotReplaced)
 {
     OpenEditor();
     const auto place = [&](u32 x) { return GetEditor().PlaceBlock(*Environment.House, { x, 2, 1 }, kNorth); };
@@ -462,7 +462,7 @@ TEST_F(MapEditing, TheMenusOpenTheEditorOfAnimations)
 
 // In the simple editor, a new map begins as a copy of a map of the title. If the title has several maps for this, the
 // player chooses one by its map type.
-TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
+TEST_F(MapEditing, TheSimpleEditorCopiesAMapOfTheTitle)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     for (const char16_t* const type : { u"Melee", u"Battle" }) {
@@ -504,7 +504,7 @@ TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
 }
 
 // The simple editor makes new maps only from a map of the title. Without one, its user could place nothing.
-TEST_F(MapEditing, ATitleWithoutSuchMapsHasNoSimpleEditor)
+TEST_F(MapEditing, TheSimpleEditorNeedsAMapOfTheTitle)
 {
     Edit({}, { EMenuResult::MakeMap });
     Game->IsEditorSimple = true;
@@ -514,7 +514,7 @@ TEST_F(MapEditing, ATitleWithoutSuchMapsHasNoSimpleEditor)
     EXPECT_FALSE(Game->Editor);
 }
 
-TEST_F(MapEditing, AnimationsLeadBackToTheMap)
+TEST_F(MapEditing, ClosingTheAnimationEditorReopensTheMapEditor)
 {
     OpenEditor();
     const CMwNodRef<CGameEditorAnim> animations = new CGameEditorAnim({ .IsFromMapEditor = true });

@@ -10,7 +10,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(LadderScores, TellWhatThePlayerHasGained)
+TEST(LadderScores, ComputeThePlayersRankAndGain)
 {
     SCurrentGame game;
     game.MakeCurrent();

@@ -116,7 +116,7 @@ public:
 
 } // namespace
 
-TEST_F(OnlineScores, LieInFilesOfTheirTitle)
+TEST_F(OnlineScores, AreSavedSeparatelyForEachTitle)
 {
     const std::filesystem::path user = Files.Disk.Host / "user",
                                 file = user / "CampaignsScores/T1.CampaignScoresManager.Manager.Kvz";
@@ -264,7 +264,7 @@ TEST_F(OnlineScores, CountEachMapOnce)
 
 // The player's rank in a campaign is updated as soon as a medal is won. Campaigns that come from folders have the type
 // Stunts.
-TEST_F(OnlineScores, RankThePlayerByHisMedals)
+TEST_F(OnlineScores, UpdateTheCampaignRankWhenAMedalIsWon)
 {
     CGameCtnChallengeInfo& map = AddMap("M");
     map.BronzeTime = 4000, map.SilverTime = 3000, map.GoldTime = 2000, map.AuthorTime = 1000;
@@ -286,7 +286,7 @@ TEST_F(OnlineScores, RankThePlayerByHisMedals)
 }
 
 // The scores belong to the player who has signed in, also if a friend takes a turn while they come.
-TEST_F(OnlineScores, AreThoseOfWhoHasSignedIn)
+TEST_F(OnlineScores, BelongToThePlayerWhoHasSignedIn)
 {
     OfferSkill("main() { SkillScore = 40; }");
     CGameCtnChallengeInfo& map = AddMap("M");
@@ -340,7 +340,7 @@ TEST_F(OnlineScores, OfCampaignsComeInFiles)
 }
 
 // The lists of campaigns that have ended stay as they are. But if the player moves, those of the new zone are needed.
-TEST_F(OnlineScores, OfCampaignsThatHaveEndedAreThoseOfHisZone)
+TEST_F(OnlineScores, OfEndedCampaignsAreRequestedAgainForANewZone)
 {
     Offer("SoloMedalsScores");
     Server.Answers["GetCampaignScores"] = Serve("campaign", ZoneFile(CGameZoneScoresList::EFile::Campaign, true));
@@ -359,7 +359,7 @@ TEST_F(OnlineScores, OfCampaignsThatHaveEndedAreThoseOfHisZone)
     EXPECT_EQ(ask(), 0u);
 }
 
-TEST_F(OnlineScores, FollowTheNewestScript)
+TEST_F(OnlineScores, UseTheNewestSkillScoreScript)
 {
     CGameSkillScoreComputer& computer = *Scores.CampaignsScoresManager->SkillComputer;
     ASSERT_TRUE(computer.CompileScript("main() { SkillScore = 1; }"));
@@ -393,7 +393,7 @@ TEST_F(OnlineScores, FollowTheNewestScript)
     EXPECT_EQ(update(), FResult(0, 2));
 }
 
-TEST_F(OnlineScores, EarnMoneyAtTimes)
+TEST_F(OnlineScores, OfficialRecordsEarnMoneyForMedals)
 {
     const CMwNodRef<CGameCtnMenusDrovaSphere> menus = new CGameCtnMenusDrovaSphere;
     menus->App = App.Get();
@@ -425,7 +425,7 @@ TEST_F(OnlineScores, EarnMoneyAtTimes)
     EXPECT_EQ(Account.OnlineQuenzars, 7u);
 }
 
-TEST_F(OnlineScores, AreAskedForAfterSomeTraining)
+TEST_F(OnlineScores, OfficialRecordsAreOfferedAgainAfterTraining)
 {
     Server.Answers["Connect"] = R"(<c><l>ann</l><s>S1</s><nv>
         <i><n>OfficialRecords</n><v>1</v></i>
@@ -479,7 +479,7 @@ TEST_F(OnlineScores, AreOfTheZoneThatThePlayerHasChosen)
     EXPECT_EQ(Client->PlayerZonePath, u"World|Europe|France");
 }
 
-TEST_F(OnlineScores, TellWhatARaceHasEarned)
+TEST_F(OnlineScores, TheRaceSummaryShowsNewAndFormerPoints)
 {
     const CMwNodRef<CSummaryApp> app = new CSummaryApp;
     app->Game.Profile = Profile.Get();

@@ -72,7 +72,7 @@ struct Points : testing::Test {
 
 } // namespace
 
-TEST_F(Points, CountTheMedalsOfTheCampaignsKind)
+TEST_F(Points, CountOnlyMedalsOnMapsOfTheCampaignsType)
 {
     for (const EMedal medal : { EMedal::Author, EMedal::Gold, EMedal::Bronze, EMedal::Finished }) AddMap("M", medal);
     AddMap("Other", EMedal::Author, u"Battle");
@@ -94,7 +94,7 @@ TEST_F(Points, CountTheMedalsOfTheCampaignsKind)
     EXPECT_EQ(record->Value.Current, 8u) << "the campaign has ended";
 }
 
-TEST_F(Points, FollowTheSkillOnMaps)
+TEST_F(Points, ChangeWithTheSkillScoresOfMaps)
 {
     const struct {
         const char* Script;

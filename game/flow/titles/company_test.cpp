@@ -2276,10 +2276,10 @@ TEST(Company, PlaysOnTheInternet)
                  [&](u16 port, int host) { JoinOnline(port, host, masterKey); });
 }
 
-TEST(Company, IsLedByToolsOfItsOwner) { LeadServer(ChoosePort()); }
-TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
-TEST(Company, WritesAsItsCountriesDo) { PlayTogether(HostInJapan, JoinFromRussia); }
-TEST(Company, MayShareOneName)
+TEST(Company, AToolStartsAndConfiguresTheServer) { LeadServer(ChoosePort()); }
+TEST(Company, ChatsAndRacesOnALocalNetwork) { PlayTogether(HostCompany, JoinCompany); }
+TEST(Company, PlaysWithJapaneseAndRussianTexts) { PlayTogether(HostInJapan, JoinFromRussia); }
+TEST(Company, PlayersWithTheSameNameAreToldApart)
 {
     const SPlayer::FProfile profile = SPlayer::MakeProfile();
     PlayInThree([&](u16 port, int first, int second) { HostPlayers(port, profile, first, second); },
@@ -2287,9 +2287,9 @@ TEST(Company, MayShareOneName)
 }
 TEST(Company, PlaysInTeams) { PlayInThree(HostTeams, JoinTeams); }
 TEST(Company, PlaysInTeamsOnSomeMaps) { PlayInThree(HostSides, JoinSides); }
-TEST(Company, IsRememberedByItsMode) { PlayInThree(HostMemory, JoinMemory); }
-TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
-TEST(Company, GetsNothingThatIsTheHostsAlone)
+TEST(Company, TheModeRemembersAPlayerWhoLeavesAndReturns) { PlayInThree(HostMemory, JoinMemory); }
+TEST(Company, GuestsSeeTheItemsAndBlocksOfTheHost) { PlayTogether(HostMaker, JoinMaker); }
+TEST(Company, GuestsGetNoPrivateFilesOfTheHost)
 {
     const CTemporaryFolder trap;
     {
@@ -2297,7 +2297,7 @@ TEST(Company, GetsNothingThatIsTheHostsAlone)
     }
     PlayTogether([&](u16 port, int guest) { HostTrap(port, guest, trap.Host); }, JoinTrap);
 }
-TEST(Company, KeepsWhatItHasSeen) { PlayTogether(HostEvening, JoinEvening); }
+TEST(Company, SavedMapsAndReplaysKeepTheItemsOfTheHost) { PlayTogether(HostEvening, JoinEvening); }
 TEST(Company, SeesTheHostsVersionOfATitle)
 {
     for (const auto& [host, guest] : { std::pair(2u, 1u), { 1, 2 }, { 2, 2 } }) {
@@ -2306,15 +2306,15 @@ TEST(Company, SeesTheHostsVersionOfATitle)
                      [&](u16 port, int line) { JoinVersion(port, line, guest, host); });
     }
 }
-TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
-TEST(Company, WaitsForWhoIsSlow) { PlayTogether(HostSlowly, JoinSlowly); }
-TEST(Company, WatchesWhoRaces) { PlayTogether(HostWatching, JoinWatched); }
-TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
-TEST(Company, IsNotHeldByPages) { PlayTogether(HostHoldingPage, JoinHoldingPage); }
-TEST(Company, WritesWithoutItsPages) { PlayInThree(HostListeners, JoinListeners); }
+TEST(Company, ALinkJoinsAServerAsSpectator) { PlayTogether(HostWatchers, FollowLinks); }
+TEST(Company, TheGuestStillRacesAfterEitherProgramStalls) { PlayTogether(HostSlowly, JoinSlowly); }
+TEST(Company, SpectatorsFollowTheRacerOrTheForcedTarget) { PlayTogether(HostWatching, JoinWatched); }
+TEST(Company, HostAndGuestSeeTheTextsOfTheMode) { PlayTogether(HostMode, JoinMode); }
+TEST(Company, APageCannotKeepAPlayerFromDrivingOrLeaving) { PlayTogether(HostHoldingPage, JoinHoldingPage); }
+TEST(Company, PagesGetNoKeysWhileThePlayerTypes) { PlayInThree(HostListeners, JoinListeners); }
 
 // Before the round begins, the host waits for players who are still on their way. The host can leave meanwhile.
-TEST(Company, IsLeftAlsoWhileItWaits)
+TEST(Company, TheHostCanLeaveWhileWaitingForPlayers)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);
     game.SaveMaps(u"Duel");
@@ -2372,7 +2372,7 @@ TEST(Company, PassesOverAMapThatCannotBeShown)
 
 // A server does not start with a mode that does not compile. Otherwise, it would go from map to map with nothing to
 // play, and nobody could leave it.
-TEST(Company, IsNotLetIntoABrokenMode)
+TEST(Company, AServerDoesNotStartWithABrokenMode)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);
     game.SaveMaps(u"Duel");
@@ -2383,7 +2383,7 @@ TEST(Company, IsNotLetIntoABrokenMode)
 }
 
 // A tool can start the server again although it shows a message, because nobody may be there to press "OK".
-TEST(Company, IsLedByToolsBehindAMessage)
+TEST(Company, AToolCanRestartTheServerDespiteAMessage)
 {
     SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
     game.SaveMaps(u"Duel");
@@ -2403,7 +2403,7 @@ TEST(Company, IsLedByToolsBehindAMessage)
 }
 
 // Most of what tools have set stays until it is set anew, whoever starts the server, and however the program has ended.
-TEST(Company, KeepsWhatToolsHaveSet)
+TEST(Company, ServerSettingsOfToolsSurviveACrash)
 {
     constexpr const char* kYes = "<boolean>1</boolean>";
     const u16 port = ChoosePort();
@@ -2465,7 +2465,7 @@ TEST(Company, KeepsWhatToolsHaveSet)
 
 // A link that comes during a race is followed after it, in the menus. A tool that asks for a server meanwhile is told
 // that the race must end first.
-TEST(Company, IsCalledAwayAtAnyMoment)
+TEST(Company, LinksOpenedDuringARaceWaitForItsEnd)
 {
     SCompany game(u"Ann", ChoosePort());
     game.SaveMaps(u"Race");
@@ -2506,7 +2506,7 @@ TEST(Company, IsCalledAwayAtAnyMoment)
     }
 }
 
-TEST(Company, IsNotLetIntoATitleWithoutAMode)
+TEST(Company, AServerDoesNotStartIfTheTitleHasNoMode)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);
     game.SaveMaps(u"Duel");
@@ -2519,7 +2519,7 @@ TEST(Company, IsNotLetIntoATitleWithoutAMode)
 }
 
 // All buttons on the way from the menus to a race and back can be pressed with keys, the mouse or a pad alone.
-TEST(Company, NeedsOneHandOnly)
+TEST(Company, MenusWorkWithKeysMouseOrPadAlone)
 {
     SHands<SCompany> game(u"Ann", u16(10000 + getpid() % 2000 * 10));
     const CFastString row = "FrameNetworkCreate: Button CardBack, ";

@@ -217,7 +217,7 @@ struct PackEditor : CWebGame {
 
 } // namespace
 
-TEST_F(PackEditor, MakesPacksOfSkinsBesideThem)
+TEST_F(PackEditor, PutsThePackOfASkinBesideTheSkin)
 {
     CPlugFileZip zip;
     Files.Disk.Write("user/Tmp/a.txt", "blue");
@@ -303,7 +303,7 @@ TEST_F(PackEditor, AsksBeforeItReplacesAnotherPack)
     }
 }
 
-TEST_F(PackEditor, IsLeftAtAnyTime)
+TEST_F(PackEditor, CanBeClosedAtAnyTime)
 {
     const char* const actions[] = { "",
                                     "Contents_OnAdd",
@@ -351,7 +351,7 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
 }
 
 // The author adds a file to a published pack. The others stay in it, also those that are not on the disk any more.
-TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
+TEST_F(PackEditor, KeepsTheOtherFilesOfAnUpdatedPack)
 {
     for (const char* const name : { "a", "b", "c" }) Files.Disk.Write(std::string("user/Maps/") + name + ".txt", name);
     const auto open = [&] {
@@ -411,7 +411,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
 }
 
 // Other players cannot tell two packs of one author and one name apart, so the second one replaces the first.
-TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
+TEST_F(PackEditor, ReplacesAPublishedPackOfTheSameName)
 {
     Files.Disk.Write("user/Maps/Cup.txt", "x");
     const auto publish = [&](bool isSureToReplace) {
@@ -487,7 +487,7 @@ TEST_F(PackEditor, AsksBeforeATitleBeginsAnewOnAnotherComputer)
 }
 
 // Two titles get two ids, whatever language their names are in.
-TEST_F(PackEditor, MakesTitlesInAllLanguages)
+TEST_F(PackEditor, GivesEachTitleItsOwnIdInAnyLanguage)
 {
     const CFastStringInt names[] = { u"\u8d5b\u8f66", u"\u8dd1\u9177", u"\u0413\u043e\u043d" };
     std::string published;
@@ -525,7 +525,7 @@ TEST_F(PackEditor, MakesTitlesInAllLanguages)
     }
 }
 
-TEST_F(PackEditor, FindsABegunTitleByWhatItIsCalled)
+TEST_F(PackEditor, FindsAnUnfinishedTitleByItsName)
 {
     for (const CFastStringInt& name : { CFastStringInt(u"Oasis"), CFastStringInt(u"J\u00f6rg") }) {
         WriteMember(GetEditor(), "PackInfo_PackName", name);
@@ -652,7 +652,7 @@ TEST_F(PackEditor, PacksWhatTheFilesOfATitleNeed)
 }
 
 // From the name of a title to a pack that other players can play.
-TEST_F(PackEditor, MakesTitles)
+TEST_F(PackEditor, MakesATitleThatWorksFromItsPackAlone)
 {
     CMwEngineMain engines;
     engines.RegisterEngine(std::make_unique<CScriptEngine>());
@@ -808,7 +808,7 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
 }
 
 // The author changes the descriptor by hand and deletes files while the editor is open.
-TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
+TEST_F(PackEditor, FollowsManualChangesOfATitlesDescriptor)
 {
     const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
     for (const char* const name : { "a", "b", "c", "d" })
@@ -857,7 +857,7 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
 }
 
 // A title still lists a file that is missing for a while, for example because it is on a removable disk.
-TEST_F(PackEditor, KeepsWhatATitleListsUntilItComesBack)
+TEST_F(PackEditor, KeepsMissingFilesInTheListOfATitle)
 {
     const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
     const std::string listed = R"(<file name="Maps\a.txt" public="true" internal="true" />)";
@@ -900,7 +900,7 @@ TEST_F(PackEditor, KeepsWhatATitleListsUntilItComesBack)
     EXPECT_FALSE(isListed()) << "the author has taken it out by hand";
 }
 
-TEST_F(PackEditor, NamesTheLinksThatATitleLists)
+TEST_F(PackEditor, ReportsLinksToOtherFoldersAsPrivateFiles)
 {
     const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
     const std::string listed = R"(<file name="Maps\far.txt" public="false" internal="false" />)";
@@ -918,7 +918,7 @@ TEST_F(PackEditor, NamesTheLinksThatATitleLists)
     EXPECT_NE(Files.Disk.Read(path).find(listed), std::string::npos) << "the link may be replaced by a file";
 }
 
-TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
+TEST_F(PackEditor, SavesTheTitleBeforeTheNextPackIsBegun)
 {
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
     Do("PackInfo_EditTitle");

@@ -97,7 +97,7 @@ struct TitlePacks : CWebGame {
 
 } // namespace
 
-TEST_F(TitlePacks, AreThoseThatTheStationExpects)
+TEST_F(TitlePacks, AreUpdatedToTheVersionOfTheStation)
 {
     ASSERT_TRUE(Title);
     EXPECT_EQ(Title->Name, u"Old");
@@ -110,7 +110,7 @@ TEST_F(TitlePacks, AreThoseThatTheStationExpects)
 }
 
 // The master server tells which pack of a title its author has published last.
-TEST_F(TitlePacks, BecomeNewerWhereTheMasterServerHasNewerOnes)
+TEST_F(TitlePacks, AreUpdatedToTheLastPublishedVersion)
 {
     Platform->Game.IsConnectedToMasterServer = true;
     const CFastString own = ToHex(Title->Pack.Checksum);
@@ -142,7 +142,7 @@ TEST_F(TitlePacks, BecomeNewerWhereTheMasterServerHasNewerOnes)
 }
 
 // The pack editor fetches the last pack before the author replaces it.
-TEST_F(TitlePacks, ComeFromTheAuthorsOtherComputer)
+TEST_F(TitlePacks, PublishedOnAnotherComputerAreFetched)
 {
     Platform->Game.IsConnectedToMasterServer = true;
     const auto fetch = [&](const SSha256& last, bool isStored) {
@@ -201,7 +201,7 @@ TEST_F(TitlePacks, StayWhileTheLineToTheMasterServerIsBroken)
 }
 
 // On another machine, the player has put a title into a station. This machine gets the title for the first time.
-TEST_F(TitlePacks, ComeToOtherMachines)
+TEST_F(TitlePacks, AreDownloadedToANewMachine)
 {
     GetStation().StoredOnline = true;
     Platform->DrovaTitles.clear();
@@ -212,7 +212,7 @@ TEST_F(TitlePacks, ComeToOtherMachines)
     EXPECT_EQ(Title->Name, u"New");
 }
 
-TEST_F(TitlePacks, StandOnTheirBasesInWhateverOrderTheyCome)
+TEST_F(TitlePacks, FindBaseTitlesThatAreLoadedBeforeOrAfterThem)
 {
     for (const char* const chain : { "ABC", "FED" })
         for (const char* title = chain; *title; ++title) {
@@ -244,7 +244,7 @@ TEST_F(TitlePacks, StandOnTheirBasesInWhateverOrderTheyCome)
     }
 }
 
-TEST_F(TitlePacks, OfTheTitleThatRunsCountFromItsNextStart)
+TEST_F(TitlePacks, UpdateARunningTitleOnlyAfterItIsUnloaded)
 {
     MakeTitleCurrent(*Platform, Title);
     Write(u"Packs\\Old.Title.Pack.Kvz", "New");
@@ -260,7 +260,7 @@ TEST_F(TitlePacks, OfTheTitleThatRunsCountFromItsNextStart)
     EXPECT_TRUE(Platform->FindTitle(CMwId("Desert"))) << "what is no pack changes nothing";
 }
 
-TEST_F(TitlePacks, BringTheRanksOfTheLadder)
+TEST_F(TitlePacks, LoadingATitleRequestsItsLadderScores)
 {
     Profile->AccountSettings->OnlinePath = u"World";
     // The answer has a date for the ladder scores, so the program must ask for them.
@@ -271,7 +271,7 @@ TEST_F(TitlePacks, BringTheRanksOfTheLadder)
     EXPECT_TRUE(std::ranges::any_of(asked, [](const auto& each) { return each.Name == "GetLadderScores"; }));
 }
 
-TEST_F(TitlePacks, MayHaveAnotherCampaign)
+TEST_F(TitlePacks, AStartupCampaignReplacesTheGeneratedOne)
 {
     const CMwNodRef<CGameCtnCampaign> cup = new CGameCtnCampaign;
     CSystemFid& file = GetUserFile(u"Cup.Campaign.Kvz");
@@ -300,7 +300,7 @@ TEST_F(TitlePacks, MayHaveAnotherCampaign)
 }
 
 // The maps in the pack of a title are known as long as the title is loaded.
-TEST_F(TitlePacks, BringMaps)
+TEST_F(TitlePacks, AddTheirMapsWhileTheTitleIsLoaded)
 {
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
     map->OnCreate();
@@ -320,7 +320,7 @@ TEST_F(TitlePacks, BringMaps)
 }
 
 // Titles also bring the files of their base titles, such as modes and maps.
-TEST_F(TitlePacks, BringThoseOfTheirBases)
+TEST_F(TitlePacks, InstallTheFilesOfTheirBaseTitles)
 {
     const auto hasMode = [this] { return GetUserFile(u"Scripts\\Modes\\Race.Script.txt").Exists(); };
     FindStation(*Platform, CMwId("Desert"))->Desc->TitleChecksum = Title->Pack.Checksum;
@@ -344,7 +344,7 @@ TEST_F(TitlePacks, BringThoseOfTheirBases)
     EXPECT_TRUE(Platform->Packs.GetTitleFiles().empty());
 }
 
-TEST_F(TitlePacks, MayBeGivenUp)
+TEST_F(TitlePacks, InstallationCanBeCancelledAtAnyTime)
 {
     Server.Answers["UpdateDrovaSphereStationInfos"] = "<e><v>1</v><m>No.</m></e>";
     GetStation().StoredOnline = true;
@@ -369,7 +369,7 @@ TEST_F(TitlePacks, MayBeGivenUp)
 }
 
 // The player leaves while a title is put into a station, taken out of it, or uploaded.
-TEST_F(TitlePacks, StationsMayBeLeftAtAnyTime)
+TEST_F(TitlePacks, ChangesOfStationsCanBeCancelledAtAnyTime)
 {
     Platform->Game.IsConnectedToMasterServer = true;
     Title->Pack.Checksum = GetStation().TitleChecksum;
@@ -404,7 +404,7 @@ TEST_F(TitlePacks, StationsMayBeLeftAtAnyTime)
     }
 }
 
-TEST_F(TitlePacks, SayWhenTheirBaseIsUnknown)
+TEST_F(TitlePacks, AreNotInstalledIfTheirBaseIsUnknown)
 {
     GetStation().TitleChecksum = Title->Pack.Checksum;
     Title->RootTitleIdText = "Racing";
@@ -413,7 +413,7 @@ TEST_F(TitlePacks, SayWhenTheirBaseIsUnknown)
     EXPECT_EQ(Messages, std::vector<std::string>{ "Could not install or update the title's files..." });
 }
 
-TEST_F(TitlePacks, MayBeMissing)
+TEST_F(TitlePacks, TheInstalledPackIsUsedIfTheExpectedOneIsMissing)
 {
     const CLogCapture lines;
     Server.Answers["UpdateDrovaSphereStationInfos"] = "<e><v>1</v><m>No.</m></e>";
@@ -428,7 +428,7 @@ TEST_F(TitlePacks, MayBeMissing)
     EXPECT_TRUE(lines.Text.find("...ERROR: Load failed. Title pack for Desert not found.") != lines.Text.npos);
 }
 
-TEST_F(TitlePacks, EachHaveAStation)
+TEST_F(TitlePacks, EachTitleFindsAFreeStation)
 {
     Server.Answers["UpdateDrovaSphereStationInfos"] = "<c/>";
     for (const char* const id : { "A", "B", "C" }) {
@@ -444,7 +444,7 @@ TEST_F(TitlePacks, EachHaveAStation)
 }
 
 // The stations that the player has on another machine come with the profile.
-TEST_F(TitlePacks, FollowThePlayer)
+TEST_F(TitlePacks, StationsAreLoadedWithTheOnlineProfile)
 {
     auto& stations = *Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
     stations.AddStation(8, 0, CMwId("Offline"), {}, 0);
@@ -459,7 +459,7 @@ TEST_F(TitlePacks, FollowThePlayer)
 }
 
 // The pack of one station may have gone from the storage. The others are still fetched.
-TEST_F(TitlePacks, ComeEachForItself)
+TEST_F(TitlePacks, AMissingPackDoesNotStopTheOtherDownloads)
 {
     Platform->DrovaTitles.clear();
     const std::string stored = "</h><o>1</o></i>", gone(64, 'A');
@@ -473,7 +473,7 @@ TEST_F(TitlePacks, ComeEachForItself)
     EXPECT_TRUE(Platform->FindTitle(CMwId("Desert")));
 }
 
-TEST_F(TitlePacks, CountTheirMedalsWhenTheyGo)
+TEST_F(TitlePacks, MedalsAreSentWhenATitleIsUnloaded)
 {
     const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
     map->MapType = u"Race";

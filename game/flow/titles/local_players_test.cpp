@@ -225,7 +225,7 @@ struct LocalPedals : LocalPlayers {
 
 } // namespace
 
-TEST_F(LocalPedals, AreOnTheListOfKeys)
+TEST_F(LocalPedals, KeyBindingsAreListedAndSaved)
 {
     const auto listed = [&] {
         Do("MenuConfigureInputs");
@@ -250,7 +250,7 @@ TEST_F(LocalPedals, AreOnTheListOfKeys)
 }
 
 // Ann has taken the pad, so all keys are Bob's, also those of a second player at the keyboard.
-TEST_F(LocalPedals, AreOfWhoHasTheKeyboard)
+TEST_F(LocalPedals, AllKeysBelongToThePlayerWithTheKeyboard)
 {
     Dialogs += "\nFrameDialogChooseInputDevice: Button ButtonCancel";
     const CMwNodRef<CGameControlGridCard> devices = CreateControl<CGameControlGridCard>();
@@ -304,7 +304,7 @@ TEST_F(LocalPlayers, TakeTurns)
 }
 
 // Players may drive as often as they can within their time. The game only ends earlier if a player leaves.
-TEST_F(LocalPlayers, HaveTheirTime)
+TEST_F(LocalPlayers, MayRaceAgainUntilTheirTimeIsUp)
 {
     PlayHotSeat(0);
     BeginTurn("Ann");
@@ -323,7 +323,7 @@ TEST_F(LocalPlayers, HaveTheirTime)
     EXPECT_TRUE(IsInMenus()) << GetState();
 }
 
-TEST_F(LocalPlayers, DriveSideBySide)
+TEST_F(LocalPlayers, DriveTheirOwnCarsOnASplitScreen)
 {
     const SPad pad;
     Frames(5);
@@ -391,7 +391,7 @@ TEST_F(LocalPlayers, KeepTheirTimesWhenTheyBeginAnew)
     EXPECT_EQ(GetSavedRecord("bob"), run->Result.RaceTime);
 }
 
-TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
+TEST_F(LocalPlayers, CanRestartSkipOrQuitAMap)
 {
     Dialogs += "\nFrameDialogInGameMenu: Button ButtonRestart";
     Start(u"Ann");
@@ -451,7 +451,7 @@ TEST_F(LocalPlayers, ShareAKeyboard)
 }
 
 // Each turn is played with the keys and the medals of the player whose turn it is.
-TEST_F(LocalPlayers, TakeTheirTurnsWhole)
+TEST_F(LocalPlayers, UseTheirOwnKeysAndMedalsInTheirTurn)
 {
     Dialogs += "\nFrameDialogReward: Label LabelScore";
     Start(u"Ann");
@@ -533,7 +533,7 @@ TEST_F(LocalPlayers, LoseNothingToAFullDisk)
 }
 
 // The player who has started the program has the first seat, with the arrow keys, whoever has played last.
-TEST_F(LocalPlayers, WhoSitsHereHasTheFirstSeat)
+TEST_F(LocalPlayers, ThePlayerWhoStartedTheGameHasTheFirstSeat)
 {
     Start(u"Bob");
     ASSERT_TRUE(Quit()) << GetState();
@@ -590,7 +590,7 @@ TEST_F(LocalPlayers, HaveTheirOwnOptions)
 }
 
 // A medal is saved before the player is told of it, because the program may crash a moment later.
-TEST_F(LocalPlayers, KeepWhatTheyHaveReached)
+TEST_F(LocalPlayers, RecordsAreSavedRightAfterTheRace)
 {
     ChooseMap(Oasis);
     ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
@@ -602,7 +602,7 @@ TEST_F(LocalPlayers, KeepWhatTheyHaveReached)
 }
 
 // The master server gives each letter only once, so the profile is saved as soon as a letter has come.
-TEST_F(LocalPlayers, KeepTheLettersThatTheyHearOf)
+TEST_F(LocalPlayers, MessagesAreSavedAsSoonAsTheyArrive)
 {
     SAccount account(u"ann");
     Account = &account;
@@ -667,7 +667,7 @@ TEST_F(LocalPlayers, AreRankedByTheirOwnPoints)
 
 // Three players and three evenings, with all that goes wrong meanwhile. All players have their own keys, medals and
 // maps.
-TEST_F(LocalPlayers, StayWhoTheyAre)
+TEST_F(LocalPlayers, KeepTheirOwnKeysMedalsAndMaps)
 {
     Pages += "\nFrameProfile2: Button CardBack";
     SAccount account(u"ann");

@@ -352,7 +352,7 @@ private:
 
 } // namespace
 
-TEST_F(TwoTitles, ShowWhatAFreshStartShows)
+TEST_F(TwoTitles, PagesLookTheSameAfterARestart)
 {
     ServeLadder();
     Ann.Server.Answers["GetPlayerScores"] = "<c><c><i><c>Racing</c><v>99</v></i></c></c>";
@@ -394,7 +394,7 @@ TEST_F(MenuEvening, RecordsComeToTheMapThatIsMarked)
 }
 
 // Ann lives in a zone of a zone, and is number 4,000 of 5,000 on Bay. With four medals she is the 8th in the campaign.
-TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
+TEST_F(MenuEvening, MenusAndRaceSummaryAgreeOnTheRanks)
 {
     Dialogs += "\nFrameDialogReward: Label LabelScore, Label LabelRankInc, Frame FrameRanking";
     Ann.Server.Answers["GetOnlineProfile"] = "<c><z>World|Europe|France</z></c>";
@@ -469,7 +469,7 @@ TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
     for (int hour = 0; hour < 3; ++hour) expectPlaces("8th");
 }
 
-TEST_F(MenuEvening, TheFormulaForPointsComesWithTheCampaign)
+TEST_F(MenuEvening, OpeningTheSoloPageRequestsTheSkillScoreScript)
 {
     Ann.Server.Answers["GetTitlePlayerInfos"] = "<c><dates><sk>20121227100509</sk></dates></c>";
     Start();
@@ -498,7 +498,7 @@ TEST_F(MenuEvening, RankingsComeToTheListOfCampaigns)
     EXPECT_TRUE(Shows(*Ladder, "Two=500 Ann=98 ")) << GetRows(*Ladder);
 }
 
-TEST_F(MenuEvening, LettersAreAnnounced)
+TEST_F(MenuEvening, ANewMessageOpensTheToolBar)
 {
     Start();
     for (const std::string letter : { "", "<i><f>joe</f><s>Hi</s><t>There</t><q>5</q></i>" }) {
@@ -510,7 +510,7 @@ TEST_F(MenuEvening, LettersAreAnnounced)
 }
 
 // For the first maps that a player loads, the loading screen shows advice for the kind of game.
-TEST_F(MenuEvening, MapsComeWithAdvice)
+TEST_F(MenuEvening, TheLoadingScreenShowsTipsForTheKindOfGame)
 {
     Start();
     auto* const root = static_cast<CControlBase*>(Game->LoadProgress->Overlay->GetInterfaceRoot());
@@ -524,7 +524,7 @@ TEST_F(MenuEvening, MapsComeWithAdvice)
 
 // Without advice, the loading screen shows pages of this computer in turn. These stay when the master server ends the
 // session.
-TEST_F(MenuEvening, MapsComeWithPagesAfterTheSessionHasEnded)
+TEST_F(MenuEvening, TheLoadingScreenShowsPagesAfterTheSessionHasEnded)
 {
     for (const char* const number : { "1", "2" })
         Environment.Files.Disk.Write(CFastString("user/Media/Drovalinks/loadscreens/loadscreen") + number + ".xml",
@@ -553,7 +553,7 @@ TEST_F(MenuEvening, MapsComeWithPagesAfterTheSessionHasEnded)
 }
 
 // The news may be on the screen while the player types a password. The script of their page must not hear it.
-TEST_F(MenuEvening, TheNewsHearNoPassword)
+TEST_F(MenuEvening, TheNewsPageGetsNoKeysOfAPassword)
 {
     Dialogs += "\nFrameDialogConnect: Button ButtonConnect, Entry EntryPassword";
     Ann.Server.Files["/news"] =
@@ -598,7 +598,7 @@ TEST_F(MenuEvening, TheNewsHearNoPassword)
 
 // The logos of a title go when the player leaves it. The changes that its campaign has made to maps go when it is
 // unloaded.
-TEST_F(MenuEvening, WhatATitleBringsEndsWithIt)
+TEST_F(MenuEvening, LogosAndMapKindsAreRestoredAfterATitle)
 {
     for (const auto& style : Logos) style->Id = CMwId("Logos");
     const CMwNodRef<CControlStyle>& usual = Logos[0];

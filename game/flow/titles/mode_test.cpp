@@ -128,7 +128,7 @@ struct ShownMode : testing::Test, STitleGame {
 
 } // namespace
 
-TEST_F(ShownMode, IsSeenByWhoPlaysAlone)
+TEST_F(ShownMode, ShowsItsTextsToASinglePlayer)
 {
     Start();
     for (int i = 0; i < 2; ++i) {
@@ -141,7 +141,7 @@ TEST_F(ShownMode, IsSeenByWhoPlaysAlone)
 }
 
 // The player drives with the skin and the horn that were chosen a moment ago, on the pages of the profile.
-TEST_F(ShownMode, IsPlayedInWhatThePlayerWears)
+TEST_F(ShownMode, UsesTheSkinAndHornOfTheProfile)
 {
     Start();
     for (const char16_t* const color : { u"Red", u"Blue" }) {
@@ -163,7 +163,7 @@ TEST_F(ShownMode, IsPlayedInWhatThePlayerWears)
 }
 
 // After a campaign, other maps must not be played in its mode, whatever page the player comes back to.
-TEST_F(ShownMode, ACampaignRulesNoOtherMaps)
+TEST_F(ShownMode, TheModeOfACampaignIsNotUsedForOtherMaps)
 {
     Pages += "\nFrameMenuCustom: Frame FrameDrovalinkPageContainer";
     Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(
@@ -180,7 +180,7 @@ TEST_F(ShownMode, ACampaignRulesNoOtherMaps)
     EXPECT_EQ(GetModeScriptName(*Game), Game->SoloModeScriptName);
 }
 
-TEST_F(ShownMode, IsSeenOnASharedScreen)
+TEST_F(ShownMode, ShowsItsTextsOnASplitScreen)
 {
     Start();
     Share();
@@ -202,7 +202,7 @@ TEST_F(ShownMode, IsSeenOnASharedScreen)
     Leave();
 }
 
-TEST_F(ShownMode, IsSeenWhereAnEditedMapIsTried)
+TEST_F(ShownMode, ShowsItsTextsWhenAnEditedMapIsTried)
 {
     Start();
     Play(EMenuPage::Editors, u"Bay");
@@ -221,7 +221,7 @@ TEST_F(ShownMode, IsSeenWhereAnEditedMapIsTried)
 
 // A message that the mode shows to everybody reaches all players of a split screen, each of whom drives with keys or a
 // pad of their own.
-TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
+TEST_F(ShownMode, ControlsAllPlayersOfASplitScreen)
 {
     Start(R"(main() {
         RequestLoadMap();
@@ -318,7 +318,7 @@ TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
 }
 
 // While the player pauses the game, the mode and its page stand still. Afterwards they go on as if no time had passed.
-TEST_F(ShownMode, WaitsForWhoHasPaused)
+TEST_F(ShownMode, StandsStillWhileThePlayerPauses)
 {
     Start(R"(main() {
         RequestLoadMap();
@@ -355,7 +355,7 @@ TEST_F(ShownMode, WaitsForWhoHasPaused)
 }
 
 // Escape opens the menu over the game, if the menus have one. The game waits meanwhile.
-TEST_F(ShownMode, IsLeftThroughTheMenuOverIt)
+TEST_F(ShownMode, CanBeResumedRestartedOrQuitFromTheMenu)
 {
     Dialogs += "\nFrameDialogInGameMenu: Button ButtonResume, Button ButtonQuit, Button ButtonRestart";
     OnCreate = [this] {
@@ -409,7 +409,7 @@ TEST_F(ShownMode, SaysThatItsMapCannotBeShown)
 }
 
 // The mode hears the buttons and scripts of its pages.
-TEST_F(ShownMode, HearsWhoPlaysAloneOrSharesAScreen)
+TEST_F(ShownMode, ReceivesActionsAndVariablesFromItsPages)
 {
     Environment.Files.Disk.Write("user/Scripts/Libs/Sum.Script.txt", "Integer Next(Integer N) { return N + 1; }");
     Start(R"(main() {
@@ -452,7 +452,7 @@ TEST_F(ShownMode, HearsWhoPlaysAloneOrSharesAScreen)
 }
 
 // Variables that a mode keeps for a player stay with the player: alone, beside others, and in every seat.
-TEST_F(ShownMode, KeepsWhatEachPlayerHasReached)
+TEST_F(ShownMode, KeepsPersistentVariablesForEachPlayer)
 {
     Start(R"(main() {
         RequestLoadMap();
@@ -486,7 +486,7 @@ TEST_F(ShownMode, KeepsWhatEachPlayerHasReached)
 }
 
 // The player edits the mode while playing it.
-TEST_F(ShownMode, IsEditedByItsPlayer)
+TEST_F(ShownMode, CanBeEditedWhileItIsPlayed)
 {
     Start();
     Game->Menus->SystemDialogs = NewMenu("FrameDialogEditScript: Button ButtonOk, Button ButtonCancel");
@@ -512,7 +512,7 @@ TEST_F(ShownMode, IsEditedByItsPlayer)
 
 // The error that has ended a mode can be read afterwards. Once the script is mended, in whatever program, the mode can
 // be played.
-TEST_F(ShownMode, ThatFailsIsNotForgotten)
+TEST_F(ShownMode, KeepsItsErrorAndRunsAgainOnceFixed)
 {
     Start("main() {\n    RequestLoadMap();\n    yield;\n    log(1 / (Now - Now));\n}");
     Play(EMenuPage::Main);

@@ -140,7 +140,7 @@ TEST_F(PackedTitles, ArePlayedAlsoWhenAnotherIsRemoved)
     Play("Oasis");
 }
 
-TEST_F(PackedTitles, TellWhichTitleTheyAreBasedOn)
+TEST_F(PackedTitles, NameTheirBaseTitleIfItIsMissing)
 {
     Open();
     PutIntoStation("Desert");
@@ -152,7 +152,7 @@ TEST_F(PackedTitles, TellWhichTitleTheyAreBasedOn)
 }
 
 // The user has a car at the same path as the car of the title. It is back when the title is gone.
-TEST_F(PackedTitles, GiveTheUsersCarBackWithItsSkins)
+TEST_F(PackedTitles, RestoreTheUsersCarAndSkinsWhenUnloaded)
 {
     Disk.Write("user/Blocks/Moon/Car.Kvz", Car);
     Open();

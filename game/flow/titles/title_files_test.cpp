@@ -15,7 +15,7 @@ struct TitleFiles : testing::Test, STitleGame {
 } // namespace
 
 // Another pack of the player may have an item in a file of the same name. While the title is loaded, its file counts.
-TEST_F(TitleFiles, CountBeforeThePacksOfTheirPlayer)
+TEST_F(TitleFiles, OverrideThePlayersOtherPacksWhileLoaded)
 {
     constexpr u32 kOfPlayer = 5, kOfTitle = 9;
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
@@ -48,7 +48,7 @@ TEST_F(TitleFiles, CountBeforeThePacksOfTheirPlayer)
 }
 
 // While the game runs, an author may import an item again and again. Loading the title must show its latest form.
-TEST_F(TitleFiles, AreSeenAsTheyAreWhenItIsLoaded)
+TEST_F(TitleFiles, AreReadAgainWhenTheTitleIsLoaded)
 {
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     Open();

@@ -88,7 +88,7 @@ struct TitleUpdates : testing::Test, STitleProgram {
 
 // After an update that was given up or has failed, the player can choose the title again, and plays the old version.
 // When the title is loaded once more, the update is tried again.
-TEST_F(TitleUpdates, WhoGivesOneUpPlaysWhatHeHas)
+TEST_F(TitleUpdates, TheOldVersionWorksAfterAFailedOrCancelledUpdate)
 {
     Open();
     Serve("Gonki", "Gonki");

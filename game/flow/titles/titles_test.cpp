@@ -91,7 +91,7 @@ TEST_F(Platform, AnOnlyTitleThatFailsLeadsToTheFirstPage)
     EXPECT_FALSE(HasEnded->IsSet || Game->OffersOnlyOneTitle());
 }
 
-TEST_F(Platform, EndsWithoutTheTitleThatWasAskedFor)
+TEST_F(Platform, QuitsIfTheRequestedTitleIsMissing)
 {
     AddTitle("Oasis", "file://Oasis.xml");
     Game->CommandLine.Options.push_back({ "/title", u"Desert" });
@@ -116,7 +116,7 @@ TEST_F(Platform, ServersSayWhyTheyEnd)
     EXPECT_NE(Lines.Text.find("Could not find the title Desert."), CFastString::npos) << Lines.Text;
 }
 
-TEST_F(Platform, NewPlayersHaveAFreeStationBesideFour)
+TEST_F(Platform, NewPlayersGetFourTitlesAndAFreeStation)
 {
     AddTitle("Oasis"), AddTitle("Desert");
     Game->Start();
@@ -127,7 +127,7 @@ TEST_F(Platform, NewPlayersHaveAFreeStationBesideFour)
     EXPECT_EQ(stations, "1000000 SKVelkan 1000001 BOKyrel 1000002 SKDorlen 1000003 SKArvenna 1000004 Unassigned ");
 }
 
-TEST_F(Platform, LightNeedsARenderer)
+TEST_F(Platform, ComputingLightMapsNeedsARenderer)
 {
     Disk.Write("user/LightmapsCopy/old", "1");
     Game->CommandLine.Options.push_back({ "/computeallshadows", u"" });

@@ -136,7 +136,7 @@ struct WholeTitle : testing::Test, STitleGame {
 
 } // namespace
 
-TEST_F(WholeTitle, IsPlayedAndRemembered)
+TEST_F(WholeTitle, ScoresMedalsAndReplaysSurviveARestart)
 {
     const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Cup\\A\\Oasis");
     CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
@@ -205,7 +205,7 @@ TEST_F(WholeTitle, ARunThatIsGivenUpReplacesNoReplay)
 
 // At the next start, the program still knows the player and the scores, although the player gave no name when asked for
 // it.
-TEST_F(WholeTitle, RemembersWhoHasNotToldHisName)
+TEST_F(WholeTitle, KeepsTheScoresOfAPlayerWithoutAName)
 {
     PlayerName.clear();
     const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Oasis");
@@ -223,7 +223,7 @@ TEST_F(WholeTitle, RemembersWhoHasNotToldHisName)
 }
 
 // A cut of the simple editor opens as it was left, in the full editor and in the simple one.
-TEST_F(WholeTitle, SimpleCutsGoOn)
+TEST_F(WholeTitle, CutsOfTheSimpleEditorReopenInBothEditors)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit";
     DriveOnOasis();
@@ -246,7 +246,7 @@ TEST_F(WholeTitle, SimpleCutsGoOn)
     }
 }
 
-TEST_F(WholeTitle, AFilmForTheFullEditorIsBegunAnewInTheSimpleOne)
+TEST_F(WholeTitle, SimpleEditorOffersANewFilmIfItCannotEditOne)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit";
     DriveOnOasis();
@@ -270,7 +270,7 @@ TEST_F(WholeTitle, AFilmForTheFullEditorIsBegunAnewInTheSimpleOne)
 
 // A replay in the folder of intro slides plays when the game starts. The title of its map is loaded for that, and is
 // unloaded again before the menus open.
-TEST_F(WholeTitle, AReplayIsAnIntro)
+TEST_F(WholeTitle, PlaysReplaysFromTheIntroSlidesFolderAtStart)
 {
     DriveOnOasis();
     ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
@@ -292,7 +292,7 @@ TEST_F(WholeTitle, AReplayIsAnIntro)
 }
 
 // The player makes a film of the best run, and watches it later.
-TEST_F(WholeTitle, RunsAreCutAndWatched)
+TEST_F(WholeTitle, FilmOfAReplayCanBeEditedSavedAndWatched)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonView";
     DriveOnOasis();
@@ -320,7 +320,7 @@ TEST_F(WholeTitle, RunsAreCutAndWatched)
 
 // The player saves a film of the best run under the name that the editor offers. The replay of the next best run must
 // not replace this film.
-TEST_F(WholeTitle, AFilmOfTheBestRunStays)
+TEST_F(WholeTitle, NewBestReplayDoesNotOverwriteASavedFilm)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit";
     DriveOnOasis();
@@ -455,7 +455,7 @@ struct FilmOfTitle : WholeTitle {
 } // namespace
 
 // The film has music, a voice, a clip of its map, and cuts of both editors.
-TEST_F(FilmOfTitle, IsShotAsItsMakerHasSetIt)
+TEST_F(FilmOfTitle, VideosAndPicturesUseTheChosenOptions)
 {
     const auto bright = NewBlock<CGameCtnMediaBlockToneMapping>();
     for (SMediaToneKey& key : bright->Keys.Keys) key.Exposure = 2;
@@ -520,7 +520,7 @@ TEST_F(FilmOfTitle, IsShotAsItsMakerHasSetIt)
 
 // The player's film is dark and silent, and time nearly stands still in it. The player also cancels whatever takes
 // long. Later races must look and sound as before.
-TEST_F(FilmOfTitle, LeavesTheRacesOfTheEveningAsTheyWere)
+TEST_F(FilmOfTitle, DoesNotChangeHowLaterRacesLookAndSound)
 {
     DriveOnOasis();
     const auto race = [&] {
@@ -729,7 +729,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
 }
 
 // A link that comes during a race is followed after the race. Before that, nothing is seen of it.
-TEST_F(WholeTitle, IsLeftForALinkInTheEnd)
+TEST_F(WholeTitle, OpensALinkOnlyAfterTheRace)
 {
     Environment.SaveRaceMap(u"Oasis");
     Open();
@@ -752,7 +752,7 @@ TEST_F(WholeTitle, IsLeftForALinkInTheEnd)
 }
 
 // Every player sees what the author saw, however often the map was opened and changed.
-TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
+TEST_F(WholeTitle, PlayedMapShowsAsManyBlocksAsTheEditor)
 {
     using enum CGameSwitcher::EMode;
     Environment.Ground.Collection->DefaultDecoration.Set(Environment.Decoration.Get());
@@ -804,7 +804,7 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
 
 // Water, changed ground and all else that follows from the author's blocks is there as soon as the author drives, and
 // not only once the map is opened again.
-TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
+TEST_F(WholeTitle, TestDriveFromTheEditorMatchesTheSavedMap)
 {
     using enum CGameSwitcher::EMode;
     const SEnvironment& ground = Environment.Ground;
@@ -914,7 +914,7 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
     }
 }
 
-TEST_F(WholeTitle, IsGivenUpWithoutATrace)
+TEST_F(WholeTitle, CancelledLoadingLeavesNothingBehind)
 {
     Open();
     const CMwNodRef<CPlugMusic> music = Game->Sounds->SlotThreeOverride;
@@ -933,7 +933,7 @@ TEST_F(WholeTitle, IsGivenUpWithoutATrace)
 }
 
 // The script of the home page goes on while the player is on another page. It must not lead the player back.
-TEST_F(WholeTitle, LeadsNobodyBackToItsHomePage)
+TEST_F(WholeTitle, HomePageScriptDoesNotPullThePlayerBack)
 {
     CScriptedWebServer proxy([](const std::string&) {
         return WebAnswer("200 OK", "<drovalink version='1'><script>main() { while (True) { OpenLink("
@@ -964,7 +964,7 @@ TEST_F(WholeTitle, LeadsNobodyBackToItsHomePage)
 }
 
 // The title's look and music last until the player goes back to the start page, and come again with the title.
-TEST_F(WholeTitle, IsSeenAndHeardInItsMenus)
+TEST_F(WholeTitle, MenusUseTheMusicAndHeaderPictureOfTheTitle)
 {
     const CMwNodRef<CPlugFileWav> song = new CPlugFileWav;
     Title->MenuMusicFid = Attach(*song, u"Song.wav");
@@ -989,7 +989,7 @@ TEST_F(WholeTitle, IsSeenAndHeardInItsMenus)
 }
 
 // Before the player joins a server, the program loads the title of this server.
-TEST_F(WholeTitle, IsThereBeforeItsServersAreJoined)
+TEST_F(WholeTitle, JoiningAServerFirstLoadsItsTitle)
 {
     Open();
     const CMwNodRef<CGameNetServerInfo> server = Game->Network->CreateServerInfo();
@@ -1006,7 +1006,7 @@ TEST_F(WholeTitle, IsThereBeforeItsServersAreJoined)
     EXPECT_EQ(Game->LoadedDrovaTitle, Title);
 }
 
-TEST_F(WholeTitle, CoresTakeTurns)
+TEST_F(WholeTitle, NewCoreIsAttachedBeforeTheOldOneIsDetached)
 {
     struct CCore : CGameDrovaTitleCore {
         explicit CCore(CFastString& log) : Log(log) {}
@@ -1032,7 +1032,7 @@ TEST_F(WholeTitle, CoresTakeTurns)
 
 // This test has no renderer that could compute light. So existing light maps are packed, and each other map has its
 // line in the report.
-TEST_F(WholeTitle, PacksTheLightOfItsMaps)
+TEST_F(WholeTitle, PacksExistingLightMapsAndReportsFailedOnes)
 {
     const CRecordingRenderer renderer;
     Environment.Decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;
@@ -1135,7 +1135,7 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
 
 // The author changes a song, but does not save the maps with this song anew. These maps play the new song. Maps of
 // other authors play the old one, if it is still to be found.
-TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
+TEST_F(WholeTitle, MapsFindTheirSongAfterItsFileChanges)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
@@ -1212,7 +1212,7 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
 
 // The player may have an own version of one of the title's files. While the title is loaded, the title's version
 // counts.
-TEST_F(WholeTitle, CountsBeforeWhatItsPlayerHas)
+TEST_F(WholeTitle, TitleFilesTakePrecedenceOverThePlayersFiles)
 {
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
@@ -1240,7 +1240,7 @@ TEST_F(WholeTitle, CountsBeforeWhatItsPlayerHas)
     }
 }
 
-TEST_F(WholeTitle, ObeysThePlayersOptions)
+TEST_F(WholeTitle, KeepsChatAndStereoscopyOptionsAfterARestart)
 {
     Pages += "\nFrameProfileAdvanced: Button CardBack, Button ButtonEnableChat";
     Open();

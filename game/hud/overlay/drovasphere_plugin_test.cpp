@@ -112,7 +112,7 @@ TEST_F(Plugins, ShowPagesAndWriteToFriends)
     EXPECT_EQ(server.Received.find("ready"), CFastString::npos); // the event was there for one frame only
 }
 
-TEST_F(Plugins, ComeFromWhereNobodyElseCanChangeThem)
+TEST_F(Plugins, LoadOverPlainHttpOnlyFromThisMachine)
 {
     CScriptedWebServer web([](const std::string&) {
         return WebAnswer("200 OK", "main() { UILayerCreate().DrovalinkPage = \"<label/>\"; }");

@@ -117,7 +117,7 @@ TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
     EXPECT_EQ(Code(), "");
 }
 
-TEST_F(ScriptDebugger, KeepsTheChosenScript)
+TEST_F(ScriptDebugger, KeepsItsSelectionWhenAnotherScriptEnds)
 {
     CScriptExecutionContext& first = Start("First", "yield;");
     Run(first);
@@ -130,7 +130,7 @@ TEST_F(ScriptDebugger, KeepsTheChosenScript)
     EXPECT_EQ(Code(), "log(1 / 0);");
 }
 
-TEST_F(ScriptDebugger, KnowsTheClassesOfAScriptByItsNames)
+TEST_F(ScriptDebugger, HighlightsTheClassAliasesOfTheShownScript)
 {
     auto& code = Find<CControlScriptEditor>("ScriptCode");
     const auto hasClassName = [&] {
@@ -169,7 +169,7 @@ TEST_F(ScriptDebugger, OpensOnceForAFailure)
 }
 
 // An error in a page does not open the debugger: players have seldom written the page, and want to go on driving.
-TEST_F(ScriptDebugger, StaysClosedForPages)
+TEST_F(ScriptDebugger, StaysClosedWhenAPageScriptFails)
 {
     const CMwNodRef<CGameDrovalinkScriptHandler> handler = new CGameDrovalinkScriptHandler;
     for (const char* number : { "1", "2" }) {
@@ -191,7 +191,7 @@ TEST_F(ScriptDebugger, StaysClosedForPages)
     EXPECT_NE(Console().find("Division by zero"), std::string::npos);
 }
 
-TEST_F(ScriptDebugger, KeepsWhatDidNotCompile)
+TEST_F(ScriptDebugger, ListsScriptsThatDidNotCompile)
 {
     EXPECT_THROW(Start("", "log(1);\nlog(;"), std::runtime_error);
     PressKey();
@@ -206,7 +206,7 @@ TEST_F(ScriptDebugger, KeepsWhatDidNotCompile)
 }
 
 // The debugger also reports the errors of scripts that are gone before it looks at them, such as those of clips.
-TEST_F(ScriptDebugger, HearsOfScriptsThatDidNotWaitForIt)
+TEST_F(ScriptDebugger, ReportsErrorsOfScriptsThatAreAlreadyGone)
 {
     for (u32 i = 0; i < 2; ++i) {
         CScriptExecutionContext& failing = Start("Bad", "log(\"bad \");\nlog(1 / 0);");

@@ -7,7 +7,7 @@
 #include <random>
 #include <zlib.h>
 
-TEST(AnchoredObject, IsStoredAsEver)
+TEST(AnchoredObject, KeepsItsStoredForm)
 {
     CGameCtnAnchoredObject item;
     const std::vector<u8> bytes = Save(item);
@@ -39,7 +39,7 @@ TEST(AnchoredObject, ReadsOldDirections)
     EXPECT_EQ(item.AnchorTreeId, CMwId("Anchor_A"));
 }
 
-TEST(AnchoredObject, StandsOnItsPivot)
+TEST(AnchoredObject, LocationIsOffsetByItsPivot)
 {
     CGameCtnAnchoredObject item;
     item.ObjectInfo = new CGameCtnObjectInfo;
@@ -52,7 +52,7 @@ TEST(AnchoredObject, StandsOnItsPivot)
     EXPECT_EQ(item.GetLocationAtPivot(1).Transl, (GmVec3{ 35, 0, 2 }));
 }
 
-TEST(AnchoredObject, KnowsItsAnchor)
+TEST(AnchoredObject, ParsesItsAnchorTreeId)
 {
     using SAnchor = CGameCtnAnchoredObject::SAnchor;
     const struct {
@@ -69,7 +69,7 @@ TEST(AnchoredObject, KnowsItsAnchor)
         EXPECT_EQ(CGameCtnAnchoredObject::ParseAnchorTreeId(id), anchor) << id.GetText();
 }
 
-TEST(AnchoredObject, MakesGroupsOfAnyLength)
+TEST(AnchoredObject, SetsTheGroupOfAnyNumberOfLinkedItems)
 {
     std::vector<CMwNodRef<CGameCtnAnchoredObject>> items(100000);
     for (size_t i = 0; i < items.size(); ++i) {

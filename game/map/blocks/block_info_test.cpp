@@ -20,7 +20,7 @@ static CMwNodRef<CGameCtnBlockInfo> MakeBlock(u32 classId)
     return static_cast<CGameCtnBlockInfo*>(CreateNodByClassId(classId));
 }
 
-TEST(BlockInfoVariant, CoversItsCells)
+TEST(BlockInfoVariant, ComputesItsSizeAndBoundingBox)
 {
     CGameCtnBlockInfoVariantGround variant;
     variant.AddUnit({ 0, 0, 0 });
@@ -85,7 +85,7 @@ TEST(BlockInfoVariant, ReadsOldChunks)
 }
 
 // Old files do not say in which direction a trigger works. A flat one works upwards.
-TEST(BlockInfoVariant, OldTriggersLeadWhereTheyAreFlat)
+TEST(BlockInfoVariant, FlatTriggersOfOldFilesWorkUpwards)
 {
     for (const bool isFlat : { false, true }) {
         CGameCtnBlockInfoVariantAir air, loaded;
@@ -106,7 +106,7 @@ TEST(BlockInfoVariant, OldTriggersLeadWhereTheyAreFlat)
     }
 }
 
-TEST(BlockInfoVariant, SurvivesCellsBeyondEverySize)
+TEST(BlockInfoVariant, AcceptsCellsWithHugeOffsets)
 {
     CGameCtnBlockInfoVariantGround variant;
     variant.AddUnit({ 0xFFFFFFFF, 0, 0 });
@@ -115,7 +115,7 @@ TEST(BlockInfoVariant, SurvivesCellsBeyondEverySize)
     EXPECT_FALSE(variant.VolumeSymmetries.H);
 }
 
-TEST(BlockInfoVariant, ToolsChangeWhatSlotsShow)
+TEST(BlockInfoVariant, ToolsCanEditTheMobilsOfASlot)
 {
     const CMwNodRef<CGameCtnBlockInfo> block = MakeBlock(ClassIdOf<CGameCtnBlockInfoClassic>);
     block->OnCreate();
@@ -152,7 +152,7 @@ TEST(BlockInfoVariant, ToolsChangeWhatSlotsShow)
 }
 
 // RotateUnitOffset turns the cells of a block to where BlockLocation shows them.
-TEST(BlockInfoVariant, TurnsItsCells)
+TEST(BlockInfoVariant, RotatedCellsMatchTheBlockLocation)
 {
     const GmNat3 wide{ 3, 1, 2 };
     EXPECT_EQ(RotateUnitOffset({}, wide, kEast), (GmInt3{ 1, 0, 0 }));
@@ -173,7 +173,7 @@ TEST(BlockInfoVariant, TurnsItsCells)
     }
 }
 
-TEST(BlockInfo, KindsHaveTheirSlots)
+TEST(BlockInfo, EachKindHasItsMobilSlotsAndUnits)
 {
     const struct {
         u32 ClassId;
@@ -238,7 +238,7 @@ TEST(BlockInfo, NumbersItsVariants)
 }
 
 // Some old files tell only by the name of a block which waypoint it is.
-TEST(BlockInfo, OldNamesTellWaypoints)
+TEST(BlockInfo, OldFilesGetTheirWaypointTypeFromTheName)
 {
     const struct {
         u32 ClassId;
@@ -263,7 +263,7 @@ TEST(BlockInfo, OldNamesTellWaypoints)
     }
 }
 
-TEST(BlockInfo, OldCellsNameTheGroundBelow)
+TEST(BlockInfo, OldZoneIdBecomesTheAutoTerrainOfEachColumn)
 {
     CGameCtnBlockInfoClassic block;
     for (const GmNat3& offset : { GmNat3{ 0, 0, 0 }, GmNat3{ 0, 1, 0 }, GmNat3{ 1, 0, 0 } })
@@ -277,7 +277,7 @@ TEST(BlockInfo, OldCellsNameTheGroundBelow)
 }
 
 // Each old chunk is read exactly to its end. Nothing else tells where it ends, so the rest of the file would be lost.
-TEST(BlockInfo, OldChunksEndWhereTheyDid)
+TEST(BlockInfo, ReadsOldChunksToTheirExactEnd)
 {
     const std::string zero = "00 00 00 00 ", none = "FF FF FF FF ", id = "03 00 00 00 " + none,
                       list = "0A 00 00 00 " + zero;
@@ -326,7 +326,7 @@ TEST(BlockInfo, OldChunksEndWhereTheyDid)
     }
 }
 
-TEST(BlockInfo, ReadsOldChunks)
+TEST(BlockInfo, ReadsOldRolesClipsAndPylons)
 {
     CGameCtnBlockInfoClassic block;
     ASSERT_TRUE(Load(block, "2B E0 04 03  00 00 00 00  01 00 00 00  01 00 00 00" // BaseType is 1, Generator
@@ -365,7 +365,7 @@ TEST(BlockInfo, ReadsOldChunks)
     EXPECT_TRUE(pylon.VariantBaseAir->GetMobil(0, 0) && pylon.VariantBaseAir->GetMobil(6, 0));
 }
 
-TEST(BlockInfo, OldChunksSayTheSame)
+TEST(BlockInfo, ReadsOldPillarsSpawnsWaypointsAndHelpers)
 {
     const std::string none = "FF FF FF FF ", one = "01 00 00 00 ", zero = "00 00 00 00 ",
                       helper = " 00 10 01 0A 01 DE CA FA ";
@@ -399,7 +399,7 @@ TEST(BlockInfo, OldChunksSayTheSame)
 }
 
 // In old files, a variant has one trigger, and WayPointType tells whether this trigger changes the physics.
-TEST(BlockInfo, OldTriggersHaveTheirPlace)
+TEST(BlockInfo, WayPointTypeTellsTheKindOfAnOldTrigger)
 {
     for (const u8 type : { 1, 5, 6 }) {
         CGameCtnBlockInfoClassic block;
@@ -416,7 +416,7 @@ TEST(BlockInfo, OldTriggersHaveTheirPlace)
 }
 
 // In the oldest files, the trigger is linked to the mobil that shows the block. It can be touched but not seen.
-TEST(BlockInfo, OldestTriggersHangOnTheirBlocks)
+TEST(BlockInfo, FindsTriggersLinkedToMobilsInTheOldestFiles)
 {
     const CMwNodRef<CSceneMobil> shown = new CSceneMobil, trigger = new CSceneMobil;
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
@@ -484,7 +484,7 @@ TEST(BlockInfo, CountsItsVertices)
     EXPECT_EQ(block.GetStatsTextWide(), u"   Ground: 1xz 1000-3000v 50%lod(50%ld)");
 }
 
-TEST(BlockInfo, TellsZonesTheirHeight)
+TEST(BlockInfo, FrontierZoneGetsItsHeightFromItsBlock)
 {
     CGameCtnZoneFrontier frontier;
     frontier.BlockInfoFrontier = new CGameCtnBlockInfoFrontier;
@@ -493,7 +493,7 @@ TEST(BlockInfo, TellsZonesTheirHeight)
     EXPECT_EQ(frontier.Height, 3u);
 }
 
-TEST(BlockInfo, TellsTransitionsTheirMirrorImage)
+TEST(BlockInfo, MirroredColumnUsesTheSymmetricalTransition)
 {
     CMwNodRef<CGameCtnZoneTransition> zone = new CGameCtnZoneTransition, mirrored = new CGameCtnZoneTransition;
     const CMwNodRef<CGameCtnBlockInfoTransition> partner = new CGameCtnBlockInfoTransition;
@@ -514,7 +514,7 @@ TEST(BlockInfo, TellsTransitionsTheirMirrorImage)
     EXPECT_EQ(column.Dir, kEast);
 }
 
-TEST(BlockInfo, ModelsMayReplaceEachOther)
+TEST(BlockInfo, ReleasesUnusedModelsThatReferToEachOther)
 {
     const CLogCapture quiet;
     CInstallation files;
@@ -548,7 +548,7 @@ TEST(BlockInfo, ModelsMayReplaceEachOther)
 
 // A clip's file names a road, which uses the clip in turn. So the road is loaded before the clip itself is read, and
 // must still learn that this clip is a free one.
-TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
+TEST(BlockInfo, ModelLoadedByItsFreeClipHasFreeClips)
 {
     const CLogCapture quiet;
     CInstallation files;
@@ -574,7 +574,7 @@ TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
 }
 
 // Two block models refer to each other. If the file of one is damaged, neither may be loaded.
-TEST(BlockInfo, DamagedModelsTakeTheirPartnersAlong)
+TEST(BlockInfo, RefusesModelsThatReferToADamagedModel)
 {
     const CLogCapture quiet;
     CInstallation files;
@@ -599,7 +599,7 @@ TEST(BlockInfo, DamagedModelsTakeTheirPartnersAlong)
     CGameCtnBlockInfo::ReleaseUnusedCycles();
 }
 
-TEST(BlockInfo, TakesACopyOfItsIconsMacroblock)
+TEST(BlockInfo, CopiesTheMacroBlockOfItsIcon)
 {
     const CMwNodRef<CGameCtnBlockInfo> block = new CGameCtnBlockInfoClassic;
     const CMwNodRef<CGameCtnMacroBlockInfo> source = new CGameCtnMacroBlockInfo;

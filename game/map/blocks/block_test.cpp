@@ -59,7 +59,7 @@ constexpr CGameCtnBlock::SPlace kPlace{ .Coord = { 0xFFFFFFFF, 1, 2 },
 
 } // namespace
 
-TEST(Block, IsStoredAsEver)
+TEST(Block, KeepsItsStoredForm)
 {
     const CMwNodRef<CGameCtnBlock> block = new CGameCtnBlock(*MakeRoad(), kPlace);
     const std::string record =
@@ -77,7 +77,7 @@ TEST(Block, IsStoredAsEver)
     EXPECT_EQ(SaveRecord(loaded), "failed") << "the byte of this cell is taken";
 }
 
-TEST(Block, KeepsWhatItsModelDoesNotSay)
+TEST(Block, StoresItsWaypointIdentifiersAndDecal)
 {
     CGameCtnBlock block, loaded;
     // The property is set directly, because UseCustomAnchor refuses blocks without a model.
@@ -143,7 +143,7 @@ TEST(Block, ReadsOldRecords)
     }
 }
 
-TEST(Block, HasANumberForScripts)
+TEST(Block, BlockScriptIdContainsItsCoordinates)
 {
     const CMwNodRef<CGameCtnBlockInfo> ground = new CGameCtnBlockInfoFlat;
     CGameCtnBlock block;
@@ -154,7 +154,7 @@ TEST(Block, HasANumberForScripts)
     EXPECT_EQ(block.GetIdPtr()->Value, 0x010200FFu);
 }
 
-TEST(Block, TurnsTheCellsOfItsModel)
+TEST(Block, PylonsAndClipsTurnWithItsDirection)
 {
     const CMwNodRef<CGameCtnBlockInfo> road = MakeRoad();
     CGameCtnBlockUnitInfo& model = *road->VariantBaseGround->BlockUnitInfos[0];
@@ -172,7 +172,7 @@ TEST(Block, TurnsTheCellsOfItsModel)
     }
 }
 
-TEST(Block, DrawsDecalsByTheirWeights)
+TEST(Block, PicksRandomDecalsByTheirFrequency)
 {
     const CMwNodRef<CGameCtnBlockInfo> road = MakeRoad();
     const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
@@ -188,7 +188,7 @@ TEST(Block, DrawsDecalsByTheirWeights)
     EXPECT_LT(count, 5300u);
 }
 
-TEST(Block, HasTheAnchorOfItsModelOrItsOwn)
+TEST(Block, CustomAnchorReplacesTheAnchorOfItsModel)
 {
     const CMwNodRef<CGameCtnBlockInfo> road = MakeRoad();
     const CMwNodRef<CGameCtnBlock> block = new CGameCtnBlock(*road, {});
@@ -203,7 +203,7 @@ TEST(Block, HasTheAnchorOfItsModelOrItsOwn)
     EXPECT_EQ(block->GetWaypointSpecialProperty(), road->WaypointSpecialProperty.Get());
 }
 
-TEST(Block, VideosHaveBecomePictures)
+TEST(Block, BikVideoSkinsLoadAsDdsPictures)
 {
     CInstallation files;
     files->OnRegistered();

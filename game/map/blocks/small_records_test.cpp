@@ -6,7 +6,7 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
-TEST(WaypointSpecialProperty, ReadsOldNumbers)
+TEST(WaypointSpecialProperty, TurnsOldSpawnNumbersIntoTags)
 {
     CGameWaypointSpecialProperty property;
     ASSERT_TRUE(Load(property, "00 B0 13 03  01 00 00 00  03 00 00 00  07 00 00 00  01 DE CA FA"));
@@ -16,7 +16,7 @@ TEST(WaypointSpecialProperty, ReadsOldNumbers)
     EXPECT_EQ(property.Order, 7u);
 }
 
-TEST(AutoTerrain, IsStoredAsEver)
+TEST(AutoTerrain, KeepsItsStoredForm)
 {
     CGameCtnAutoTerrain terrain;
     EXPECT_EQ(ToHex(Save(terrain)), ToHex(Hex("01 00 12 03  FF FF FF FF  FF FF FF FF  FF FF FF FF  FF FF FF FF"
@@ -24,7 +24,7 @@ TEST(AutoTerrain, IsStoredAsEver)
 }
 
 // Old files may name one zone in place of a stack of zones.
-TEST(AutoTerrain, OldFilesNameItsZone)
+TEST(AutoTerrain, ReadsTheSingleZoneOfOldFiles)
 {
     CGameCtnAutoTerrain terrain;
     ASSERT_TRUE(Load(terrain, "00 00 12 03  01 00 00 00  00 00 00 00  02 00 00 00  FF FF FF FF"
@@ -37,7 +37,7 @@ TEST(AutoTerrain, OldFilesNameItsZone)
     EXPECT_EQ(terrain.Genealogy->Dir, kEast);
 }
 
-TEST(BlockInfoMobil, IsStoredAsEver)
+TEST(BlockInfoMobil, KeepsItsStoredForm)
 {
     CGameCtnBlockInfoMobil mobil;
     const std::vector<u8> bytes = Save(mobil);

@@ -40,7 +40,7 @@ struct SCatalogue {
 
 } // namespace
 
-TEST(Article, StandsForAFileThatIsNotLoaded)
+TEST(Article, DescribesItsFileWithoutLoadingIt)
 {
     SCatalogue catalogue;
     const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(catalogue.GetFid());
@@ -64,7 +64,7 @@ TEST(Article, StandsForAFileThatIsNotLoaded)
     EXPECT_FALSE(article->GetCollector(true));
 }
 
-TEST(Article, LoadsWhatStandsInForItsFile)
+TEST(Article, LoadsTheReplacementOfItsFile)
 {
     SCatalogue catalogue;
     const CMwNodRef<CGameCtnObjectInfo> moss = new CGameCtnObjectInfo;
@@ -76,7 +76,7 @@ TEST(Article, LoadsWhatStandsInForItsFile)
     EXPECT_EQ(article->GetCollector(), moss.Get());
 }
 
-TEST(Article, CountsWhatIsLeft)
+TEST(Article, ShowsHowManyAreAvailable)
 {
     SCatalogue catalogue;
     const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(catalogue.GetFid());
@@ -90,7 +90,7 @@ TEST(Article, CountsWhatIsLeft)
     EXPECT_EQ(Member<u32>(item, "AmountAvailableMax"), 12u);
 }
 
-TEST(Article, KeepsItsCurrentSkin)
+TEST(Article, KeepsItsCurrentSkinWhenOthersAreRemoved)
 {
     CInstallation files;
     files->OnRegistered();
@@ -118,7 +118,7 @@ TEST(Article, KeepsItsCurrentSkin)
     EXPECT_EQ(article->CurrentSkin, CGameCtnArticle::kNoSkin);
 }
 
-TEST(Article, IsPurgedWithItsEnvironment)
+TEST(Article, IsUnloadedWhenTheSkinOrEnvironmentChanges)
 {
     SCatalogue catalogue;
     const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(catalogue.GetFid());
@@ -138,7 +138,7 @@ TEST(Article, IsPurgedWithItsEnvironment)
     CGameCtnArticle::PurgeAll();
 }
 
-TEST(Article, ComesAndGoesInAnyOrder)
+TEST(Article, SurvivesLoadingAndPurgingInAnyOrder)
 {
     SCatalogue catalogue;
     std::mt19937 random(1);
@@ -174,7 +174,7 @@ TEST(Article, ComesAndGoesInAnyOrder)
 }
 
 // In old files, items hold a mobil in place of their model.
-TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
+TEST(ObjectInfo, TakesItsModelFromTheMobilOfOldFiles)
 {
     const CLogCapture quiet;
     CInstallation files;
@@ -207,7 +207,7 @@ TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
     EXPECT_EQ(item->VisModelStatic->Fid, getFid(u"Rock.Solid.kvz"));
 }
 
-TEST(Article, ShowsItsOwnPictureOfASheet)
+TEST(Article, IconUsesItsOwnSpriteOfTheAtlas)
 {
     const CMwNodRef<CGameCtnArticle> article = new CGameCtnArticle;
     const CMwNodRef<CPlugBitmap> sheet = new CPlugBitmap;

@@ -22,7 +22,7 @@ static int SetNodMember(CMwNod& nod, const char* name, CMwNod* value)
     return path.SetFromText(nod, name) ? -1 : nod.ParamSetByPath(path, value);
 }
 
-TEST(CollectorList, IsStoredAsEver)
+TEST(CollectorList, KeepsItsStoredForm)
 {
     const SGameCtnIdentifier road{ CMwId("Road"), CMwId::FromNumber(202), kMakerId };
     CGameCtnCollectorList list;
@@ -41,7 +41,7 @@ TEST(CollectorList, IsStoredAsEver)
     EXPECT_EQ(text, u"3");
 }
 
-TEST(CollectorList, CountsWhatIsLeft)
+TEST(CollectorList, LimitsCountsAndIgnoresAuthors)
 {
     SGameCtnIdentifier road{ CMwId("Road"), CMwId("Kyrel"), CMwId("ada") };
     CGameCtnCollectorList list;
@@ -53,7 +53,7 @@ TEST(CollectorList, CountsWhatIsLeft)
     EXPECT_TRUE(list.Stocks.empty());
 }
 
-TEST(Decals, NewSetsAreStoredAsEver)
+TEST(Decals, NewSetsKeepTheirStoredForm)
 {
     CGameCtnMacroDecals macro;
     EXPECT_NE(ToHex(Save(macro)).find(ToHex(Hex("00 30 04 03  01 00 00 00  00 00 00 00  01 DE CA FA"))),
@@ -62,7 +62,7 @@ TEST(Decals, NewSetsAreStoredAsEver)
     EXPECT_EQ(Save(solid).size(), 55u);
 }
 
-TEST(Decals, AreSeenFromTheirOrigin)
+TEST(Decals, PositionsAreRelativeToTheirOrigin)
 {
     CInstallation files;
     CSystemFids& folder = *files->GetDataFolder();
@@ -116,7 +116,7 @@ TEST(QorObjectInfo, TakesMobilsAndSolids)
     EXPECT_EQ(boat->AltMobil, boat->Mobil);
 }
 
-TEST(PrecalcParticles, AreStoredAsEver)
+TEST(PrecalcParticles, KeepTheirStoredForm)
 {
     CGameCtnPrecalcPartParams params;
     const std::vector<u8> bytes = Save(params);
@@ -131,7 +131,7 @@ TEST(PrecalcParticles, AreStoredAsEver)
     EXPECT_FALSE(params.GetCollSurfShape());
 }
 
-TEST(ClipTrigger, IsItsCellsAlone)
+TEST(ClipTrigger, ContainsOnlyItsCells)
 {
     SGameCtnMediaClipTrigger trigger;
     CClassicBufferMemory buffer;

@@ -31,7 +31,7 @@ static std::string Names(const CGameCtnChapter& chapter)
     return names;
 }
 
-TEST(Chapter, OrdersItsArticles)
+TEST(Chapter, SortsAndFindsItsArticles)
 {
     const CMwNodRef<CGameCtnChapter> chapter = CGameCtnChapter::CreateForCollectionId(CMwId("Moon"));
     EXPECT_EQ(chapter->AddArticleSorted(*MakeArticle("A", 3)), 0u);

@@ -29,7 +29,7 @@ static std::vector<u8> HeaderChunk(CMwNod& nod, u32 chunkId)
     return chunk ? chunk->Data : std::vector<u8>();
 }
 
-TEST(Collection, TellsMenusWhatItIs)
+TEST(Collection, HeaderKeepsItsStoredForm)
 {
     CGameCtnCollection collection;
     EXPECT_TRUE(HeaderChunk(collection, 0x03033001).empty());
@@ -76,7 +76,7 @@ TEST(Collection, ReadsOldHeaders)
     EXPECT_EQ(since5(9, screen, elem, place, desc, text, icon).DisplayName, icon);
 }
 
-TEST(Collection, TellsTheCatalogueItsFolders)
+TEST(Collection, StoresItsFoldersInHeaderAndBody)
 {
     const CLogCapture quiet;
     CInstallation files;
@@ -211,7 +211,7 @@ TEST(Collection, ReadsOldChunks)
 }
 
 // Old chunks, some of which hold values that are no longer used. The next chunk must be found all the same.
-TEST(Collection, StepsOverWhatNobodyUses)
+TEST(Collection, SkipsUnusedValuesInOldChunks)
 {
     const struct {
         u32 Chunk;
@@ -244,7 +244,7 @@ TEST(Collection, StepsOverWhatNobodyUses)
     }
 }
 
-TEST(Collection, HasOnlyNamesOfTheTable)
+TEST(Collection, CollectionIdAcceptsOnlyKnownCollections)
 {
     CGameCtnCollection collection;
     SMwMemberPath path;
@@ -255,7 +255,7 @@ TEST(Collection, HasOnlyNamesOfTheTable)
     }
 }
 
-TEST(Collection, SetsTheShadersAsItIsEdited)
+TEST(Collection, EditedMembersChangeTheShaderSettings)
 {
     CGameCtnCollection collection;
     ASSERT_EQ(collection.SetMemberText("ColorVertexMin", u"0.75"), 0);
@@ -267,7 +267,7 @@ TEST(Collection, SetsTheShadersAsItIsEdited)
     EXPECT_EQ(CGameCtnCollection::s_TunnelSpecular, (GmVec4{ 1, 3, 0, 1 }));
 }
 
-TEST(Collection, PairsZonesWithTheirReplacements)
+TEST(Collection, AddsSavesAndRemovesReplacementZones)
 {
     CGameCtnCollection collection;
     const auto call = [&](const char* action) {
@@ -300,7 +300,7 @@ static std::string ZoneNames(const CGameCtnCollection& collection)
     return names;
 }
 
-TEST(Collection, MakesTheZonesBetweenItsOwn)
+TEST(Collection, CreatesAVoidFrontierForEachFlatZone)
 {
     SEnvironment environment;
     const CMwNodRef<CGameCtnZoneFrontier> stored = environment.AddFrontier("F", "A", "B", 2);
@@ -337,7 +337,7 @@ TEST(Collection, HasNoZoneHigherThanAMap)
     }
 }
 
-TEST(Collection, FindsTheZonesOfColumnsAgain)
+TEST(Collection, RebuildGenealogyFindsTheZonesOfAColumn)
 {
     SEnvironment environment;
     environment.AddFrontier("F", "A", "B", 2);
@@ -375,7 +375,7 @@ TEST(Collection, FindsTheZonesOfColumnsAgain)
 
 // Maps that were made with another version of an environment may name zones that the environment lacks here. Their
 // columns show other ground instead, but keep the names.
-TEST(Collection, ColumnsKeepTheZonesThatItLacks)
+TEST(Collection, ColumnsKeepTheIdsOfMissingZones)
 {
     const SEnvironment environment;
     const CGameCtnCollection& collection = environment.Finish();
@@ -406,7 +406,7 @@ TEST(Collection, ColumnsKeepTheZonesThatItLacks)
 }
 
 // The piece and the direction of a frontier decide which of its neighbours have the ground of the child zone.
-TEST(Collection, KnowsTheGroundBesideAColumn)
+TEST(Collection, FindsTheZonesBesideAFrontier)
 {
     SEnvironment environment;
     environment.AddFrontier("F", "A", "B", 2);
@@ -429,7 +429,7 @@ TEST(Collection, KnowsTheGroundBesideAColumn)
 
 // If the ground is level along a side of a frontier, clips fit there only at the height of this ground, which is the
 // lower or the higher one of the frontier.
-TEST(Collection, KnowsTheGroundAtTheEdgesOfAColumn)
+TEST(Collection, ClipsFitAtTheGroundHeightOfAFrontierSide)
 {
     SEnvironment environment;
     environment.AddFrontier("F", "A", "B", 2);
@@ -455,7 +455,7 @@ TEST(Collection, KnowsTheGroundAtTheEdgesOfAColumn)
 }
 
 // Pieces of ground where three zones meet are named after the zones at their corners.
-TEST(Collection, KnowsTheGroundBesideTransitions)
+TEST(Collection, FindsTheZonesBesideATransition)
 {
     SEnvironment environment({ "0", "1", "2" });
     environment.AddFrontier("0To1", "0", "1", 1);
@@ -496,7 +496,7 @@ TEST(Collection, KnowsTheGroundBesideTransitions)
     EXPECT_EQ(column.CurrentZone->GetIdName(), "0To2");
 }
 
-TEST(GenealogyRelations, AgreeWithTheWaysFromTheVoid)
+TEST(GenealogyRelations, MatchTheTreeOfZones)
 {
     // The kinds of ground form a tree: a frontier, which is the strip between two kinds, joins each new kind to one
     // that is there already.
@@ -552,7 +552,7 @@ CMwNodRef<CGameCtnBlockInfoClassic> MakeBlock(const char* ground, const char* na
 
 } // namespace
 
-TEST(Collection, PreparesBlocksThatLeadToEachOther)
+TEST(Collection, PreparesBlocksThatReferToEachOther)
 {
     SEnvironment environment;
     environment.AddFrontier("F", "A", "B", 2);
@@ -575,7 +575,7 @@ TEST(Collection, PreparesBlocksThatLeadToEachOther)
     unit(clip)->SetClip(kWest, {});
 }
 
-TEST(Collection, TerrainBlocksShowTheirOwnGround)
+TEST(Collection, TerrainBlocksHaveTheirOwnZoneAsAutoTerrain)
 {
     SEnvironment environment;
     const CMwNodRef<CGameCtnZoneFrontier> frontier = environment.AddFrontier("F", "A", "B", 2);
@@ -592,7 +592,7 @@ TEST(Collection, TerrainBlocksShowTheirOwnGround)
 
 // Loading a file that is cut off must fail at any length, also if the file of the collection holds the block models
 // itself.
-TEST(Collection, EndsWhereItsFileIsCut)
+TEST(Collection, RefusesFilesThatAreCutOff)
 {
     SEnvironment environment;
     CGameCtnCollection& collection = environment.Finish();
@@ -607,7 +607,7 @@ TEST(Collection, EndsWhereItsFileIsCut)
 
 // Articles and maps keep block models when their environment is released. Another environment may then take the models
 // over.
-TEST(Collection, LetsGoOfTheBlocksThatLiveOn)
+TEST(Collection, ReleasedEnvironmentClearsTheZonesOfItsBlocks)
 {
     const CMwNodRef<CGameCtnBlockInfoClassic> rock = MakeBlock("B");
     CMwNodRef<CGameCtnBlockInfo> grass;
@@ -630,7 +630,7 @@ TEST(Collection, LetsGoOfTheBlocksThatLiveOn)
     EXPECT_EQ(column.ZoneIds, CFastBuffer<CMwId>{ CMwId("VoidToB") });
 }
 
-TEST(Collection, LetsGoOfTransitionsThatLiveOn)
+TEST(Collection, TransitionSavesTheSameWithoutItsCollection)
 {
     const CMwNodRef<CGameCtnZoneTransition> transition = new CGameCtnZoneTransition;
     transition->Borders[kSouth].Genealogy->AppendZoneId(CMwId("VoidToA"));
@@ -644,7 +644,7 @@ TEST(Collection, LetsGoOfTransitionsThatLiveOn)
     EXPECT_EQ(ToHex(Save(*transition)), file);
 }
 
-TEST(Collection, SomeBlocksCastNoShadows)
+TEST(Collection, BlocksShadowSelectsWhichBlocksCastShadows)
 {
     SEnvironment environment;
     environment.Collection->DefaultZone->WaterType = EZoneWaterType::Deep;

@@ -20,7 +20,7 @@
 #include <algorithm>
 
 // The chunks below must stay as they are, because older programs read them, too.
-TEST(DecorationParts, NewObjectsAreStoredAsEver)
+TEST(DecorationParts, DecorationSizeKeepsItsStoredForm)
 {
     CGameCtnDecorationSize size;
     EXPECT_EQ(ToHex(Save(size)), ToHex(Hex("00 B0 03 03 00 00 00 00 00 00 00 00 00 00 80 BF 00 00 80 BF 00 00 00 00 "
@@ -28,7 +28,7 @@ TEST(DecorationParts, NewObjectsAreStoredAsEver)
                                            "FF FF FF FF 01 DE CA FA")));
 }
 
-TEST(DecorationParts, MembersSurviveAFile)
+TEST(DecorationParts, MembersAreSavedAndLoaded)
 {
     ExpectMembersSurviveFile(CGameCtnDecorationSize::ClassInfo, { "VertexCount" });
     CGameCtnDecorationAudio audio, otherAudio;
@@ -88,7 +88,7 @@ TEST(Decoration, ReadsOldFiles)
     EXPECT_TRUE(mood.ShadowScene) << "the file says it";
 }
 
-TEST(DecorationSize, HasRoom)
+TEST(DecorationSize, IsNeverZero)
 {
     const std::string sizes = "01 B0 03 03  03 00 00 00  05 00 00 00  06 00 00 00 ", rest = " FF FF FF FF 01 DE CA FA";
     CGameCtnDecorationSize size;
@@ -120,7 +120,7 @@ TEST(DecorationMood, ReadsOldFiles)
     }
 }
 
-TEST(DecorationMood, TimesOfDayAreTexts)
+TEST(DecorationMood, ParsesAndFormatsTimesOfDay)
 {
     CGameCtnDecorationMood mood;
     const struct {
@@ -139,7 +139,7 @@ TEST(DecorationMood, TimesOfDayAreTexts)
     }
 }
 
-TEST(DecorationAudio, ReadsOtherLists)
+TEST(DecorationAudio, SkipsSoundsWithUnknownNames)
 {
     // When a file is read, sounds whose names this program does not know are left out.
     const CMwNodRef<CPlugSound> horn = new CPlugSound, woosh = new CPlugSound;
@@ -311,7 +311,7 @@ TEST_F(CurrentDecoration, ItsHeaderTellsOfItsLightMapAndRemapping)
 }
 
 // A decoration from the catalogue can be shown with a skin that replaces its scene.
-TEST_F(CurrentDecoration, IsFoundInTheCatalogue)
+TEST_F(CurrentDecoration, ActivatesByIdentifierAndSkin)
 {
     CSystemFids& data = *Files->GetDataFolder();
     Files->OnRegistered();
@@ -369,7 +369,7 @@ TEST_F(CurrentDecoration, IsFoundInTheCatalogue)
     EXPECT_TRUE(CSystemFidParameters::GetCurrent().IsDefault());
 }
 
-TEST_F(CurrentDecoration, LoadsTheFirstMapForItsLightMap)
+TEST_F(CurrentDecoration, DoesNotSkipPreLightGenIfItHasALightMap)
 {
     CSystemConfigDisplay display;
     display.LightMapQuality = 1;

@@ -36,7 +36,7 @@ TEST(BoxVolume, ScaledBoxesCoverTheSamePlaces)
     EXPECT_FALSE(volume.Contains({ { 3, 0, 5 }, { 0, 0, 0 } }));
 }
 
-TEST(BoxVolume, FilesCannotAskForTooMuch)
+TEST(BoxVolume, RefusesHugeVolumesAndStepsOfZero)
 {
     const SGameCtnBoxVolume volume{ { 0x10000, 0x10000, 0x10000 }, { { {}, { 1, 1, 1 } } } };
     EXPECT_TRUE(volume.Rasterize({}, { 254, 254, 254 }).Bytes.empty());

@@ -113,7 +113,7 @@ TEST_F(MapAndCatalogue, LayoutsAreComparedWithoutTheGround)
     EXPECT_FALSE(CGameCtnChallenge::HasSameLayout(*map, *same));
 }
 
-TEST_F(MapAndCatalogue, VehiclesComeFromTheNearestThatNamesOne)
+TEST_F(MapAndCatalogue, VehicleOfTheMapOverridesAllDefaults)
 {
     const auto map = NewMap({});
     const auto vehicle = [&] { return map->GetEffectiveVehicle().Id.GetText(); };
@@ -161,7 +161,7 @@ TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
 
 // An item by another player may name any file, also by a path that leads up and into the user's folder. With such an
 // item, guests only get files from the shared folders: Skins, Media, Blocks and WorkBlocks.
-TEST_F(MapAndCatalogue, ItemsBringNothingThatIsTheUsersAlone)
+TEST_F(MapAndCatalogue, ItemsBringOnlyFilesFromSharedFolders)
 {
     const CLogCapture log;
     EXPECT_EQ(
@@ -173,7 +173,7 @@ TEST_F(MapAndCatalogue, ItemsBringNothingThatIsTheUsersAlone)
 
 // An artist may keep items in a folder elsewhere, to which a link leads. Such an item brings along files from its own
 // folder, but not from behind other links, because archives by other players may contain links, too.
-TEST_F(MapAndCatalogue, ItemsBehindALinkBringWhatLiesThere)
+TEST_F(MapAndCatalogue, ItemsBehindASymlinkBringFilesOfTheirFolder)
 {
     for (const char* const name : { "Mine", "Photos" }) {
         create_directories(Files.Disk.Host / name);
@@ -187,7 +187,7 @@ TEST_F(MapAndCatalogue, ItemsBehindALinkBringWhatLiesThere)
 
 // The author of a sign has its picture in the user's folder. Other players have it in a pack, and the author may get
 // the map back from them.
-TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
+TEST_F(MapAndCatalogue, SignFindsItsPictureInAPackOrTheUserFolder)
 {
     CreateUserFolders();
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
@@ -241,7 +241,7 @@ TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
 
 // A sign on a block must find its picture even after the content of the picture has changed. This also goes for copies
 // of the sign, and for signs in files that are no maps.
-TEST_F(MapAndCatalogue, SignsThatAreDrawnAnewAreEverywhere)
+TEST_F(MapAndCatalogue, SignFindsItsPictureAfterThePictureChanges)
 {
     CreateUserFolders();
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
@@ -262,7 +262,7 @@ TEST_F(MapAndCatalogue, SignsThatAreDrawnAnewAreEverywhere)
     EXPECT_TRUE(sign->PackDesc->GetFid());
 }
 
-TEST_F(MapAndCatalogue, SignsOfAnExchangedPackAreTheNewOnes)
+TEST_F(MapAndCatalogue, SignFindsItsPictureAfterItsPackIsReplaced)
 {
     CreateUserFolders();
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
@@ -301,7 +301,7 @@ TEST_F(MapAndCatalogue, RefusedMusicIsNotPlayed)
     }
 }
 
-TEST_F(MapAndCatalogue, AnotherSongTakesThePlaceOfTheFirst)
+TEST_F(MapAndCatalogue, LoadsCustomMusicOnlyWhenItChanges)
 {
     CurrentGame().PlaceholderMusic = &Files->GetDataFolder()->AddFid(u"Usual.ogg");
     const auto map = NewMap({});
@@ -319,7 +319,7 @@ TEST_F(MapAndCatalogue, AnotherSongTakesThePlaceOfTheFirst)
 }
 
 // The triggers of cut scenes move when the blocks of an old map are moved.
-TEST_F(MapAndCatalogue, TriggersOfOldMapsMove)
+TEST_F(MapAndCatalogue, CutSceneTriggersOfOldMapsAreShifted)
 {
     const CMwNodRef<CGameCtnChallenge> map = NewMap({});
     map->Identifier.Collection = CMwId("Vorrit");

@@ -60,7 +60,7 @@ TEST(ChallengeParameters, ResultsEarnMedals)
     EXPECT_EQ(GetStuntsMedal(449, { 450, 740, 1040, 1234 }), EMedal::None);
 }
 
-TEST(ChallengeParameters, AreStoredAsEver)
+TEST(ChallengeParameters, KeepTheirStoredForm)
 {
     CGameCtnChallengeParameters parameters;
     parameters.SetAuthorResult(45678, 0);

@@ -155,7 +155,7 @@ TEST(Challenge, GuessedCheckpointsAreNotStored)
     EXPECT_FALSE(again->CheckpointsKnown);
 }
 
-TEST(Challenge, BlocksHaveADigest)
+TEST(Challenge, LoadedMapHasTheSameBlocksDigest)
 {
     const MapRef map = new CGameCtnChallenge;
     map->OnCreate();
@@ -169,7 +169,7 @@ TEST(Challenge, BlocksHaveADigest)
     EXPECT_EQ(loaded->BlocksDigest, map->BlocksDigest);
 }
 
-TEST(Challenge, OldMapsMoveOnceIntoTheirLargerWorld)
+TEST(Challenge, OldMapsAreShiftedOnceIfTheirEnvironmentHasGrown)
 {
     for (const auto& [collection, moved] : { std::pair("Vorrit", GmNat3{ 7, 4, 7 }), { "Kyrel", { 5, 3, 5 } } }) {
         MapRef map = NewMap(collection);
@@ -184,7 +184,7 @@ TEST(Challenge, OldMapsMoveOnceIntoTheirLargerWorld)
     }
 }
 
-TEST(Challenge, OldMapsRiseOnceFromTheirDeepestLayer)
+TEST(Challenge, OldMapsLoseTheirLowestLayerAndRiseOnce)
 {
     const MapRef map = NewMap();
     AddBlock(*map, { 5, 1, 5 }, "Ground");
@@ -218,7 +218,7 @@ TEST(Challenge, NewUidsAreUnique)
     EXPECT_EQ(map->Identifier.Collection, CMwId("Vorrit"));
 }
 
-TEST(Challenge, MedalsHaveTexts)
+TEST(Challenge, GoldMedalShowsItsObjectiveOrTime)
 {
     const MapRef map = NewMap();
     const auto gold = [&] {
@@ -251,7 +251,7 @@ TEST(Challenge, ScriptsAreCompiled)
 
 // Old files hold terrain at another level than newer ones, and only the block models tell by how much. Until these are
 // loaded, the terrain is saved as in old files.
-TEST(Challenge, OldTerrainStaysMarkedUntilItIsRaised)
+TEST(Challenge, OldFormatBlocksKeepTheirMarkWhenSaved)
 {
     const MapRef map = NewMap(), loaded = new CGameCtnChallenge;
     AddBlock(*map, { 1, 2, 3 }).IsOldFormat = true;
@@ -260,7 +260,7 @@ TEST(Challenge, OldTerrainStaysMarkedUntilItIsRaised)
     EXPECT_EQ(loaded->Blocks[0]->Coord, (GmNat3{ 1, 2, 3 }));
 }
 
-TEST(Challenge, PasswordsAreGuarded)
+TEST(Challenge, PasswordIsHashedAndShownAsStars)
 {
     const MapRef map = NewMap();
     const auto get = [&] {
@@ -286,7 +286,7 @@ TEST(Challenge, PasswordsAreGuarded)
     EXPECT_EQ(get(), u"");
 }
 
-TEST(Challenge, ClonesForReplaysAreBare)
+TEST(Challenge, CloneWithoutMediaHasBlocksButNoMedia)
 {
     CInstallation files;
     files->OnRegistered();
@@ -311,7 +311,7 @@ TEST(Challenge, ClonesForReplaysAreBare)
     EXPECT_EQ(map->DecalsData.size(), 3u);
 }
 
-TEST(Challenge, AuthorsFromStrangersStayInTheFolder)
+TEST(Challenge, MapPathsCannotLeaveTheMapsFolder)
 {
     CInstallation files;
     SSystemStdFolders::SDesc kinds[] = { { u"Maps\\", SSystemStdFolders::kBoth } };
@@ -335,7 +335,7 @@ TEST(Challenge, AuthorsFromStrangersStayInTheFolder)
 }
 
 // Each case takes the bytes of a map's file, and spoils one value.
-TEST(Challenge, MadeUpFilesDoNotLoad)
+TEST(Challenge, RefusesFilesWithInvalidValues)
 {
     const CLogCapture quiet;
     const MapRef map = NewMap();
@@ -369,7 +369,7 @@ TEST(Challenge, MadeUpFilesDoNotLoad)
     }
 }
 
-TEST(Challenge, HeadersAreSoundXml)
+TEST(Challenge, XmlSummaryIsWellFormed)
 {
     const MapRef map = NewMap();
     map->Identifier.Collection = CMwId::FromNumber(202);
@@ -419,7 +419,7 @@ TEST(Challenge, ContentHashDoesNotDependOnTheOrder)
     EXPECT_EQ(map->GetContentHash(), 0xABB0B418E35897C0u);
 }
 
-TEST(Challenge, LargePicturesAreLeftOut)
+TEST(Challenge, LargeThumbnailsAreNotSaved)
 {
     const CLogCapture log;
     CInstallation files;

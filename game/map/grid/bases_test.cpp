@@ -40,7 +40,7 @@ struct MapBases : testing::Test, SMapEnvironment {
 
 } // namespace
 
-TEST_F(MapBases, AreWhatTouches)
+TEST_F(MapBases, AreGroupsOfTouchingBlocksWithAGenerator)
 {
     std::mt19937 engine(1);
     const auto random = [&engine](u32 count) { return u32(engine() % count); };
@@ -90,7 +90,7 @@ TEST_F(MapBases, AreWhatTouches)
     EXPECT_GT(baseCount, 100u);
 }
 
-TEST_F(MapBases, ThoseFoundFirstStay)
+TEST_F(MapBases, AreLimitedToFifteen)
 {
     for (u32 i = 0; i < 16; ++i) Add(Core, { i % 4 * 2, 5, i / 4 * 2 });
     EXPECT_FALSE(Bases.Update(*Map));
@@ -131,7 +131,7 @@ TEST_F(MapBases, KnowTheirWaypointsAndTraffic)
     EXPECT_EQ(Bases.GetTurretGenerators()[0].Base, CMapBases::kNoBase);
 }
 
-TEST_F(MapBases, ColourTheirBlocks)
+TEST_F(MapBases, NumberTheirBlocksAndFreeClips)
 {
     CGameCtnBlock& house = Add(House, { 3, 5, 3 });
     House->BaseType = EBaseRole::Generator;
@@ -145,7 +145,7 @@ TEST_F(MapBases, ColourTheirBlocks)
 }
 
 // GetStartPositions lists the starts of blocks first, and then those of items.
-TEST_F(MapBases, PlayersStartWhereTheMapSaysSo)
+TEST_F(MapBases, StartPositionsComeFromBlocksAndItems)
 {
     EXPECT_TRUE(GetStartPositions(*Map).empty());
     const CMwNodRef<CGameCtnObjectInfo> stand = new CGameCtnObjectInfo;
@@ -184,7 +184,7 @@ TEST_F(MapBases, PlayersStartWhereTheMapSaysSo)
     EXPECT_EQ(starts[3].Dir, u32(kSouth));
 }
 
-TEST_F(MapBases, IntrosMoveToBlocks)
+TEST_F(MapBases, IntroMovesToOrFromTheLocationOfABlock)
 {
     CGameCtnBlock& gate = Add(Wire, { 2, 5, 3 });
     EXPECT_FALSE(GetIntroCameraFromBlock(gate, false));

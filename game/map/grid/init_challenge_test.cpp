@@ -15,7 +15,7 @@ struct InitChallenge : testing::Test, SMapEnvironment {
 
 } // namespace
 
-TEST_F(InitChallenge, OldMapsEndWhereTheirClipSays)
+TEST_F(InitChallenge, OffZoneClipOfOldMapsBecomesOutOfZoneVolume)
 {
     const CMwNodRef<CGameCtnMediaClipGroup> clips = new CGameCtnMediaClipGroup;
     const std::pair<const char16_t*, std::vector<GmNat3>> triggers[] = {
@@ -53,7 +53,7 @@ TEST_F(InitChallenge, OldMapsEndWhereTheirClipSays)
 
 // InitChallenge removes items from the map's stock, and blocks that the catalogue lacks. ReleaseBlockStock empties the
 // stock.
-TEST_F(InitChallenge, ArticlesOutOfStockAreGivenUp)
+TEST_F(InitChallenge, RemovesItemsAndMissingBlocksFromTheStock)
 {
     const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
     const auto lampArticle = AddArticle(*lamp, Ident(CMwId("Lamp")));
@@ -72,7 +72,7 @@ TEST_F(InitChallenge, ArticlesOutOfStockAreGivenUp)
 }
 
 // A player who lacks parts of a map sees the rest of it, and cannot save that over the map's file.
-TEST_F(InitChallenge, IncompleteMapsKeepTheirFile)
+TEST_F(InitChallenge, IncompleteMapsCannotOverwriteTheirFile)
 {
     Ground.Collection->DefaultDecoration.Fid = Catalog->FindArticle(Decoration->Ident)->CollectorFid.Get();
     const auto save = [&](const char16_t* name, CGameCtnChallenge& map) {

@@ -27,7 +27,7 @@ private:
 
 } // namespace
 
-TEST_F(MapClips, BakedMapsShowTheSame)
+TEST_F(MapClips, MapsShowTheSameBlocksWhetherBakedOrNot)
 {
     AddBlock(*Map, CMwId("House"), { 0, 2, 3 });
     AddBlock(*Map, CMwId("House"), { 1, 2, 3 });
@@ -59,7 +59,7 @@ TEST_F(MapClips, BakedMapsShowTheSame)
 }
 
 // If two free clips that are not exclusive face each other, each is shown unless the other can take its place.
-TEST_F(MapClips, FreeClipsTakeEachOthersPlace)
+TEST_F(MapClips, FreeClipIsHiddenIfTheFacingOneReplacesIt)
 {
     Map->InitChallenge({}, false);
     CMapGrid& grid = *Map->Grid;
@@ -152,7 +152,7 @@ TEST_F(MapClips, PylonsAreBuiltOfTheLargestPieces)
     EXPECT_EQ(describe(7), "1:2 3:2 ");
 }
 
-TEST_F(MapClips, PylonsStandWhereTheirModelSays)
+TEST_F(MapClips, PylonAmountSetsThePositionsOfPylonColumns)
 {
     for (const EPylonAmount amount : { EPylonAmount::Eight, EPylonAmount::Four }) {
         Pylon->PylonAmount = amount;
@@ -176,7 +176,7 @@ TEST_F(MapClips, PylonsStandWhereTheirModelSays)
 
 // The clips and pylons of a map follow from its blocks alone, and not from blocks that the author tried and removed.
 // Otherwise the map's light would be computed again, and players would find things that the author never placed.
-TEST_F(MapClips, EditedMapsAreWhatTheyAreOnceLoaded)
+TEST_F(MapClips, EditedMapKeepsItsContentHashWhenLoaded)
 {
     const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
     AddArticle(*lamp, lamp->Ident = Ident(CMwId("Lamp")));

@@ -83,7 +83,7 @@ private:
 
 } // namespace
 
-TEST_F(MapTerrain, ColumnsAreFoundFromTheirBlocks)
+TEST_F(MapTerrain, DerivesTerrainColumnsFromGroundBlocks)
 {
     constexpr u32 kLength = 60, kRows = 30;
     SetSize({ kLength, 60, kRows });
@@ -114,7 +114,7 @@ TEST_F(MapTerrain, ColumnsAreFoundFromTheirBlocks)
 }
 
 // Where three zones meet, the piece decides which ground lies beyond each of its sides.
-TEST_F(MapTerrain, ColumnsFollowTheirPiecesWhereZonesMeet)
+TEST_F(MapTerrain, PieceBetweenThreeZonesDecidesTheGroundBeyondIt)
 {
     constexpr u32 kPieces = 9;
     Ground.AddFrontier("Beach", "Grass", "Lake", -1);
@@ -195,7 +195,7 @@ TEST_F(MapTerrain, BlocksChangeTheLookOfTheGroundBelow)
     EXPECT_FALSE(ground.AppliedTerrainModifierId.IsAssigned());
 }
 
-TEST_F(MapTerrain, HeightsDecideHowABlockStands)
+TEST_F(MapTerrain, TellsWhetherACellIsBelowOnOrAboveTheGround)
 {
     AddBlock(*Map, CMwId("Cliff"), { 3, 2, 3 }).Flags.MobilIndex = 3;
     Map->InitChallenge({}, false);
@@ -222,7 +222,7 @@ TEST_F(MapTerrain, HeightsDecideHowABlockStands)
     EXPECT_EQ(Map->Grid->GetHeightClassAt({ 3, 2, 3 }), OnGround) << "the slope went with its block";
 }
 
-TEST_F(MapTerrain, BlocksStandInTheWayOfOtherGround)
+TEST_F(MapTerrain, BlocksOnTheGroundPreventTerrainChanges)
 {
     AddBlock(*Map, CMwId("Rock"), { 6, 3, 6 });
     Map->InitChallenge({}, false);

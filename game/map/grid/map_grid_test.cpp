@@ -96,7 +96,7 @@ TEST_F(MapGrid, ColumnsAreAsHighAsTheirHighestUnit)
     EXPECT_FALSE(grid.GetGridEntry({ 3, 3, 3 }).Exists);
 }
 
-TEST_F(MapGrid, FollowsTheListOfBlocks)
+TEST_F(MapGrid, CellsClipsAndSceneAgreeWithTheListOfBlocks)
 {
     SetSize({ 5, 6, 5 });
     CMapGrid& grid = Init();
@@ -167,7 +167,7 @@ TEST_F(MapGrid, RefusedBlocksLeaveNoTrace)
 
 // After a map was left, it can still be saved. The mood and the key of the light map in its header must then be those
 // of its last state.
-TEST_F(MapGrid, LeavesWhatTheHeaderTells)
+TEST_F(MapGrid, ClearedMapKeepsItsMoodNameAndLightMapKey)
 {
     Init();
     Map->Decoration->Name = u"Sunset";
@@ -180,7 +180,7 @@ TEST_F(MapGrid, LeavesWhatTheHeaderTells)
 
 // Old files place a block of the ground by the level below its highest cell. The map moves the block to where its
 // lowest cell is, but only once.
-TEST_F(MapGrid, MovesOldTerrainOnce)
+TEST_F(MapGrid, MovesGroundBlocksOfOldFilesOnlyOnce)
 {
     const auto rock = Ground.Collection->FindFlatZone(CMwId("Rock"))->GetBlockInfo();
     rock->VariantBaseGround->AddUnit({ 0, 1, 0 });
@@ -232,7 +232,7 @@ TEST_F(MapGrid, ItemsStandOnTheAnchorsOfTheirBlocks)
     }
 }
 
-TEST_F(MapGrid, PointsBesideABlockMeanIt)
+TEST_F(MapGrid, PositionCloseToABlockFindsThatBlock)
 {
     CMapGrid& grid = Init();
     CGameCtnBlock* const house = grid.CreateBlock(*House, { .Coord = { 2, 2, 4 }, .IsGround = true });
@@ -255,7 +255,7 @@ TEST_F(MapGrid, PointsBesideABlockMeanIt)
     }
 }
 
-TEST_F(MapGrid, HidesWhatANewBlockWouldStandOn)
+TEST_F(MapGrid, HidesGroundAndBlocksInTheCellsOfANewBlock)
 {
     CMapGrid& grid = Init();
     CGameCtnBlock& ground = *grid.GetTerrainBlockAt(3, 3);
@@ -273,7 +273,7 @@ TEST_F(MapGrid, HidesWhatANewBlockWouldStandOn)
 }
 
 // Once a change is taken back, the light map must be saved again, because no renderer may be there to make a new one.
-TEST_F(MapGrid, ChangesThatAreTakenBackLeaveTheLightMap)
+TEST_F(MapGrid, SavesTheLightMapAgainOnceAChangeIsUndone)
 {
     CMapGrid& grid = Init();
     SHmsLightMapCacheSmall& lightMap = *Map->LightMapCacheSmall;

@@ -66,7 +66,7 @@ constexpr const char* kWrongVariant = "The block cannot replace this variant of 
 
 } // namespace
 
-TEST_F(PlacementRules, BlocksStandWhereTheyBelong)
+TEST_F(PlacementRules, VariantsAreRefusedAtTheWrongHeight)
 {
     CGameCtnBlockInfoVariant &ground = *House->VariantBaseGround, &air = *House->VariantBaseAir;
     EXPECT_EQ(Stand(ground, { 3, 2, 3 }), "yes");
@@ -87,7 +87,7 @@ TEST_F(PlacementRules, BlocksStandWhereTheyBelong)
 }
 
 // Ground may stand in for the ground that a block wants, but only in the same way below all of the block.
-TEST_F(PlacementRules, GroundIsReplacedAsAWhole)
+TEST_F(PlacementRules, ReplacementGroundMustLieBelowTheWholeBlock)
 {
     const auto cabin = AddModel<CGameCtnBlockInfoClassic>("Cabin");
     cabin->VariantBaseGround->AddUnit({ 1, 0, 0 });
@@ -111,7 +111,7 @@ TEST_F(PlacementRules, GroundIsReplacedAsAWhole)
     }
 }
 
-TEST_F(PlacementRules, BlocksReplaceOthers)
+TEST_F(PlacementRules, ReplacementNeedsTheRightModelVariantAndDirection)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate");
     CGameCtnBlockUnitInfo& unit = *gate->VariantBaseGround->BlockUnitInfos[0];
@@ -147,7 +147,7 @@ TEST_F(PlacementRules, BlocksReplaceOthers)
     EXPECT_EQ(Replace(*gate, { 3, 1, 3 }), kWrongVariant);
 }
 
-TEST_F(PlacementRules, RoadsGiveWay)
+TEST_F(PlacementRules, BlocksMayReplaceRoadsIfTheirClipsFit)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate");
     CGameCtnBlock* const road =
@@ -163,7 +163,7 @@ TEST_F(PlacementRules, RoadsGiveWay)
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }), "yes");
 }
 
-TEST_F(PlacementRules, ClipsNeedTheirPlace)
+TEST_F(PlacementRules, RefusesClipsOnTheWrongSurface)
 {
     const CGameCtnBlockInfoVariant &ground = *House->VariantBaseGround, &air = *House->VariantBaseAir;
     EXPECT_EQ(Connect(ground, { 0, 2, 3 }), "yes") << "free clips may lead out of the map";
@@ -184,7 +184,7 @@ TEST_F(PlacementRules, ClipsNeedTheirPlace)
     EXPECT_EQ(Connect(air, { 3, 1, 3 }), "yes");
 }
 
-TEST_F(PlacementRules, ClipsMeetTheirKind)
+TEST_F(PlacementRules, ClipsMustFitTheBlockThatTheyFace)
 {
     const CGameCtnBlockInfoVariant& ground = *House->VariantBaseGround;
     Grid().CreateBlock(*Tower, { .Coord = { 3, 2, 4 }, .IsGround = true });
@@ -202,7 +202,7 @@ TEST_F(PlacementRules, ClipsMeetTheirKind)
 }
 
 // The model of the ground may also cover the level above it. Clips, which are the ends of blocks, must not lie there.
-TEST_F(PlacementRules, ClipsDoNotEndWithinTerrain)
+TEST_F(PlacementRules, RefusesClipsInCellsThatTerrainCovers)
 {
     const CMwNodRef<CGameCtnBlockInfo> grass = Ground.Collection->DefaultZone->GetBlockInfo();
     grass->VariantBaseGround->AddUnit({ 0, 1, 0 });

@@ -62,7 +62,7 @@ struct SceneObjects : testing::Test, SMapEnvironment {
 
 } // namespace
 
-TEST_F(SceneObjects, WearTheGroundOfTheirPlace)
+TEST_F(SceneObjects, BlocksUseTheGroundTextureOfTheirPlace)
 {
     CGameCtnBlock& house = Add(*House, { 3, 2, 3 });
     const auto build = [&] {
@@ -93,7 +93,7 @@ TEST_F(SceneObjects, WearTheGroundOfTheirPlace)
                     CSystemFidParameters::SParam_Fid::KeyOf(*Noting->Texture)) == nullptr);
 }
 
-TEST_F(SceneObjects, WearTheirSkins)
+TEST_F(SceneObjects, BlockSkinsReplaceTheSolidOfTheModel)
 {
     CSystemFids& folder = *Files->GetDataFolder();
     const auto store = [&folder](const char16_t* name) {
@@ -133,7 +133,7 @@ TEST_F(SceneObjects, WearTheirSkins)
 
 // A skin also replaces the materials of a solid that lies inside the block's model, such as one that was edited with
 // the modeller. Such a solid has no file that the skin could replace as a whole.
-TEST_F(SceneObjects, WearTheirSkinsOnSolidsInsideTheirModel)
+TEST_F(SceneObjects, SkinsReplaceMaterialsOfSolidsInsideBlockModels)
 {
     CSystemFids& folder = *Files->GetDataFolder();
     const auto store = [&folder](const char16_t* name) {
@@ -167,7 +167,7 @@ TEST_F(SceneObjects, WearTheirSkinsOnSolidsInsideTheirModel)
     EXPECT_EQ(getShown(), sign);
 }
 
-TEST_F(SceneObjects, ClipsHaveAPieceForEachSide)
+TEST_F(SceneObjects, ClipsShowAMobilOnEachSideThatHasAClip)
 {
     Map->ClearBlocks(false);
     SMwMemberPath path;
@@ -233,7 +233,7 @@ TEST_F(SceneObjects, DecalsLieOnTheirBlock)
     EXPECT_TRUE(manager->GetLayers().empty());
 }
 
-TEST_F(SceneObjects, ItemsStandOnAnchors)
+TEST_F(SceneObjects, FindsTheAnchorPointsOfABlock)
 {
     const CMwNodRef<CSceneMobil> model = NewMobil();
     const char* const names[] = { "Wall", "Anchor_Pole_1", "Anchor_Pole_2/Left", "Anchor_Flag" };

@@ -46,7 +46,7 @@ CMwNodRef<CGameCtnChallengeInfo> MakeInfo(EMedal medal, bool isUnlocked = true)
 
 } // namespace
 
-TEST_F(Campaigns, AreMadeOfFolders)
+TEST_F(Campaigns, HaveAGroupForEachFolderOfMaps)
 {
     const CampaignRef campaign = MakeCampaign();
     EXPECT_EQ(Describe(*campaign), "B: A1 b2; C: C; ");
@@ -70,7 +70,7 @@ TEST_F(Campaigns, AreMadeOfFolders)
 
 // Files of campaigns are copied to other computers, where the user's folder has another path. Their maps may also move
 // to another folder.
-TEST_F(Campaigns, FindTheirMapsAgain)
+TEST_F(Campaigns, FindTheirMapsAfterAFolderHasMoved)
 {
     const std::vector<u8> file = Save(*MakeCampaign());
     MapInfoCache().ClearCache();
@@ -105,7 +105,7 @@ TEST_F(Campaigns, FindTheirMapsAgain)
     EXPECT_EQ(Describe(*campaign), "B: A1 b2; C: C; ") << "their entries live on";
 }
 
-TEST(Campaign, KeepsItsForm)
+TEST(Campaign, GroupsHaveNumberedNamesThatAreGreyIfLocked)
 {
     CGameCtnCampaign campaign;
     campaign.AddChallengeGroup();
@@ -136,7 +136,7 @@ TEST(Campaign, CountsMedals)
     EXPECT_EQ(campaign.CountMedalsForMapType(EMapTypeCode::Script).NbGoldMedals, 3u);
 }
 
-TEST(Campaign, NumbersItsMapsOn)
+TEST(Campaign, NumbersMapsAcrossAllGroups)
 {
     std::mt19937 random(5);
     CGameCtnCampaign campaign;
@@ -189,7 +189,7 @@ TEST(Campaign, ReadsOldGroups)
 
 // RemoveMap removes the entry of the map's file, even if the map has got another uid since, or if another file has the
 // same uid.
-TEST_F(Campaigns, LoseTheMapThatIsMeant)
+TEST_F(Campaigns, RemoveAMapByItsFileNotItsUid)
 {
     const CampaignRef campaign = MakeCampaign();
     Write("user/Maps/Season/B/b2.Map.Kvz", *MakeMap("A1", u"b2"));

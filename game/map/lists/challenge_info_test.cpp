@@ -22,7 +22,7 @@ struct MapInfos : testing::Test, CMapFiles {
 
 } // namespace
 
-TEST_F(MapInfos, TellWhatTheHeadersSay)
+TEST_F(MapInfos, ReadTheHeadersOfMapFiles)
 {
     const CMwNodRef<CGameCtnChallenge> map = MakeMap("uid1", u"$f00Lake");
     map->ChallengeParameters->MapType = u"Race";
@@ -63,7 +63,7 @@ TEST_F(MapInfos, TellWhatTheHeadersSay)
 }
 
 // Campaigns and open maps hold entries of the list for longer than the list itself does.
-TEST_F(MapInfos, LiveAsLongAsSomebodyNamesThem)
+TEST_F(MapInfos, LiveOnWhileReferencedAfterTheirFileIsGone)
 {
     Write("user/Maps/A.Map.Kvz", *MakeMap("a", u"A"));
     Write("user/Maps/B.Map.Kvz", *MakeMap("b", u"B"));
@@ -88,7 +88,7 @@ TEST_F(MapInfos, LiveAsLongAsSomebodyNamesThem)
 
 // A refresh drops maps whose files are gone or hold no map any more, even open ones, but not those of the game's own
 // campaigns.
-TEST_F(MapInfos, EndWithTheirFiles)
+TEST_F(MapInfos, AreDroppedWhenTheirFilesAreGoneOrDamaged)
 {
     Write("user/Maps/Open.Map.Kvz", *MakeMap("open", u"Open"));
     Write("user/Maps/Damaged.Map.Kvz", *MakeMap("damaged", u"Damaged"));
@@ -102,7 +102,7 @@ TEST_F(MapInfos, EndWithTheirFiles)
     EXPECT_EQ(Names(), "");
 }
 
-TEST_F(MapInfos, FollowAMapThatIsSaved)
+TEST_F(MapInfos, SavingAMapUpdatesItsExistingEntry)
 {
     const CMwNodRef<CGameCtnChallenge> map = MakeMap("new", u"New");
     EXPECT_FALSE(map->UpdateMapInfo());
@@ -134,7 +134,7 @@ TEST_F(MapInfos, HaveAnEntryForEachFile)
     EXPECT_EQ(Names(), "Storm Calm ");
 }
 
-TEST(MapInfo, CountsMedalsAndPlayers)
+TEST(MapInfo, ComputesMedalsAndSkillPoints)
 {
     CGameCtnChallengeInfo info;
     info.AuthorTime = 10;
@@ -174,7 +174,7 @@ TEST(MapInfo, CountsMedalsAndPlayers)
     EXPECT_EQ(scores, "Bob 0:00.00 Ada 0:00.00 eve 0:00.01 ");
 }
 
-TEST_F(MapInfos, ForgetWhatWasDrivenOnAFormerMap)
+TEST_F(MapInfos, ForgetRecordsWhenTheFileHoldsAnotherMap)
 {
     Write("user/Maps/A.Map.Kvz", *MakeMap("first", u"A"));
     MapInfoCache().RefreshCache();
@@ -203,7 +203,7 @@ TEST_F(MapInfos, ForgetWhatWasDrivenOnAFormerMap)
 }
 
 // Version 0 stands for a map without a light map. Such a map does not count as one with an old light map.
-TEST_F(MapInfos, MapsWithoutLightMapsHaveNoOldOnes)
+TEST_F(MapInfos, HasOldLightMapIsFalseWithoutALightMap)
 {
     for (const auto& [version, isOld] : { std::pair(0u, false), { 4u, true }, { 5u, false } }) {
         const CMwNodRef<CGameCtnChallenge> map = MakeMap("uid", u"Lake");

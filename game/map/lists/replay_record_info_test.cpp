@@ -61,7 +61,7 @@ struct ReplayInfos : testing::Test {
 
 } // namespace
 
-TEST_F(ReplayInfos, TellWhatTheHeadersSay)
+TEST_F(ReplayInfos, ReadTheHeadersOfReplayFiles)
 {
     Infos.RefreshReplayInfos();
     EXPECT_EQ(Names(), "Autosaves\\ CreatedGhosts\\ Downloaded\\ ZizuzUzevedaGhosts\\ A.B C ");
@@ -86,7 +86,7 @@ TEST_F(ReplayInfos, HaveOneEntryForEachFile)
     EXPECT_EQ(CMwNodRef(new CGameCtnReplayRecordInfo)->Summary.BestTime, 0u);
 }
 
-TEST_F(ReplayInfos, AreReadAgainWhenTheUserWantsThat)
+TEST_F(ReplayInfos, IncludeNewFilesOnceTheFolderIsRefreshed)
 {
     Infos.RefreshReplayInfos();
     Files.Disk.Write("user/Replays/D.Replay.Kvz", MakeReplay(1));
@@ -95,7 +95,7 @@ TEST_F(ReplayInfos, AreReadAgainWhenTheUserWantsThat)
     EXPECT_EQ(Infos.GetInfos().size(), 7u);
 }
 
-TEST_F(ReplayInfos, GoWithTheirFiles)
+TEST_F(ReplayInfos, AreRemovedWhenTheirFilesAreGone)
 {
     Infos.RefreshReplayInfos();
     const CMwNodRef<CGameFid> kept = &Get(5);
@@ -106,7 +106,7 @@ TEST_F(ReplayInfos, GoWithTheirFiles)
 }
 
 // In one version, some programs wrote the login and others did not.
-TEST(ReplaySummary, ReadsBothFormsOfTheSameVersion)
+TEST(ReplaySummary, ReadsTheSameVersionWithAndWithoutLogin)
 {
     SGameCtnReplaySummary summary{
         .Version = 10000, .BestTime = 7, .PlayerNickname = u"Ada", .PlayerLogin = "lovelace"

@@ -31,7 +31,7 @@ using SItemLink = CGameCtnMacroBlockInfo::SItemLink;
 
 static std::string Cell(u32 x, u32 y, u32 z) { return Format("%d,%d,%d ", int(x), int(y), int(z)); }
 
-TEST(MacroBlock, StoresBlocksAsEver)
+TEST(MacroBlock, BlocksKeepTheirStoredForm)
 {
     SBlock block{ .Ident = { CMwId("Road"), CMwId::FromNumber(202), kMakerId }, .Coord = { 1, 0, 2 }, .Dir = kWest };
     block.IsGround = true;
@@ -45,7 +45,7 @@ TEST(MacroBlock, StoresBlocksAsEver)
 }
 
 // The model of a turned block must cover the block's cells and no others.
-TEST(MacroBlock, PiecesStandOverTheirCells)
+TEST(MacroBlock, ModelCoversExactlyTheCellsOfTurnedBlocks)
 {
     std::mt19937 engine(1);
     const auto random = [&](u32 count) { return u32(engine() % count); };
@@ -78,7 +78,7 @@ TEST(MacroBlock, PiecesStandOverTheirCells)
     }
 }
 
-TEST(MacroBlock, LongBlocksTurnAboutTheirCorner)
+TEST(MacroBlock, TurnedLongBlockStillStartsAtItsCoord)
 {
     SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("Bar");
@@ -96,7 +96,7 @@ TEST(MacroBlock, LongBlocksTurnAboutTheirCorner)
     EXPECT_EQ(macroBlock.GetSize(), (GmNat3{ 1, 1, 2 }));
 }
 
-TEST(MacroBlock, HasClipsOnItsOutsideAlone)
+TEST(MacroBlock, HasClipsOnlyOnItsOutside)
 {
     SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("Hut");
@@ -151,7 +151,7 @@ TEST(MacroBlock, ShowsFreeClips)
     }
 }
 
-TEST(MacroBlock, FreeClipsMayStandOnTheGround)
+TEST(MacroBlock, FreeClipsOnTheGroundUseTheirGroundVariant)
 {
     SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("House");
@@ -212,7 +212,7 @@ std::multiset<std::string> GetCells(const CGameCtnMacroBlockInfo& macroBlock, bo
 
 } // namespace
 
-TEST(MacroBlock, IsMirroredWhole)
+TEST(MacroBlock, MirrorsItsBlocksGroundAndItems)
 {
     SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoRoad> road = blocks.AddModel<CGameCtnBlockInfoRoad>("Road");
@@ -277,7 +277,7 @@ TEST(MacroBlock, IsMirroredWhole)
 }
 
 // A mirrored road must be open to the East where the road was open to the West, and the other way round.
-TEST(MacroBlock, MirroredRoadsLeadTheOtherWay)
+TEST(MacroBlock, MirroringSwapsEastAndWestSidesOfRoads)
 {
     SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoRoad> road = blocks.AddModel<CGameCtnBlockInfoRoad>("Road");
@@ -296,7 +296,7 @@ TEST(MacroBlock, MirroredRoadsLeadTheOtherWay)
     }
 }
 
-TEST(MacroBlock, IsNotMirroredInParts)
+TEST(MacroBlock, IsNotMirroredIfAPartHasNoMirrorImage)
 {
     SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoSlope> slope = blocks.AddModel<CGameCtnBlockInfoSlope>("Slope");
@@ -329,7 +329,7 @@ TEST(MacroBlock, IsNotMirroredInParts)
     EXPECT_TRUE(ground.CanBeSymmetrised());
 }
 
-TEST(MacroBlock, TakesItsWaysAndDecalsToTheOtherSide)
+TEST(MacroBlock, MirrorsItsTrafficPathsDecalsAndAnimationSlots)
 {
     CInstallation files;
     SMacroBlockModels blocks;
@@ -362,7 +362,7 @@ TEST(MacroBlock, TakesItsWaysAndDecalsToTheOtherSide)
 
 // The macroblock's model is first generated for the air. When Initialize then finds that the macroblock stands on the
 // ground, the model must get the size that its cells have there.
-TEST(MacroBlock, HasTheSizeOfItsCellsOnTheGroundToo)
+TEST(MacroBlock, InitializeUpdatesTheSizeForTheGround)
 {
     SMacroBlockModels blocks;
     const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("Bar");
@@ -539,7 +539,7 @@ TEST(MacroBlock, ReadsOldChunks)
 }
 
 // The icon of a block may be a macroblock that contains the same block. Such a block can be saved and loaded.
-TEST(MacroBlock, IsTheIconOfABlock)
+TEST(MacroBlock, IconOfABlockMayContainThatBlock)
 {
     const CMwNodRef<CGameCtnBlockInfoClassic> saved = new CGameCtnBlockInfoClassic,
                                               loaded = new CGameCtnBlockInfoClassic;
@@ -552,7 +552,7 @@ TEST(MacroBlock, IsTheIconOfABlock)
 }
 
 // A macroblock must not keep the models of its blocks alive, because one of them may hold the macroblock as its icon.
-TEST(MacroBlock, EndsWithTheBlockWhoseIconItIs)
+TEST(MacroBlock, DoesNotKeepTheModelsOfItsBlocksAlive)
 {
     CMwNodLink<CGameCtnBlockInfo> road;
     {

@@ -9,7 +9,7 @@
 #include <zlib.h>
 
 // Other programs save new objects as these bytes.
-TEST(Terrain, NewObjectsAreStoredAsEver)
+TEST(Terrain, NewObjectsKeepTheirStoredForm)
 {
     CGameCtnZoneGenealogy genealogy;
     EXPECT_EQ(ToHex(Save(genealogy)), ToHex(Hex("02 D0 11 03  00 00 00 00  FF FF FF FF  00 00 00 00"
@@ -63,7 +63,7 @@ TEST(Zones, ReadOldFiles)
     }
 }
 
-TEST(Zones, FrontiersDownwardsLieLower)
+TEST(Zones, BlocksOfDescendingFrontiersLieLower)
 {
     CGameCtnZoneFrontier frontier;
     for (const s32 change : { 2, -2 }) {
@@ -119,7 +119,7 @@ TEST(BlockUnitInfo, TurnsWithItsBlock)
     EXPECT_FALSE(unit.GetClip(6));
 }
 
-TEST(BlockUnitInfo, CopiesHaveTheirOwnOriginal)
+TEST(BlockUnitInfo, CopyingAlsoCopiesTheOriginalBlockUnitInfo)
 {
     CMwNodRef<CGameCtnBlockUnitInfo> unit = new CGameCtnBlockUnitInfo, original = new CGameCtnBlockUnitInfo;
     unit->OriginalBlockUnitInfo = original;
@@ -191,7 +191,7 @@ TEST(ZoneGenealogy, KnowsTheHeightsOfItsColumn)
     EXPECT_EQ(column.ZoneIds.size(), 2u);
 }
 
-TEST(ZoneGenealogy, GivesRemovedIdsBack)
+TEST(ZoneGenealogy, AddZoneIdRestoresTheLastRemovedId)
 {
     CGameCtnZoneGenealogy column;
     column.AppendZoneId(CMwId("Grass"));
@@ -262,7 +262,7 @@ TEST(ZoneGenealogy, MirrorsTransitions)
         }
 }
 
-TEST(ZoneGenealogy, TakesAnyCall)
+TEST(ZoneGenealogy, RandomCallsDoNotCrashIt)
 {
     const SGround ground;
     CMwNodRef<CGameCtnZoneTransition> transition = new CGameCtnZoneTransition;
@@ -334,7 +334,7 @@ TEST(ZoneGenealogy, TakesAnyCall)
     }
 }
 
-TEST(ZoneTransition, ShowsTheFrontiersOfItsType)
+TEST(ZoneTransition, HasOnlyTheFrontierMembersOfItsType)
 {
     CGameCtnZoneTransition transition;
     transition.TransitionType = EZoneTransitionType::TriZone;

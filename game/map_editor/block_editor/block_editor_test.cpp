@@ -37,7 +37,7 @@ struct BlockEditing : testing::Test, SPlacementStage {
 
 } // namespace
 
-TEST_F(BlockEditing, CubesMakeTheBlock)
+TEST_F(BlockEditing, TogglingCubesChangesTheShapeOfTheBlock)
 {
     const size_t former = Map->Blocks.size();
     EXPECT_EQ(Grid().GetBlockAt(kOrigin)->BlockInfo.Get(), Model.Get());
@@ -64,7 +64,7 @@ TEST_F(BlockEditing, CubesMakeTheBlock)
     EXPECT_EQ(Map->Blocks.size(), former - 1);
 }
 
-TEST_F(BlockEditing, NothingOfTheMapMakesWay)
+TEST_F(BlockEditing, EditedBlockDoesNotReplaceBlocksOfTheMap)
 {
     Edit->SetPlaceMode(EPlaceMode::Block);
     const CMwNodRef<CGameCtnBlock> house = Place(*Environment.House, { 6, 2, 5 });
@@ -89,7 +89,7 @@ TEST_F(BlockEditing, NothingOfTheMapMakesWay)
     EXPECT_EQ(Map->Blocks.size(), count) << "a clip would stay for good";
 }
 
-TEST_F(BlockEditing, ClipsComeAndGo)
+TEST_F(BlockEditing, TogglingAddsAndRemovesClips)
 {
     for (const char* name : { "alpha", "Zeta" }) AddModel<CGameCtnBlockInfoClip>(name);
     Edit->SetPlaceMode(EPlaceMode::Clips);
@@ -112,7 +112,7 @@ TEST_F(BlockEditing, ClipsComeAndGo)
     EXPECT_FALSE(Ground().BlockUnitInfos[0]->GetClip(kNorth)) << "the block goes on there";
 }
 
-TEST_F(BlockEditing, ItemsBelowItStay)
+TEST_F(BlockEditing, ItemsStayOnTheMapWhileABlockIsEdited)
 {
     const auto lamp = AddItem("Lamp", {});
     Edit->EditBlockModel(nullptr);
@@ -125,7 +125,7 @@ TEST_F(BlockEditing, ItemsBelowItStay)
     EXPECT_LT(Length(Map->AnchoredObjects[0]->GetPosition() - place), 0.001f);
 }
 
-TEST_F(BlockEditing, PylonsPassWhatIsBelow)
+TEST_F(BlockEditing, PlacingAPylonLetsItPassTheCubesBelow)
 {
     for (u32 y = 3; y <= 5; ++y) EXPECT_TRUE(ToggleCube({ 5, y, 5 }));
     const auto listPylons = [&] {

@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(IconView, ShowsAsMuchAsItNeeds)
+TEST(IconView, BoxFitsABlockAtEachQuarterTurn)
 {
     const auto corners = GmBoxAligned{ { 16, 8, 16 }, { 16, 8, 16 } }.GetCorners();
     for (u32 turns = 0; turns < 4; ++turns) {
@@ -19,7 +19,7 @@ TEST(IconView, ShowsAsMuchAsItNeeds)
     }
 }
 
-TEST(IconCapture, KeepsTheIconWithoutAPicture)
+TEST(IconCapture, KeepsTheOldIconIfThereIsNoDisplay)
 {
     SPlacementStage stage;
     CGameCtnBlockInfo& house = *stage.Environment.House;

@@ -35,7 +35,7 @@ struct MapCursor : testing::Test {
 
 } // namespace
 
-TEST_F(MapCursor, StartsNowhere)
+TEST_F(MapCursor, StartsWithoutACellAndStepsThroughSubCells)
 {
     EXPECT_EQ(Member<GmNat3>(*Cursor, "Coord"), (GmNat3{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF }));
     EXPECT_EQ(Cursor->GetCursorBox().Color, (GmVec4{ 0, 0.17f, 0.15f, 1 }));
@@ -88,7 +88,7 @@ TEST_F(MapCursor, BoxesCoverTheBlock)
     EXPECT_EQ(GetBoxPlace(), (GmVec3{ 160, 16.5f, 160 }));
 }
 
-TEST_F(MapCursor, ColoursSayWhatIsPossible)
+TEST_F(MapCursor, ColourShowsWhetherABlockCanBePlaced)
 {
     const auto getRed = [&](const SGameCtnCursorFeedback& feedback) {
         Cursor->SetCheckColor(feedback);

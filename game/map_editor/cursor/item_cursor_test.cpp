@@ -33,7 +33,7 @@ TEST(ItemSnapping, CubesStickTogether)
     EXPECT_EQ(SnapToStep(15, 8, 2), 18);
 }
 
-TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
+TEST(ItemCursor, SnapsToTheItemOrGridUnderTheMouse)
 {
     const CLogCapture quiet;
     SPlacementStage stage;
@@ -102,7 +102,7 @@ TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
     stage.App->Viewport = nullptr;
 }
 
-TEST(ItemCursor, TestDrivesBeginAtWaypoints)
+TEST(ItemCursor, TestDrivesBeginAtStartsAndCheckpoints)
 {
     const CLogCapture quiet;
     SPlacementStage stage;

@@ -92,7 +92,7 @@ TEST_F(CursorTargets, StayInTheMap)
     EXPECT_EQ(look({ 1100, 16, 100 }), kBesideMap);
 }
 
-TEST_F(CursorTargets, HaveLevels)
+TEST_F(CursorTargets, RaisingAndLoweringStopAtTheLimitsOfTheMap)
 {
     Editor->SetCursorLevel(13);
     EXPECT_EQ(Press(EMapAction::CursorRaise), 14u);
@@ -102,7 +102,7 @@ TEST_F(CursorTargets, HaveLevels)
     EXPECT_EQ(Press(EMapAction::CursorLower), 1u);
 }
 
-TEST(CursorLevels, LowMapsHaveOne)
+TEST(CursorLevels, MapsOfHeightOneHaveOnlyOneLevel)
 {
     class CLowMap : public CursorTargets {
     public:
@@ -126,7 +126,7 @@ TEST_F(CursorTargets, LeaveRoomForTheBlock)
     for (u32 dir = 0; dir < 4; ++dir) EXPECT_EQ(CanCursorBeAt(*Editor, { 14, 4, 0 }, dir), dir % 2 == 1) << dir;
 }
 
-TEST_F(CursorTargets, WhatSticksOutComesBack)
+TEST_F(CursorTargets, BlockThatSticksOutOfTheMapCannotMoveFurtherOut)
 {
     for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) {
         variant->ClearUnits();
@@ -176,7 +176,7 @@ TEST_F(CursorTargets, AreKeptOnTheScreen)
     Editor->GetCursor()->EnterScene(nullptr);
 }
 
-TEST(CursorOnScreen, CameraGoesAlong)
+TEST(CursorOnScreen, CameraMovesTowardsACursorAtTheScreenEdge)
 {
     const GmRect seen{ 0, 0, 0.96f, 0 };
     const GmVec2 ahead = GetCameraWayToEdge(seen, 0, 32), turned = GetCameraWayToEdge(seen, kPi / 2, 32);

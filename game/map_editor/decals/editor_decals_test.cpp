@@ -100,7 +100,7 @@ struct EditedBitmapWithoutMaterial : EditedBitmap {
 
 } // namespace
 
-TEST(DecalsBrush, KeepsToItsLimitsAndGrids)
+TEST(DecalsBrush, LimitsItsValuesAndIgnoresInvalidGridSteps)
 {
     const CMwNodRef<CGameCtnDecalsBrush> brush = new CGameCtnDecalsBrush;
     brush->SetSize(0);
@@ -142,7 +142,7 @@ TEST_F(DecalsEditor, PlacesWhereTheMousePoints)
     EXPECT_EQ(Editor->StatusText, u"Arrow.DecalModel.Kvz.Atlas(Left) (Opacity=1.00)");
 }
 
-TEST_F(DecalsEditor, TheWheelGoesThroughTheGroupOfThePicture)
+TEST_F(DecalsEditor, MouseWheelChoosesPicturesOfTheSameGroup)
 {
     for (const char* name : { "Up", "Down" })
         Arrow->DiffuseA->Atlas->Sprites.push_back({ .Id = CMwId(name), .GroupId = CMwId("Upright") });
@@ -154,7 +154,7 @@ TEST_F(DecalsEditor, TheWheelGoesThroughTheGroupOfThePicture)
     EXPECT_EQ(Editor->BrushPlace->Decal.Id, CMwId("Down")) << "also after something was deleted";
 }
 
-TEST_F(DecalsEditor, WhatIsModifiedIsKnownAfterOthersGo)
+TEST_F(DecalsEditor, ModifiedDecalStaysChosenWhenOthersAreDeleted)
 {
     std::vector<SBitmapDecal> decals;
     for (int i = 0; i < 9; ++i) decals.push_back(NewDecal({ float(i % 3 == 2 ? 0 : 10 + i), 0, 0 }));
@@ -174,7 +174,7 @@ TEST_F(DecalsEditor, WhatIsModifiedIsKnownAfterOthersGo)
 }
 
 // No other decal than the modified one ever changes, whatever else the user does meanwhile.
-TEST_F(DecalsEditor, EditsTouchTheirDecalAlone)
+TEST_F(DecalsEditor, EditingChangesOnlyTheModifiedDecal)
 {
     std::mt19937 random(7);
     const auto draw = [&random](u32 count) { return u32(random() % count); };
@@ -247,7 +247,7 @@ TEST_F(DecalsEditor, BlinkingLeavesTheDecalAsItIs)
     }
 }
 
-TEST_F(DecalsEditor, UndoBringsBackModelsWithoutFile)
+TEST_F(DecalsEditor, UndoRestoresDecalsWhoseModelHasNoFile)
 {
     const CMwNodRef<CPlugDecalModel> model = NewModel();
     SBitmapDecal decal = NewDecal({});
@@ -290,7 +290,7 @@ TEST_F(DecalsEditor, TurnsThePlacedDecalThatIsModified)
     EXPECT_EQ(Decals()[0].Location.Transl, GmVec3());
 }
 
-TEST_F(DecalsEditor, FillsTheWayInRandomDirections)
+TEST_F(DecalsEditor, FillsAnAreaWithRandomlyTurnedDecals)
 {
     Editor->BrushPlace->RandomizeRoll = true;
     ClickAt({ 2, 0, 2 });
@@ -301,7 +301,7 @@ TEST_F(DecalsEditor, FillsTheWayInRandomDirections)
     EXPECT_NE(Decals()[2].Location.GetAxisX(), Decals()[1].Location.GetAxisX());
 }
 
-TEST_F(DecalsEditor, FillsTheWayToTheLastDecal)
+TEST_F(DecalsEditor, FillsTheAreaBetweenBrushAndLastDecal)
 {
     const struct {
         GmVec3 Last, Size;
@@ -324,7 +324,7 @@ TEST_F(DecalsEditor, FillsTheWayToTheLastDecal)
     }
 }
 
-TEST_F(DecalsEditor, MergesOtherMapsOnce)
+TEST_F(DecalsEditor, MergingAMapTwiceAddsItsDecalsOnce)
 {
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
     SBitmapDecal lost = NewDecal({ 3, 0, 0 });
@@ -338,7 +338,7 @@ TEST_F(DecalsEditor, MergesOtherMapsOnce)
     EXPECT_EQ(GetPlaces(), "1 2 3 ") << "it is damaged";
 }
 
-TEST_F(DecalsEditor, PicksManyAndPlacesThemTogether)
+TEST_F(DecalsEditor, PicksSeveralDecalsAndPlacesThemAsAGroup)
 {
     Set->SetBitmapDecals({ NewDecal({ 0.1f, 0, 0 }), NewDecal({ -0.1f, 0, 0 }), NewDecal({ 5, 0, 0 }) });
     LookAt({});
@@ -358,7 +358,7 @@ TEST_F(DecalsEditor, PicksManyAndPlacesThemTogether)
     EXPECT_EQ(Decals().size(), 7u);
 }
 
-TEST_F(DecalsEditor, GoesOnWhenTheMapIsCleared)
+TEST_F(DecalsEditor, ForgetsTheModifiedDecalWhenAllAreCleared)
 {
     Set->SetBitmapDecals({ NewDecal({ 5, 0, 0 }), NewDecal({}) });
     Press(SInputKey("O"));
@@ -371,7 +371,7 @@ TEST_F(DecalsEditor, GoesOnWhenTheMapIsCleared)
     EXPECT_TRUE(Decals().empty());
 }
 
-TEST_F(DecalsEditor, ShowsWhatItIsAbout)
+TEST_F(DecalsEditor, DrawsHelperLinesWhileModifyingAndPlacing)
 {
     CSceneHelperDrawer drawer(*Scene);
     Set->SetBitmapDecals({ NewDecal({}), NewDecal({ 5, 0, 0 }) });
@@ -385,7 +385,7 @@ TEST_F(DecalsEditor, ShowsWhatItIsAbout)
 
 // The bitmaps on which decals lie.
 
-TEST(DecalPlane, IsAsLargeAsItsBitmapSays)
+TEST(DecalPlane, ConvertsDecalPositionsAndFiltersByDensity)
 {
     const SDecalPlane plane({ 10, 20, 30 }, { 512, 256 });
     EXPECT_EQ(plane.Depth, 8);
@@ -411,7 +411,7 @@ TEST(DecalPlane, IsAsLargeAsItsBitmapSays)
     }
 }
 
-TEST(DecalPlane, CrowdsAreThinnedAsIfEachWasComparedWithAll)
+TEST(DecalPlane, RemoveTooCloseDecalsMatchesComparingEachPair)
 {
     std::mt19937 random(3);
     std::uniform_real_distribution<float> any(-0.2f, 1.2f);
@@ -435,7 +435,7 @@ TEST(DecalPlane, CrowdsAreThinnedAsIfEachWasComparedWithAll)
     }
 }
 
-TEST_F(EditedBitmap, OfAGroupThoseBesideTheBitmapStayAway)
+TEST_F(EditedBitmap, GroupDecalsBesideTheBitmapAreNotPlaced)
 {
     LookAt({});
     Editor->SetBitmap(Bitmap.Get());
@@ -457,7 +457,7 @@ TEST_F(EditedBitmap, OfAGroupThoseBesideTheBitmapStayAway)
 
 // Stepping through the decal sets of a bitmap changes none of them, not even decals that cannot be shown. Editing a
 // decal changes only that one.
-TEST_F(EditedBitmap, OtherSetsKeepTheirBytes)
+TEST_F(EditedBitmap, OnlyTheEditedDecalChangesInTheDecalSets)
 {
     const std::string stored = Save();
     Editor->SetBitmap(Bitmap.Get());
@@ -489,7 +489,7 @@ TEST_F(EditedBitmap, OtherSetsKeepTheirBytes)
     }
 }
 
-TEST_F(EditedBitmapWithoutMaterial, NothingIsStoredThatWasNotLoaded)
+TEST_F(EditedBitmapWithoutMaterial, DecalSetsOfTheBitmapStayUnchanged)
 {
     const std::string stored = Save();
     Editor->SetBitmap(Bitmap.Get());

@@ -82,7 +82,7 @@ struct MapDecals : testing::Test, SMapEditorStage {
 
 } // namespace
 
-TEST_F(MapDecals, AreInTheMapOnceTheirModeIsLeft)
+TEST_F(MapDecals, AreStoredInTheMapWhenDecalModeIsLeft)
 {
     Enter();
     Paint();
@@ -110,7 +110,7 @@ TEST_F(MapDecals, AreInTheMapOnceTheirModeIsLeft)
     EXPECT_TRUE(Map->DecalsData.empty());
 }
 
-TEST_F(MapDecals, AreInTheMapThatIsSavedMeanwhile)
+TEST_F(MapDecals, AreStoredInTheMapWhenTheEditorIsSuspended)
 {
     Enter();
     Paint();
@@ -142,7 +142,7 @@ TEST_F(MapDecals, AreChosenInTheInventory)
 }
 
 // Two decal models have pictures of the same names. Picking a decal on the map chooses its own model.
-TEST_F(MapDecals, ArePickedWithTheirModel)
+TEST_F(MapDecals, PickingADecalChoosesItsOwnModel)
 {
     const CMwNodRef<CPlugDecalModel> sign = NewDecalModel();
     CSystemArchiveNod::SaveNodToFile(u"Decals\\Sign.DecalModel.Kvz", *sign, Environment.Files->GetDataFolder());
@@ -163,7 +163,7 @@ TEST_F(MapDecals, ArePickedWithTheirModel)
     EXPECT_EQ(decals.BrushPlace->Decal.Model, placed);
 }
 
-TEST_F(MapDecals, BecomeAFileTogether)
+TEST_F(MapDecals, AreSavedTogetherAsAMacroDecal)
 {
     const auto save = [this](const char16_t* name) {
         Click("ButtonMacroDecalsSave_OnClick");
@@ -198,7 +198,7 @@ TEST_F(MapDecals, BecomeAFileTogether)
     EXPECT_EQ(decals.BrushPlace->GroupDecals.size(), 2u);
 }
 
-TEST_F(MapDecals, ParticlesAreWatchedFromACameraOfTheirOwn)
+TEST_F(MapDecals, ParticleEditorUsesItsOwnFreeCamera)
 {
     Click("PrecalcParticleEditor_Init");
     ASSERT_TRUE(Editor->PrecalcParticleEditor);
@@ -209,7 +209,7 @@ TEST_F(MapDecals, ParticlesAreWatchedFromACameraOfTheirOwn)
     EXPECT_FALSE(Editor->PrecalcParticleEditor || Editor->FreeCameraControl);
 }
 
-TEST_F(MapDecals, OfBlocksAreChosenWithAClick)
+TEST_F(MapDecals, ClickOnABlockOpensTheChoiceOfItsDecals)
 {
     struct SDialogs : SMapEditorDialogs {
         void ShowHelp() override {}

@@ -108,7 +108,7 @@ TEST_F(EditorInterface, ItsBackgroundCatchesThePointer)
     EXPECT_TRUE(Edit->HasInterfaceFocus());
 }
 
-TEST_F(EditorInterface, WorksWithWhatTheScreenHas)
+TEST_F(EditorInterface, WorksIfControlsAreMissingFromTheScreen)
 {
     Show("");
     Frames(3);
@@ -132,7 +132,7 @@ TEST_F(EditorInterface, WorksWithWhatTheScreenHas)
 }
 
 // As commands, "U" would undo, and Backspace would ask whether to remove all blocks.
-TEST_F(EditorInterface, WhatTheUserTypesIsNoCommand)
+TEST_F(EditorInterface, TypingInAnEntryTriggersNoShortcuts)
 {
     Show("Entry EntryChallengeName");
     Map->MapName = u"Cup";
@@ -196,7 +196,7 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
 }
 
 // After other modes, the editor places the block that was chosen last, be it in the inventory or with the picker.
-TEST_F(EditorInterface, TheLastChoiceStays)
+TEST_F(EditorInterface, KeepsTheLastChosenBlockAfterOtherModes)
 {
     AddBlock("Bend", "");
     Show("");
@@ -221,7 +221,7 @@ TEST_F(EditorInterface, TheLastChoiceStays)
     App->Viewport = nullptr;
 }
 
-TEST_F(EditorInterface, ItemsOfAllEnvironmentsAreOffered)
+TEST_F(EditorInterface, OffersItemsOfTheCommonCollection)
 {
     const auto item = AddItem("Lamp", {});
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Lamp.Item.Kvz", *item, Environment.Files->GetDataFolder()));
@@ -239,7 +239,7 @@ TEST_F(EditorInterface, ItemsOfAllEnvironmentsAreOffered)
     }
 }
 
-TEST_F(EditorInterface, PuzzlesHaveWhatIsLeftOfTheirStock)
+TEST_F(EditorInterface, PuzzleEditorOffersOnlyBlocksInStock)
 {
     AddBlock("Endless", "");
     const CMwNodRef<CGameCtnArticle> counted = AddBlock("Counted", "", 5);
@@ -256,7 +256,7 @@ TEST_F(EditorInterface, PuzzlesHaveWhatIsLeftOfTheirStock)
     EXPECT_EQ(counted->NbAvailableCurrent, 2u);
 }
 
-TEST_F(EditorInterface, ChosenArticlesArePlaced)
+TEST_F(EditorInterface, ChoosingRowsOpensDirectoriesAndSelectsArticles)
 {
     // The screen has no list for the block's own folder, so the list of the folder Curves must show the block.
     AddBlock("Bend", "Roads/Curves/Wide/Left");
@@ -276,7 +276,7 @@ TEST_F(EditorInterface, ChosenArticlesArePlaced)
     EXPECT_EQ(Edit->CurrentBlockInfo->Ident.Id, CMwId("Bend"));
 }
 
-TEST_F(EditorInterface, TheUserChoosesThePictureOfTheMap)
+TEST_F(EditorInterface, ThumbnailCameraChangesOnlyWithButtonOk)
 {
     Show("Frame FrameEditSnapCamera { Button ButtonOk Button ButtonCancel Button ButtonSnap }");
     const auto choose = [&](const char* button) {
@@ -302,7 +302,7 @@ TEST_F(EditorInterface, TheUserChoosesThePictureOfTheMap)
     EXPECT_EQ(Map->ThumbnailCamera.Lens.Fov, 35);
 }
 
-TEST_F(EditorInterface, KeysFlyTheCameraOfThePicture)
+TEST_F(EditorInterface, KeysMoveTheThumbnailCamera)
 {
     Show("Frame FrameEditSnapCamera { Button ButtonOk Button ButtonCancel Button ButtonSnap }");
     Edit->GetScreen()->EditSnapCamera();

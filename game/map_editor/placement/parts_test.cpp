@@ -46,7 +46,7 @@ struct PlacedParts : testing::Test, SPlacementStage {
 
 } // namespace
 
-TEST_F(PlacedParts, RoadsAreStraight)
+TEST_F(PlacedParts, RoadsArePlacedInStraightLines)
 {
     const auto roadClip = AddModel<CGameCtnBlockInfoClip>("RoadClip");
     for (CGameCtnBlockInfoVariant* variant : Environment.Road->GetVariants())
@@ -87,7 +87,7 @@ TEST_F(PlacedParts, RoadsAreStraight)
 }
 
 // Roads beside a change follow it, even in an editor that lets its user place nothing.
-TEST_F(PlacedParts, RoadsFollowWhateverUsersMayPlace)
+TEST_F(PlacedParts, NeighbouringRoadsAdaptEvenIfPlacingIsRefused)
 {
     class CRefusingEditor : public CSweepingEditor {
     public:
@@ -103,7 +103,7 @@ TEST_F(PlacedParts, RoadsFollowWhateverUsersMayPlace)
     EXPECT_TRUE(Grid().GetBlockAt({ 5, 2, 4 })->IsKind(EBlockKind::Road));
 }
 
-TEST_F(PlacedParts, ItemsStandWhereTheyWereShown)
+TEST_F(PlacedParts, PlacedItemsKeepTheirPositionOnceReloaded)
 {
     const auto lamp = AddItem("Lamp", { 4, 4, 4 }), other = AddItem("Other", { 6, 6, 6 });
     CGameCtnAnchoredObject* const first = PlaceAnchoredObject(*Edit, *lamp, { .Position = { 40, 20, 40 } });
@@ -141,7 +141,7 @@ TEST_F(PlacedParts, ItemsStandWhereTheyWereShown)
 }
 
 // Items that stay on the map keep their places while blocks are placed and removed.
-TEST_F(PlacedParts, ItemsStayWhereTheyAre)
+TEST_F(PlacedParts, ItemsStayInPlaceWhileBlocksArePlacedAndRemoved)
 {
     const auto lamp = AddItem("Lamp", {});
     std::mt19937 random{ 5 };
@@ -168,7 +168,7 @@ TEST_F(PlacedParts, ItemsStayWhereTheyAre)
 }
 
 // Free items that are linked to items on blocks stay until the last of these blocks is removed.
-TEST_F(PlacedParts, LinkedItemsHangOnBlocks)
+TEST_F(PlacedParts, LinkedItemsStayUntilTheirLastBlockIsRemoved)
 {
     const auto lamp = AddItem("Lamp", {});
     CGameCtnBlock* const houses[] = { Place(*Environment.House, { 4, 2, 4 }), Place(*Environment.House, { 8, 2, 8 }) };
@@ -281,7 +281,7 @@ TEST_F(PlacedParts, MacroblocksNeedTheirGround)
     EXPECT_EQ(Map->Blocks.size(), count);
 }
 
-TEST_F(PlacedParts, LanesMeetAndPart)
+TEST_F(PlacedParts, LanesJoinAtTheirEndsAndSplitAtRemovedBlocks)
 {
     Graph().AddSpline(Lane({ 0, 32 }).Get(), new CPlugTrafficFlowDescriptor);
     Graph().AddSpline(Lane({ 64, 96 }).Get(), new CPlugTrafficFlowDescriptor);
@@ -316,7 +316,7 @@ TEST_F(PlacedParts, LanesMeetAndPart)
     EXPECT_EQ(DescribeLanes(), "112 112 16 48 | ") << "one lane, which goes on where the loop began";
 }
 
-TEST_F(PlacedParts, SweepsSaveOnce)
+TEST_F(PlacedParts, SweepsSaveOnlyIfTheyRemoveSomething)
 {
     const auto lamp = AddItem("Lamp", {});
     PlaceAnchoredObject(*Edit, *lamp, {});
@@ -344,7 +344,7 @@ TEST_F(PlacedParts, SweepsSaveOnce)
 }
 
 // A sweep ends even if some blocks cannot be removed.
-TEST_F(PlacedParts, SweepsEnd)
+TEST_F(PlacedParts, SweepsEndEvenIfABlockCannotBeRemoved)
 {
     class CKeepingEditor : public CSweepingEditor {
     public:

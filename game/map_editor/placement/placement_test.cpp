@@ -51,7 +51,7 @@ private:
 
 // A new block may replace the house only in the directions that ReplacementDir allows. Of these it takes the first that
 // MultiDir offers.
-TEST_F(Placement, DirectionsAreTriedInTheirOrder)
+TEST_F(Placement, ReplacingBlockTakesTheFirstAllowedDirection)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate");
     CGameCtnBlockInfoVariantGround& variant = *gate->VariantBaseGround;
@@ -105,7 +105,7 @@ TEST_F(Placement, RefusalsSayWhy)
     EXPECT_EQ(ask(tower, { 4, 8, 6 }), "This block cannot be placed in the air.");
 }
 
-TEST_F(Placement, OneAnswerIsRemembered)
+TEST_F(Placement, LastCheckIsRememberedUntilTheMapChanges)
 {
     CGameCtnBlockInfo& house = *Environment.House;
     EXPECT_TRUE(Edit->CanPlaceBlock(house, { 4, 2, 4 }, kNorth, false).CanPlace);
@@ -116,7 +116,7 @@ TEST_F(Placement, OneAnswerIsRemembered)
 }
 
 // After random changes, the grid fits the blocks, and the scene shows the same as after the map has been loaded again.
-TEST_F(Placement, MapsStayConsistent)
+TEST_F(Placement, GridAndSceneFitTheBlocksAfterRandomChanges)
 {
     const auto bridge = AddModel<CGameCtnBlockInfoClassic>("Bridge");
     const auto post = AddModel<CGameCtnBlockInfoClassic>("Post");
@@ -157,7 +157,7 @@ TEST_F(Placement, MapsStayConsistent)
     EXPECT_GT(yards, 5u);
 }
 
-TEST_F(Placement, WhatIsTakenBackLeavesNothing)
+TEST_F(Placement, PlacingAndRemovingABlockLeavesTheMapUnchanged)
 {
     Place(*Environment.House, { 3, 2, 3 });
     const u64 hash = Map->GetContentHash();
@@ -172,7 +172,7 @@ TEST_F(Placement, WhatIsTakenBackLeavesNothing)
     }
 }
 
-TEST_F(Placement, PillarsHoldUpWhatIsInTheAir)
+TEST_F(Placement, BlocksInTheAirGetPillarsDownToTheGround)
 {
     const auto bridge = AddModel<CGameCtnBlockInfoClassic>("Bridge");
     const auto post = AddModel<CGameCtnBlockInfoClassic>("Post");
@@ -223,7 +223,7 @@ TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
     EXPECT_FALSE(Place(*bridge, { 11, 8, 4 })) << "it would not come back";
 }
 
-TEST_F(Placement, RectanglesAreOne)
+TEST_F(Placement, RectangleIsPlacedAndRemovedAsAWhole)
 {
     const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");
     CGameCtnBlock* const single =
@@ -256,7 +256,7 @@ TEST_F(Placement, RectanglesAreOne)
     EXPECT_TRUE(Edit->RemoveBlock(*single, true));
 }
 
-TEST_F(Placement, RectanglesTakeTheClipsOfWhatTheyReplace)
+TEST_F(Placement, RectangleRemovesTheClipsOfReplacedBlocks)
 {
     const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");
     const GmNat3 cell{ 5, 2, 5 }, beside = MoveBySide(cell, kNorth);
@@ -269,7 +269,7 @@ TEST_F(Placement, RectanglesTakeTheClipsOfWhatTheyReplace)
 }
 
 // When a rectangle of blocks is removed, its pillars go, too, even if they are not rectangle pieces themselves.
-TEST_F(Placement, RectanglesTakeTheirPillarsAlong)
+TEST_F(Placement, RemovingARectangleRemovesItsPillars)
 {
     const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");
     const auto post = AddModel<CGameCtnBlockInfoClassic>("Post");

@@ -75,7 +75,7 @@ private:
 
 } // namespace
 
-TEST_F(EditedTerrain, HillsHaveTheirPieces)
+TEST_F(EditedTerrain, HillsGetTheRightPieceInEachColumn)
 {
     const struct {
         u32 Size;
@@ -96,7 +96,7 @@ TEST_F(EditedTerrain, HillsHaveTheirPieces)
     }
 }
 
-TEST_F(EditedTerrain, RectanglesAgreeWithEachOther)
+TEST_F(EditedTerrain, NeighbouringColumnsFitAfterRandomChanges)
 {
     u32 placed = 0, refused = 0;
     for (u32 step = 0; step < 60; ++step) {
@@ -120,7 +120,7 @@ TEST_F(EditedTerrain, RectanglesAgreeWithEachOther)
     EXPECT_FALSE(Edit->SweepTerrain(false));
 }
 
-TEST_F(EditedTerrain, LargeZonesAreNoLines)
+TEST_F(EditedTerrain, LargeZonesMustBeMoreThanOneCellWide)
 {
     Environment.Ground.Collection->FindZone(CMwId("Cliff"))->IsLargeZone = true;
     EXPECT_FALSE(CanPlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 12, 2, 8 }, true));
@@ -128,7 +128,7 @@ TEST_F(EditedTerrain, LargeZonesAreNoLines)
     EXPECT_TRUE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 12, 2, 9 }, false).HasChanged);
 }
 
-TEST_F(EditedTerrain, BlocksInTheWayGoOrStay)
+TEST_F(EditedTerrain, TerrainReplacesBlocksOnlyIfThatIsAllowed)
 {
     ASSERT_TRUE(Place(*Environment.House, { 9, 2, 9 }));
     EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, true).HasChanged)
@@ -173,7 +173,7 @@ TEST_F(EditedTerrain, BlocksBringTheirGround)
 }
 
 // Ground that the user places replaces the ground block of its column, so that a column never has two.
-TEST_F(EditedTerrain, GroundIsShapedNotPlaced)
+TEST_F(EditedTerrain, PlacedGroundReplacesTheGroundOfItsColumn)
 {
     const size_t count = Map->Blocks.size();
     CGameCtnBlock* const block = Edit->PlaceBlock(Hill(), { 4, 2, 4 }, kNorth);

@@ -107,7 +107,7 @@ bool Compiles(const std::string& statements)
 
 } // namespace
 
-TEST_F(EditorPlugins, ScriptsKnowAllMembers)
+TEST_F(EditorPlugins, ScriptsCanUseTheMembersOfTheirHandler)
 {
     EXPECT_TRUE(Compiles(R"(
         declare Map2 <=> Map;
@@ -205,7 +205,7 @@ TEST_F(EditorPlugins, RunOnceInEachFrame)
     EXPECT_FALSE(CScriptEngine::Get()->GetLibrary("MapUnits"));
 }
 
-TEST_F(EditorPlugins, EmptyTheMapBlockByBlock)
+TEST_F(EditorPlugins, CanRemoveBlocksWhileIteratingOverThem)
 {
     ASSERT_TRUE(Place(*Environment.House, { 3, 2, 3 }));
     ASSERT_TRUE(Place(*Environment.Tower, { 8, 2, 8 }));
@@ -276,7 +276,7 @@ TEST_F(EditorPlugins, BlocksWithoutTheirGroundAreNotPlaced)
 
 // If a plug-in asks to save a second macroblock before the user has answered, the question is about the second one, and
 // the first one is not saved.
-TEST_F(EditorPlugins, SaveWhatTheUserAllows)
+TEST_F(EditorPlugins, SaveMacroblocksOnlyIfTheUserAgrees)
 {
     const auto makeMacroblock = [&](const char* name) {
         const CMwNodRef<CGameCtnMacroBlockInfo> macroblock = new CGameCtnMacroBlockInfo;
@@ -334,7 +334,7 @@ TEST_F(EditorPlugins, SaveWhatTheUserAllows)
     EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
 }
 
-TEST_F(EditorPlugins, DrawTheRoadThatTheyName)
+TEST_F(EditorPlugins, PlaceRoadBlocksUsesTheGivenModel)
 {
     Edit->SelectBlockModel(AsBlockInfo(Environment.House.Nod()).Get());
     Run("foreach (Model in BlockModels) { declare Ok = PlaceRoadBlocks(Model, <10, 2, 10>, <13, 2, 10>); }");
@@ -344,7 +344,7 @@ TEST_F(EditorPlugins, DrawTheRoadThatTheyName)
     }
 }
 
-TEST_F(EditorPlugins, BuildWhatTheyFindByItsName)
+TEST_F(EditorPlugins, FindBlockModelsByNameAndPlaceThem)
 {
     Environment.House->Name = u"My house";
     Run("foreach (Model in BlockModels) if (Model.Name == \"My house\" && !Model.IsRoad &&"
@@ -354,7 +354,7 @@ TEST_F(EditorPlugins, BuildWhatTheyFindByItsName)
     EXPECT_TRUE(block && block->BlockInfo.Get() == Environment.House.Get());
 }
 
-TEST_F(EditorPlugins, EachHearsOfAnEditOnce)
+TEST_F(EditorPlugins, EditsOfAFrameReachEachPluginAsOneEvent)
 {
     constexpr const char* kColors[] = { "<1., 0., 0.>", "<0., 1., 0.>", "<0., 0., 1.>" };
     const auto count = [&](u32 color, const std::string& answer) {
@@ -380,7 +380,7 @@ TEST_F(EditorPlugins, EachHearsOfAnEditOnce)
     EXPECT_EQ(GetColor(), (GmVec3{ 2, 2, 2 }));
 }
 
-TEST_F(EditorPlugins, LeaveTheModesAloneWhileTheUserChoosesThem)
+TEST_F(EditorPlugins, CannotSetModesWhileThePlaceModeIsPlugin)
 {
     Run("PlaceMode = @PlaceMode::Macroblock; PlaceMode = @PlaceMode::Terraform; EditMode = @EditMode::Erase;");
     EXPECT_EQ(Edit->GetModes().Place, EPlaceMode::Terraform);
@@ -442,7 +442,7 @@ TEST_F(EditorPlugins, ShowPagesOfTheirOwn)
     }
 }
 
-TEST_F(EditorPlugins, LookAtTheirPagesAtOnce)
+TEST_F(EditorPlugins, DrovalinkPageFollowsDrovalinkTextAtOnce)
 {
     const GmVec3 color = Run(R"(
         declare Many = "<label/>";
@@ -453,7 +453,7 @@ TEST_F(EditorPlugins, LookAtTheirPagesAtOnce)
     EXPECT_EQ(color, (GmVec3{ 1, 0, 0 }));
 }
 
-TEST_F(EditorPlugins, OpenAsTheUserLeftThem)
+TEST_F(EditorPlugins, OpenPluginsAndTheirPositionsAreRestored)
 {
     for (const char* name : { "Stays", "Goes", "goes" }) Write(name, EachFrame(""));
     Edit->Plugins->Reload();
@@ -503,7 +503,7 @@ TEST_F(EditorPlugins, AreMarkedInTheirListWhileTheyAreOpen)
     EXPECT_FALSE(Find(u"B"));
 }
 
-TEST_F(EditorPlugins, FailAlone)
+TEST_F(EditorPlugins, FailingPluginDoesNotStopTheOthers)
 {
     Write("Broken", InMain("Fly();"));
     Write("Ends", InMain("yield; declare Zero = 0; Zero = 1 / Zero;"));
@@ -524,7 +524,7 @@ TEST_F(EditorPlugins, FailAlone)
 }
 
 // One undo step takes back what a failed script has built until then, and nothing that the user has built.
-TEST_F(EditorPlugins, WhatOneLeavesHalfDoneCanBeTakenBack)
+TEST_F(EditorPlugins, UndoRevertsWhatAFailedPluginHasChanged)
 {
     struct CUndoingEditor : CSweepingEditor {
         void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
@@ -553,7 +553,7 @@ TEST_F(EditorPlugins, WhatOneLeavesHalfDoneCanBeTakenBack)
     EXPECT_TRUE(stands({ 3, 2, 3 }, Environment.House.Get()));
 }
 
-TEST_F(EditorPlugins, SeeWhatTheyHaveJustPlaced)
+TEST_F(EditorPlugins, GetBlockFindsABlockPlacedInTheSameFrame)
 {
     Environment.House->Name = u"My house";
     EXPECT_EQ(Run("foreach (Model in BlockModels) if (Model.Name == \"My house\")"
@@ -564,7 +564,7 @@ TEST_F(EditorPlugins, SeeWhatTheyHaveJustPlaced)
               1);
 }
 
-TEST_F(EditorPlugins, BuildWhileTheyGoThroughTheBlocks)
+TEST_F(EditorPlugins, CanPlaceBlocksWhileIteratingOverThem)
 {
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     for (const u32 z : { 3, 8 }) ASSERT_TRUE(Place(*Environment.House, { 3, 2, z }));
@@ -609,7 +609,7 @@ TEST_F(EditorPlugins, IncludeScriptsOfTheUserAndOfTheGame)
     EXPECT_EQ(include("Libs/Count.Script.txt"), Map->Blocks.size()) << "what it includes sees the map, too";
 }
 
-TEST_F(EditorPlugins, TheMapsTypeHasAScriptButForRaces)
+TEST_F(EditorPlugins, MapTypeScriptRunsUnlessTheTypeIsRace)
 {
     Environment.Files.Disk.Write(
         "user/Scripts/MapTypes/Hunt.Script.txt",
@@ -643,7 +643,7 @@ TEST_F(EditorPlugins, TheMapsTypeHasAScriptButForRaces)
     EXPECT_FALSE(hunt->GetScript()) << "it has ended";
 }
 
-TEST_F(EditorPlugins, TheMapsTypeMayBeBroken)
+TEST_F(EditorPlugins, BrokenMapTypeScriptIsReportedAndKept)
 {
     Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt", "main() { Fly(); }");
     Map->ChallengeParameters->MapType = u"Hunt";
@@ -653,7 +653,7 @@ TEST_F(EditorPlugins, TheMapsTypeMayBeBroken)
     EXPECT_TRUE(Edit->EditorMapType->GetScript()) << "its author mends it there";
 }
 
-TEST_F(EditorPlugins, TheMapsTypeAloneTellsModesOfTheMap)
+TEST_F(EditorPlugins, OnlyTheMapTypeScriptCanWriteMapMetadata)
 {
     const std::string write = "main() { declare metadata Integer Goals for Map; Goals += 3; while(True) yield; }";
     Write("Test", "#RequireContext CGameCtnEditorPluginScriptHandler\n" + write);
@@ -667,7 +667,7 @@ TEST_F(EditorPlugins, TheMapsTypeAloneTellsModesOfTheMap)
     ASSERT_TRUE(Map->GetScriptTraits()->Metadata->Find("Goals"));
 }
 
-TEST_F(EditorPlugins, WhatTheMapsTypeHasValidatedStaysSoUntilItChanges)
+TEST_F(EditorPlugins, MapTypeValidationLastsUntilTheMapChanges)
 {
     Environment.Files.Disk.Write(
         "user/Scripts/MapTypes/Hunt.Script.txt",
@@ -695,7 +695,7 @@ TEST_F(EditorPlugins, WhatTheMapsTypeHasValidatedStaysSoUntilItChanges)
     EXPECT_FALSE(Map->IsValidated()) << "nobody has driven it";
 }
 
-TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
+TEST_F(EditorPlugins, RecheckKeepsTheValidationIfMetadataIsUnchanged)
 {
     const std::string type = "CGameCtnEditorMapTypeScriptHandler";
     Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt",
@@ -723,7 +723,7 @@ TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
 }
 
 // A user who has mended a plug-in in another program gets the new text by opening the plug-in.
-TEST_F(EditorPlugins, AreOpenedAsTheirFilesAre)
+TEST_F(EditorPlugins, OpeningAPluginReadsItsCurrentFile)
 {
     Write("Test", EachFrame("CustomSelectionRGB = <1., 0., 0.>;"));
     Edit->Plugins->Reload();
@@ -741,7 +741,7 @@ TEST_F(EditorPlugins, AreOpenedAsTheirFilesAre)
     EXPECT_EQ(open(EachFrame("CustomSelectionRGB = <3., 0., 0.>;")), 3);
 }
 
-TEST_F(EditorPlugins, TakeTheirMarksAlong)
+TEST_F(EditorPlugins, ClosingAPluginRemovesItsCustomSelection)
 {
     Write("Hides", InMain("HideCustomSelection(); while(True) yield;"));
     Write("Marks", InMain("CustomSelectionCoords.add(<1, 2, 3>); while(True) yield;"));
@@ -768,7 +768,7 @@ TEST_F(EditorPlugins, TakeTheirMarksAlong)
     }
 }
 
-TEST_F(EditorPlugins, TheGoalsOfTheMapsTypeAreNotLostUnasked)
+TEST_F(EditorPlugins, ChangedMetadataMarksTheMapAsModified)
 {
     const std::string type = "CGameCtnEditorMapTypeScriptHandler";
     Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt",
@@ -866,7 +866,7 @@ TEST_F(EditorPlugins, SaveTheMapUnderTheNameThatItHas)
               "you trust this script");
 }
 
-TEST_F(EditorPlugins, EmptyTheMap)
+TEST_F(EditorPlugins, RemoveAllRemovesBlocksButRemoveAllTerrainDoesNot)
 {
     const auto hasBlocks = [&] {
         return std::ranges::any_of(Map->Blocks, [](const auto& block) { return !block->IsTerrain(); });

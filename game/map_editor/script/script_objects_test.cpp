@@ -19,7 +19,7 @@ TEST(EditorScriptObjects, AnchorsHaveIdsOfTheirOwn)
             for (u32 z = 0; z < 80; ++z) ASSERT_TRUE(ids.insert(GetAnchorDataId({ x, y, z }).Value).second);
 }
 
-TEST(EditorScriptObjects, ItemsTakeAnAnchorOfTheirOwn)
+TEST(EditorScriptObjects, UseCustomAnchorGivesAnItemAWaypointProperty)
 {
     const CMwNodRef<CGameCtnAnchoredObject> item = new CGameCtnAnchoredObject;
     item->Identifier.Id = CMwId("Gate");
@@ -40,7 +40,7 @@ TEST(EditorScriptObjects, ItemsTakeAnAnchorOfTheirOwn)
 }
 
 // An anchor that is set back to the values of its model is no longer stored.
-TEST(EditorScriptObjects, AnchorsFollowTheirModel)
+TEST(EditorScriptObjects, AnchorIsStoredOnlyIfItDiffersFromItsModel)
 {
     SMapEditorStage stage;
     stage.Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;

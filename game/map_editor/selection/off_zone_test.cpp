@@ -26,7 +26,7 @@ TEST(OffZone, RangesBeginAndEndWithinCells)
     EXPECT_FALSE(SetRange(volume, { 8, 4, 8 }, {}, { { 8, 0, 0 }, {} }, true));
 }
 
-TEST(OffZone, FollowsAnyChange)
+TEST(OffZone, SetRangeChangesExactlyTheGivenRange)
 {
     const GmNat3 map{ 4, 3, 5 };
     SGameCtnBoxVolume volume;
@@ -47,7 +47,7 @@ TEST(OffZone, FollowsAnyChange)
 
 // To draw the space outside of the play zone, the editor divides the cells of a map by kOffZoneSteps. It does not edit
 // this space if the map's own steps cannot be refined to these.
-TEST(OffZone, IsDrawnInStepsThatFit)
+TEST(OffZone, IsEditableOnlyIfItsStepsCanBeRefined)
 {
     SMapEditorStage stage;
     const struct {
@@ -70,7 +70,7 @@ TEST(OffZone, IsDrawnInStepsThatFit)
     }
 }
 
-TEST(OffZone, IsShownWhileItIsDrawn)
+TEST(OffZone, IsShownInOffZoneModeUnlessItIsEmpty)
 {
     SPlacementStage stage;
     CGameCtnEditorCommon& editor = *stage.Editor;

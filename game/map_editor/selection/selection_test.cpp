@@ -43,7 +43,7 @@ struct MapSelection : testing::Test, SPlacementStage {
 
 } // namespace
 
-TEST_F(MapSelection, GrowsFromItsSides)
+TEST_F(MapSelection, AddedBoxMustTouchASideOfTheSelection)
 {
     Select({ 4, 8, 4 }, { 5, 8, 5 });
     EXPECT_EQ(Count(), 4u);
@@ -61,7 +61,7 @@ TEST_F(MapSelection, GrowsFromItsSides)
     EXPECT_FALSE(Edit->SelectionBox->Mobil->GetIsVisible());
 }
 
-TEST_F(MapSelection, HasBlocksWhole)
+TEST_F(MapSelection, SelectsAndDeselectsWholeBlocks)
 {
     ASSERT_TRUE(Place(*Environment.Tower, { 4, 8, 4 }));
     Select({ 4, 8, 4 }, { 4, 8, 4 });
@@ -71,7 +71,7 @@ TEST_F(MapSelection, HasBlocksWhole)
 }
 
 // A click on the slope of a hill selects all of it, and one on its top deselects it. Neither must need a large stack.
-TEST(MapSelectionWalk, TakesAHillAtOnce)
+TEST(MapSelectionWalk, SelectsAWholeHillWithOneClick)
 {
     class CHills : public MapSelection {
     public:
@@ -89,7 +89,7 @@ TEST(MapSelectionWalk, TakesAHillAtOnce)
     EXPECT_EQ(hills.Count(), 1u) << "flat ground is selected cell by cell";
 }
 
-TEST_F(MapSelection, CopiesWhatItHas)
+TEST_F(MapSelection, CopiesBlocksWithTheirItemsAndWaypoints)
 {
     const auto lamp = AddItem("Lamp", {});
     CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 }, kEast);
@@ -144,7 +144,7 @@ TEST_F(MapSelection, BlocksThatShareACellAreCopiedTogether)
     EXPECT_TRUE(check.CanPlace) << ToUtf8(check.Reason);
 }
 
-TEST_F(MapSelection, HasTheGroundBesideOpenSidesAndSpots)
+TEST_F(MapSelection, CopyContainsTerrainAndAnimationSlots)
 {
     ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
     for (const u32 x : { 4, 9 }) {
@@ -161,7 +161,7 @@ TEST_F(MapSelection, HasTheGroundBesideOpenSidesAndSpots)
     EXPECT_EQ(Map->AnimSlots[0].Values[1], Grid().CoordToWorld({ 9, 2, 4 }).x);
 }
 
-TEST_F(MapSelection, CutsTheLanesThatItHas)
+TEST_F(MapSelection, CutMovesTrafficLanesIntoTheCopy)
 {
     ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
     const CMwNodRef<CPlugSpline3D> lane = new CPlugSpline3D;
@@ -174,7 +174,7 @@ TEST_F(MapSelection, CutsTheLanesThatItHas)
     EXPECT_TRUE(Map->Traffic.Graph->Splines.empty());
 }
 
-TEST_F(MapSelection, KeepsTheCopyWhenThereIsNothingNew)
+TEST_F(MapSelection, EmptySelectionKeepsTheFormerCopy)
 {
     ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
     Select({ 4, 2, 4 }, { 4, 2, 4 });
@@ -189,7 +189,7 @@ TEST_F(MapSelection, KeepsTheCopyWhenThereIsNothingNew)
     EXPECT_EQ(Editor->TakeLog(), "");
 }
 
-TEST_F(MapSelection, TakesHillsAlong)
+TEST_F(MapSelection, CopiedHillHasTheSameTerrainAsTheOriginal)
 {
     ASSERT_TRUE(HasHill({ 3, 2, 3 }, { 6, 2, 6 }));
     Select({ 3, 2, 3 }, { 3, 2, 3 });
@@ -206,7 +206,7 @@ TEST_F(MapSelection, TakesHillsAlong)
 }
 
 // The items of the whole map include those that stand on another item, or on the grass.
-TEST_F(MapSelection, AllHasItsItems)
+TEST_F(MapSelection, SelectAllIncludesItemsOnItemsAndOnGrass)
 {
     Edit->SetPlaceMode(EPlaceMode::CopyPaste);
     ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
@@ -224,7 +224,7 @@ TEST_F(MapSelection, AllHasItsItems)
     EXPECT_EQ(Edit->CopyPasteMacroBlockInfo->Items.size(), 3u);
 }
 
-TEST_F(MapSelection, CutsInOneStep)
+TEST_F(MapSelection, UndoRevertsACutInOneStep)
 {
     class CUndoingEditor : public CSweepingEditor {
     public:

@@ -54,7 +54,7 @@ struct MapTools : testing::Test, SPlacementStage {
 
 } // namespace
 
-TEST_F(MapTools, DeleteWhatIsTheUsers)
+TEST_F(MapTools, DeleteMacroblocksOnlyFromTheUserFolder)
 {
     for (const bool isUsers : { false, true }) {
         SCOPED_TRACE(isUsers);
@@ -108,7 +108,7 @@ TEST(MapPropertyLabels, TellTheOrderOfWaypoints)
 
 // At the end of a change of the ground, the classic blocks that it removed come back where they fit, the highest first.
 // On one level, they come back in the order in which they went.
-TEST_F(MapTools, ReplacedBlocksComeBackFromAbove)
+TEST_F(MapTools, ReplacedBlocksAreRestoredHighestFirst)
 {
     const GmNat3 cells[] = { { 4, 6, 4 }, { 6, 9, 4 }, { 8, 6, 4 } };
     {
@@ -125,7 +125,7 @@ TEST_F(MapTools, ReplacedBlocksComeBackFromAbove)
     EXPECT_EQ(order, "648");
 }
 
-TEST_F(MapTools, PicturesLeaveTheEditorAsItIs)
+TEST_F(MapTools, SelectionAndUndergroundViewReturnAfterAPicture)
 {
     Edit->SetPlaceMode(EPlaceMode::CopyPaste);
     SelectOrDeselectBox(*Edit, { 4, 8, 4 }, { 5, 8, 5 });
@@ -149,7 +149,7 @@ TEST_F(MapTools, PicturesLeaveTheEditorAsItIs)
     }
 }
 
-TEST_F(MapTools, ChangesThatNeedNoNewDrive)
+TEST_F(MapTools, SkinsAndDecksKeepTheMapValidated)
 {
     CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 });
     ASSERT_TRUE(house);

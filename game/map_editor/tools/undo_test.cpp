@@ -77,7 +77,7 @@ struct MapUndo : testing::Test, SPlacementStage {
 
 } // namespace
 
-TEST_F(MapUndo, EachStepIsAsItWas)
+TEST_F(MapUndo, UndoAndRedoRestoreTheMapOfEachStep)
 {
     std::mt19937 random(5);
     const auto draw = [&](u32 count) { return u32(random() % count); };
@@ -127,7 +127,7 @@ TEST_F(MapUndo, EachStepIsAsItWas)
 
 // Undo brings a block back with its waypoint. The user of the simple editor can remove it again, because it still
 // counts as built there.
-TEST_F(MapUndo, BlocksComeBackWithWhatTheyHeld)
+TEST_F(MapUndo, RestoredBlockHasItsWaypointAndIsEditable)
 {
     Begin(CGameCtnEditorCommon::EMapEditor::Simple);
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
@@ -186,7 +186,7 @@ TEST_F(MapUndo, RoadsComeBackInTheirShape)
 }
 
 // Undo takes away the waypoint property that the user has given to a block, and redo brings it back.
-TEST_F(MapUndo, WhatBlocksHoldComesAndGoes)
+TEST_F(MapUndo, UndoAndRedoApplyToWaypointProperties)
 {
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     CGameCtnBlock* const gate = Place(*Environment.House, { 4, 2, 4 });
@@ -204,7 +204,7 @@ TEST_F(MapUndo, WhatBlocksHoldComesAndGoes)
 
 // Undo removes the lanes and clips that a macroblock has brought, and redo brings them back. Lanes that the user draws
 // by hand make no step, and stay.
-TEST_F(MapUndo, MacroblocksTakeTheirPartsAlong)
+TEST_F(MapUndo, UndoAndRedoIncludeLanesAndClipsOfMacroblocks)
 {
     CPlugTrafficGraph& graph = *Map->Traffic.Graph;
     const auto lane = [](float z) {
@@ -239,7 +239,7 @@ TEST_F(MapUndo, MacroblocksTakeTheirPartsAlong)
 
 // Undo and redo do not double lanes that the user has redrawn since. Lanes that no step has brought go with the next
 // undo, and do not come back.
-TEST_F(MapUndo, LanesAreThereOnce)
+TEST_F(MapUndo, UndoAndRedoDoNotDuplicateLanes)
 {
     CPlugTrafficGraph& graph = *Map->Traffic.Graph;
     const auto lane = [](float from, float to, float z) {
@@ -278,7 +278,7 @@ TEST_F(MapUndo, LanesAreThereOnce)
 }
 
 // A double click places two equal items at the same place. Each has its own links.
-TEST_F(MapUndo, ItemsKnowTheirTwins)
+TEST_F(MapUndo, EqualItemsInOnePlaceKeepTheirOwnLinks)
 {
     const auto lamp = AddItem("Lamp", { 4, 4, 4 }), sign = AddItem("Sign", { 1, 2, 3 });
     const auto place = [&](const CMwNodRef<CGameCtnObjectInfo>& model, float y, CGameCtnAnchoredObject* linked) {
@@ -296,7 +296,7 @@ TEST_F(MapUndo, ItemsKnowTheirTwins)
 }
 
 // Neither undo nor redo of a new skin changes the course.
-TEST_F(MapUndo, NewSkinsNeedNoNewDrive)
+TEST_F(MapUndo, UndoOfASkinKeepsTheMapValidated)
 {
     CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 });
     ASSERT_TRUE(house);
@@ -320,7 +320,7 @@ TEST_F(MapUndo, NewSkinsNeedNoNewDrive)
 }
 
 // Undo brings back the course that was driven, with all results that were reached on it.
-TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
+TEST_F(MapUndo, UndoRestoresAuthorAndGoldTimeOfTheCourse)
 {
     CreateUserFolders();
     std::vector<CMwId> ids; // the ids that the map had when it was saved
@@ -399,7 +399,7 @@ TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
 }
 
 // The edited map has the same clips as the map that is loaded from its file, even if blocks share cells.
-TEST_F(MapUndo, ClipsAreThoseOfALoadedMap)
+TEST_F(MapUndo, ClipsMatchThoseOfTheReloadedMap)
 {
     std::mt19937 random(7);
     const auto draw = [&](u32 count) { return u32(random() % count); };
@@ -434,7 +434,7 @@ TEST_F(MapUndo, ClipsAreThoseOfALoadedMap)
 }
 
 // Water and terrain modifiers follow each change at once, so that the author drives on the map that players get.
-TEST_F(MapUndo, TheMapThatIsShownIsTheOneThatIsSaved)
+TEST_F(MapUndo, WaterAndTerrainModifiersMatchTheReloadedMap)
 {
     for (const char* const zone : { "Cliff", "Rock" })
         Environment.Ground.Collection->FindZone(CMwId(zone))->WaterType = EZoneWaterType::Shallow;
@@ -495,7 +495,7 @@ TEST_F(MapUndo, TheMapThatIsShownIsTheOneThatIsSaved)
 }
 
 // Undo brings back the decals that the step has removed, and keeps those that were painted since.
-TEST_F(MapUndo, DecalsKeepTheirPictures)
+TEST_F(MapUndo, UndoRestoresRemovedDecalsAndKeepsNewOnes)
 {
     CSystemFids& folder = *Environment.Files->GetDataFolder();
     Environment.Ground.Collection->FolderDecalModels = &folder;

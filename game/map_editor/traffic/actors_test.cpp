@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Actors, KnowWhereTheyBegan)
+TEST(Actors, KeepTheirInitialCoordWhenTheyMove)
 {
     const CMwNodRef<CGameCtnObjectInfo> info = new CGameCtnObjectInfo;
     info->BaseAttributes = new CGameAttributes;
@@ -25,7 +25,7 @@ TEST(Actors, KnowWhereTheyBegan)
     EXPECT_EQ(actor->InitialCoord, actor->Coord);
 }
 
-TEST(Actors, AreListedOnceAndGoWithTheirMoves)
+TEST(Actors, AreAddedOnceAndRemovedWithTheirMoves)
 {
     SGameStage stage;
     const CMwNodRef<CGameCtnObjectInfo> info = new CGameCtnObjectInfo;

@@ -94,7 +94,7 @@ struct EditorBody : testing::Test, SMapEditorFloor {
 
 } // namespace
 
-TEST_F(EditorBody, JoinsSpotsAndPartsThem)
+TEST_F(EditorBody, AddsAndRemovesPathsBetweenSpots)
 {
     Tool->SetPathMode(CGameCtnEditorBody::EPathMode::Straight);
     Join(0, 1);
@@ -131,7 +131,7 @@ TEST_F(EditorBody, JoinsSpotsAndPartsThem)
 
 // The graph names spots by their index among the spots of all items. When an item goes, the ways must still lead to the
 // same spots.
-TEST_F(EditorBody, WaysFollowTheSpotsOfItemsThatStay)
+TEST_F(EditorBody, PathsKeepTheirSpotsWhenAnItemIsRemoved)
 {
     Bench->Flags.IsFreelyAnchorable = true;
     App->UndoStack->Reset();
@@ -201,7 +201,7 @@ TEST_F(EditorBody, BodiesWalkWhileThePreviewRuns)
     EXPECT_EQ(Stage.Scene->GetManager<CSceneMgrBody>()->GetBodies().size(), 1u);
 }
 
-TEST_F(EditorBody, TakesTheWayThatSomebodyHasWalked)
+TEST_F(EditorBody, GhostModeAddsTheRecordedPath)
 {
     using Tools = CGameCtnEditorBody;
     EXPECT_EQ(Tool->GetPathMode(), Tools::EPathMode::Straight) << "as long as the body has no character";

@@ -69,7 +69,7 @@ TEST_F(EditorTraffic, DrawsLanesSideBySide)
     EXPECT_NEAR(std::fabs(Tool->GetLaneCursor(2).z - 30), 7 * std::sin(kPi / 12), 0.01f);
 }
 
-TEST_F(EditorTraffic, UndoTakesBackItsOwnPoints)
+TEST_F(EditorTraffic, UndoRemovesTheLastPointInInsertionMode)
 {
     const SInputValue undo{ Input("_TextChar"), 151 << 16 };
     Draw({ 50, 100, 150 });
@@ -90,7 +90,7 @@ TEST_F(EditorTraffic, UndoTakesBackItsOwnPoints)
     EXPECT_EQ(Lanes()[0]->GetPointCount(), 2u);
 }
 
-TEST_F(EditorTraffic, AClickOnTheFirstKeyClosesAllLanesOrNone)
+TEST_F(EditorTraffic, ClickOnTheFirstPointClosesAllLanesOrNone)
 {
     Type("E");
     Draw({ 50, 100, 150 });
@@ -107,7 +107,7 @@ TEST_F(EditorTraffic, AClickOnTheFirstKeyClosesAllLanesOrNone)
     EXPECT_EQ(Lanes()[2]->GetPointCount(), 1u);
 }
 
-TEST_F(EditorTraffic, CurrentLanesFollowEachOther)
+TEST_F(EditorTraffic, CycleCurrentLaneStartsOverAfterTheLastLane)
 {
     const auto cycle = [this](u32 laneCount, u32 current) {
         Lanes().clear(), Map->Traffic.Graph->FlowDescriptors.clear();
@@ -128,7 +128,7 @@ TEST_F(EditorTraffic, CurrentLanesFollowEachOther)
     }
 }
 
-TEST_F(EditorTraffic, TheCursorStandsWhereRoadsConnect)
+TEST_F(EditorTraffic, CursorSnapsToTheClipsOfBlocks)
 {
     const GmNat3 cell{ 1, 2, 1 };
     // 1 m above the bottom of the cell, measured from the floor of the scene.
@@ -175,7 +175,7 @@ TEST_F(EditorTraffic, LanesAreSavedWithTheMapAndEditedAgain)
     EXPECT_NEAR(drag(50, 40).x, 100, 0.01f) << "ends stay";
 }
 
-TEST_F(EditorTraffic, CarsDriveAlongTheLanesAndLeaveNothing)
+TEST_F(EditorTraffic, PreviewCarsFollowTheLanesAndAreRemovedAfterwards)
 {
     const auto countMobils = [this] {
         Editor->SetPlaceMode(EPlaceMode::Block);
@@ -232,7 +232,7 @@ TEST_F(EditorTraffic, LanesThatUndoTakesAwayAreNotSeenAnyMore)
     EXPECT_EQ(countShown(), 0u);
 }
 
-TEST_F(EditorTraffic, OnlyTheButtonThatEndsItIsSeenBesideThePreview)
+TEST_F(EditorTraffic, PreviewHidesAllControlsButItsStopButton)
 {
     Editor->SetPlaceMode(EPlaceMode::Block);
     Engines.RegisterEngine(std::make_unique<CSceneEngine>());
@@ -259,7 +259,7 @@ TEST_F(EditorTraffic, OnlyTheButtonThatEndsItIsSeenBesideThePreview)
     EXPECT_EQ(list(), before);
 }
 
-TEST_F(EditorTraffic, ThePreviewStepsOnForeverAndWithoutAPeriod)
+TEST_F(EditorTraffic, PreviewRunsDespiteTimeOverflowOrInvalidPeriod)
 {
     Draw({ 50, 200 });
     for (const float period : { 0.01f, 0.f, std::numeric_limits<float>::quiet_NaN() }) {
@@ -275,7 +275,7 @@ TEST_F(EditorTraffic, ThePreviewStepsOnForeverAndWithoutAPeriod)
     }
 }
 
-TEST_F(EditorTraffic, ObjectsGetTheirZones)
+TEST_F(EditorTraffic, NewTrafficElementGetsItsOwnZone)
 {
     const CMwNodRef<CGameCtnObjectInfo> boat = new CGameCtnObjectInfo;
     boat->Ident = SMapEnvironment::Ident(CMwId("Boat"));

@@ -175,7 +175,7 @@ TEST_F(MapBuilding, KeysDrawWhileTheyAreHeld)
     EXPECT_EQ(Count(*Environment.Road), 4u);
 }
 
-TEST_F(MapBuilding, KeysLeadFromCellToCellAfterTheOffZone)
+TEST_F(MapBuilding, CursorKeysMoveByWholeCellsAfterOffZoneMode)
 {
     for (const EMapAction next : { EMapAction::ModeCopyPaste, EMapAction::EraserMode }) {
         SCOPED_TRACE(u32(next));
@@ -204,7 +204,7 @@ TEST_F(MapBuilding, RoadsFollowAFastMouse)
     EXPECT_TRUE(isJoined({ 5, 2, 5 }, kNorth) && isJoined({ 5, 2, 6 }, kWest) && isJoined({ 6, 2, 6 }, kWest));
 }
 
-TEST_F(MapBuilding, GroundIsDrawnAsFarAsItGoes)
+TEST_F(MapBuilding, DraggingRaisesAndLowersTerrainWithinTheMap)
 {
     GetEditor().SetPlaceMode(EPlaceMode::Terraform);
     GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
@@ -232,7 +232,7 @@ TEST_F(MapBuilding, GroundIsDrawnAsFarAsItGoes)
     EXPECT_EQ(CountSteps(), steps + 3);
 }
 
-TEST_F(MapBuilding, WhoSolvesAPuzzleLeavesItsGround)
+TEST_F(MapBuilding, PuzzleEditorKeepsTheTerrainOfTheMap)
 {
     const auto isHigh = [&](u32 at) { return !Grid().GetTerrainCell({ at, 0, at })->IsSingleFlat(); };
     const auto draw = [&](EEditMode mode, u32 from = 4) {
@@ -256,7 +256,7 @@ TEST_F(MapBuilding, WhoSolvesAPuzzleLeavesItsGround)
 }
 
 // One click gives the ground the shape that the transition needs, in one undo step.
-TEST_F(MapBuilding, TransitionsBringTheirGround)
+TEST_F(MapBuilding, PlacingATransitionShapesTheTerrain)
 {
     const auto slope = Environment.AddModel<CGameCtnBlockInfoTransition>("Slope");
     const auto& ground = slope->VariantBaseGround->AutoTerrains.emplace_back(new CGameCtnAutoTerrain);
@@ -292,7 +292,7 @@ TEST_F(MapBuilding, RoadsAreDrawnStraight)
     EXPECT_EQ(Count(road), 4u);
 }
 
-TEST_F(MapBuilding, AnotherModelEndsWhatIsDrawn)
+TEST_F(MapBuilding, SelectingAnotherModelCancelsDrawing)
 {
     GetEditor().SelectBlockModel(Environment.Road.Get());
     Point({ 10, 2, 10 }, true);
@@ -306,7 +306,7 @@ TEST_F(MapBuilding, AnotherModelEndsWhatIsDrawn)
     EXPECT_EQ(Count(*Environment.House) + Count(*Environment.Road), 0u);
 }
 
-TEST_F(MapBuilding, ClicksShowTheNextLook)
+TEST_F(MapBuilding, ClickOnABlockSelectsItsNextMobilVariant)
 {
     CGameCtnBlockInfo& house = *Environment.House;
     const CMwNodRef<CSceneMobil> look = new CSceneMobil;
@@ -326,7 +326,7 @@ TEST_F(MapBuilding, ClicksShowTheNextLook)
     EXPECT_EQ(Count(house), 1u);
 }
 
-TEST_F(MapBuilding, ClicksShapeABlockModel)
+TEST_F(MapBuilding, EditsABlockModelWithoutStoringItInTheMap)
 {
     const CMwNodRef<CGameCtnBlockInfoClassic> model = new CGameCtnBlockInfoClassic;
     model->OnCreate();
@@ -366,7 +366,7 @@ TEST_F(MapBuilding, ItemsStandWhereTheyAreShown)
     EXPECT_LT(Length(item.GetPosition() - shown), 0.001f);
 }
 
-TEST_F(MapBuilding, ItemsStandOnWhatTheMousePointsAt)
+TEST_F(MapBuilding, ItemPivotDependsOnTheSurfaceUnderTheMouse)
 {
     SGameStage shown;
     CRecordingViewport viewport;
@@ -401,7 +401,7 @@ TEST_F(MapBuilding, ItemsStandOnWhatTheMousePointsAt)
     App->Viewport = nullptr;
 }
 
-TEST_F(MapBuilding, SoDoThoseOfMacroblocks)
+TEST_F(MapBuilding, MacroblockItemsArePlacedWhereThePreviewShowsThem)
 {
     const auto lamp = AddItem("Lamp", {});
     lamp->VisModelStatic = SStagedEnvironment::MakeSolid(6).Get();
@@ -451,7 +451,7 @@ TEST_F(MapBuilding, ItemsOnOthersAreLinkedToThem)
     App->Viewport = nullptr;
 }
 
-TEST_F(MapBuilding, StockFollowsWhatStands)
+TEST_F(MapBuilding, PuzzleStockCountsPlacedAndRemovedBlocks)
 {
     CGameCtnBlockInfo &house = *Environment.House, &road = *Environment.Road;
     ASSERT_TRUE(Place(house, { 1, 2, 1 }));
@@ -495,7 +495,7 @@ TEST_F(MapBuilding, StockFollowsWhatStands)
 }
 
 // A saved solution can be loaded whatever the player has built since, but not into another puzzle.
-TEST_F(MapBuilding, SolutionsComeBack)
+TEST_F(MapBuilding, SavedSolutionLoadsOnlyIntoItsOwnPuzzle)
 {
     CGameCtnBlockInfo &house = *Environment.House, &road = *Environment.Road, &tower = *Environment.Tower;
     const auto [bridge, post, shed] = AddBridge();
@@ -551,7 +551,7 @@ TEST_F(MapBuilding, SolutionsComeBack)
     EXPECT_FALSE(load());
 }
 
-TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)
+TEST_F(MapBuilding, PuzzleEditorTakesMacroblocksFromTheStock)
 {
     CGameCtnBlockInfo& house = *Environment.House;
     Edit(new CGameCtnEditorPuzzle);
@@ -588,7 +588,7 @@ TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)
 }
 
 // Players who cut a selection move their own blocks, and leave the author's obstacles.
-TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
+TEST_F(MapBuilding, CutInAPuzzleKeepsWhatTheAuthorHasPlaced)
 {
     const auto lamp = AddItem("Lamp", {});
     GetEditor().SetPlaceMode(EPlaceMode::Terraform);
@@ -629,7 +629,7 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
 
 // Bridges can also stand over blocks that let their pillars pass. Such blocks stay as they are if the map's author has
 // placed them.
-TEST_F(MapBuilding, BridgesStandOnTheirPillars)
+TEST_F(MapBuilding, BridgePillarsLeaveTheAuthorsBlocksAsTheyAre)
 {
     const auto [bridge, post, shed] = AddBridge();
     // a bridge that other bridges can cross: it lets their posts pass, and stands on such posts itself
@@ -656,7 +656,7 @@ TEST_F(MapBuilding, BridgesStandOnTheirPillars)
     }
 }
 
-TEST_F(MapBuilding, RoadsOfTheMapStayApart)
+TEST_F(MapBuilding, PaintingOverRoadsOfTheMapDoesNotJoinThem)
 {
     CGameCtnBlockInfo& road = *Environment.Road;
     for (const u32 z : { 6, 7 }) ASSERT_TRUE(Place(road, { 5, 2, z }));
@@ -672,7 +672,7 @@ TEST_F(MapBuilding, RoadsOfTheMapStayApart)
     EXPECT_EQ(getShape(), former);
 }
 
-TEST_F(MapBuilding, StockIsWhatAnotherEditorHasLeft)
+TEST_F(MapBuilding, ReopenedPuzzleEditorKeepsTheRemainingStock)
 {
     CGameCtnBlockInfo& house = *Environment.House;
     Map->BlockStock->SetCount(house.Ident, 3);
@@ -686,7 +686,7 @@ TEST_F(MapBuilding, StockIsWhatAnotherEditorHasLeft)
     EXPECT_EQ(houses.NbAvailableMax, 3u);
 }
 
-TEST_F(MapBuilding, BlocksOfTheMapStay)
+TEST_F(MapBuilding, PuzzleAndSimpleEditorKeepBlocksOfTheMap)
 {
     CGameCtnBlockInfo& house = *Environment.House;
     ASSERT_TRUE(Place(house, { 5, 2, 5 }));
@@ -713,7 +713,7 @@ TEST_F(MapBuilding, BlocksOfTheMapStay)
     }
 }
 
-TEST_F(MapBuilding, BlocksThatShareACellGoTogether)
+TEST_F(MapBuilding, BlocksThatShareACellAreRemovedTogether)
 {
     GetEditor().HackMixMapping = true;
     ASSERT_TRUE(Place(*Environment.Tower, { 4, 8, 4 }) && Place(*Environment.House, { 4, 9, 4 }));
@@ -722,7 +722,7 @@ TEST_F(MapBuilding, BlocksThatShareACellGoTogether)
     EXPECT_EQ(Count(*Environment.Tower) + Count(*Environment.House), 0u);
 }
 
-TEST_F(MapBuilding, BlocksOfTheMapStayBesideWhatDoesNotFit)
+TEST_F(MapBuilding, PuzzleAndSimpleEditorKeepMapBlocksThatDoNotFit)
 {
     const auto door = AddModel<CGameCtnBlockInfoClip>("Door");
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate"), wall = AddModel<CGameCtnBlockInfoClassic>("Wall");
@@ -744,7 +744,7 @@ TEST_F(MapBuilding, BlocksOfTheMapStayBesideWhatDoesNotFit)
     }
 }
 
-TEST_F(MapBuilding, EachKindBeginsWhereItsUserDoes)
+TEST_F(MapBuilding, OnlyThePuzzleEditorBeginsAtTheStartBlock)
 {
     const auto start = AddModel<CGameCtnBlockInfoClassic>("Start");
     start->WayPointType = EWayPointType::Start;

@@ -66,7 +66,7 @@ TEST_F(EditingDialogs, MedalsStayInTheirOrder)
     EXPECT_EQ(offer(1, 2, 3), (std::array{ 50000u, 55000u, 60000u }));
 }
 
-TEST_F(EditingDialogs, MedalsOfARaceAreTakenByHundredths)
+TEST_F(EditingDialogs, RaceMedalTimesAreEditedInHundredths)
 {
     Menus->Dialogs = NewMenu("FrameDialogEditorCreateObjectives: Entry EntryAuthor, Entry EntryGold, Button ButtonOk");
     auto& objectives = *Map->ChallengeParameters;
@@ -82,7 +82,7 @@ TEST_F(EditingDialogs, MedalsOfARaceAreTakenByHundredths)
     EXPECT_EQ(objectives.GoldTime, 43500u);
 }
 
-TEST_F(EditingDialogs, DifficultyAndPassword)
+TEST_F(EditingDialogs, SetsDefaultDifficultyAndCancelClearsThePassword)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogEditorSetDifficulty: Button ButtonOk
         FrameDialogEditorAskPassword: Button ButtonOk, Button ButtonCancel)");
@@ -99,7 +99,7 @@ TEST_F(EditingDialogs, DifficultyAndPassword)
 }
 
 // The application asks in a dialog, and waits for the player's answer.
-TEST_F(EditingDialogs, AnswerWhatTheApplicationAsks)
+TEST_F(EditingDialogs, ReturnThePlayersAnswerToTheApplication)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogEditorAskPassword: Button ButtonOk, Button ButtonCancel
         FrameDialogChooseEditor: Button ButtonSimple, Button ButtonAdvanced, Button ButtonCancel
@@ -161,7 +161,7 @@ TEST_F(EditingDialogs, EndWithTheRoutinesThatWaitForThem)
     }
 }
 
-TEST_F(EditingDialogs, TheCardShowsWhatTheMapHas)
+TEST_F(EditingDialogs, ChallengeCardShowsDataOfTheCurrentMap)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogEditorChallengeCard: Button ButtonOk, Frame CardChallengeComplete)");
     auto& card =
@@ -187,7 +187,7 @@ TEST_F(EditingDialogs, TheCardShowsWhatTheMapHas)
     EXPECT_EQ(FindNamed<CControlText>(&card, "EntryAuthorScore")->GetText(), u"No author record yet");
 }
 
-TEST_F(EditingDialogs, RecentMapTypesComeFirst)
+TEST_F(EditingDialogs, SuggestsTheDefaultAndRecentMapTypesFirst)
 {
     for (const char* name : { "A", "B", "C", "D", "E", "F", "G", "H", "I" })
         Disk.Write(std::string("user/Scripts/MapTypes/") + name + ".Script.txt", "main() {}");
@@ -216,7 +216,7 @@ TEST_F(EditingDialogs, RecentMapTypesComeFirst)
     EXPECT_EQ(suggestions.Styles, std::vector<CFastStringInt>{ u"Style" });
 }
 
-TEST_F(EditingDialogs, CutScenes)
+TEST_F(EditingDialogs, CutSceneButtonsDependOnTheMap)
 {
     Menus->Dialogs = NewMenu("FrameDialogEditorMTSequences: Button ButtonIntroEdit, Button ButtonIntroRemove, Button "
                              "ButtonPodiumEdit, Button ButtonInGameEdit");
@@ -250,7 +250,7 @@ TEST_F(EditingDialogs, CutScenes)
 }
 
 // Which values the dialog shows depends on the kind of sound. For an engine, it also shows curves.
-TEST_F(EditingDialogs, SoundsShowWhatTheyHave)
+TEST_F(EditingDialogs, SoundEditorValuesDependOnTheKindOfSound)
 {
     Menus->Dialogs = NewMenu("FrameDialogGrid: Button ButtonCancel, Label LabelTitle, Frame GridContainer");
     CControlContainer& container = *FindNamed<CControlContainer>(Menus->FindDialog("FrameDialogGrid"), "GridContainer");
@@ -333,7 +333,7 @@ TEST_F(EditingDialogs, AnotherSoundIsChosenFromTheList)
     EXPECT_EQ(getTitle(), files[1]);
 }
 
-TEST_F(EditingDialogs, ASoundThatIsHeardAloneEndsWithTheDialog)
+TEST_F(EditingDialogs, ClosingTheSoundEditorEndsSolo)
 {
     Menus->Dialogs = NewMenu("FrameDialogGrid: Frame GridContainer");
     const CMwNodRef<CPlugSound> sound = new CPlugSound;

@@ -42,7 +42,7 @@ public:
 } // namespace
 
 // The code that opened the menu reads the answer. Some buttons also close the menu.
-TEST_F(InGameMenus, EachButtonHasItsCode)
+TEST_F(InGameMenus, EachButtonGivesItsAnswerCode)
 {
     const struct {
         const char* Action;
@@ -90,7 +90,7 @@ TEST_F(InGameMenus, EachButtonHasItsCode)
     }
 }
 
-TEST_F(InGameMenus, ChangeTeam)
+TEST_F(InGameMenus, ChangeTeamDialogShowsPlayersAndReturnsTheTeam)
 {
     Menus->Dialogs = NewMenu("FrameDialogChangeTeam: Button ButtonJoinTeam1, Button ButtonJoinTeam2, Label "
                              "LabelTeamName2, ListCard ListCardPlayers2");
@@ -104,7 +104,7 @@ TEST_F(InGameMenus, ChangeTeam)
     EXPECT_EQ(*answer, 89u);
 }
 
-TEST_F(InGameMenus, VotesAreCastOnceAndNeverByThemselves)
+TEST_F(InGameMenus, VoteIsCastOnceAndNotWhenTimeRunsOut)
 {
     Menus->Dialogs = NewMenu("FrameDialogVote: Button ButtonVoteYes, Button ButtonVoteNo");
     const CMwNodRef<CVoter> voter = new CVoter;
@@ -124,7 +124,7 @@ TEST_F(InGameMenus, VotesAreCastOnceAndNeverByThemselves)
     EXPECT_EQ(voter->Votes, "-");
 }
 
-TEST_F(InGameMenus, AMapIsChosenForTheServer)
+TEST_F(InGameMenus, MapListDialogReturnsTheChosenMap)
 {
     Menus->Dialogs =
         NewMenu("FrameDialogMapList: Button ButtonOk, Button ButtonJumpNow, Label LabelMapName, ListCard ListCard");
@@ -166,7 +166,7 @@ TEST_F(InGameMenus, AMapIsChosenForTheServer)
 }
 
 // The player goes from the menu into its settings, and from there back into the game.
-TEST_F(InGameMenus, SettingsEndInTheGame)
+TEST_F(InGameMenus, LeavingSettingsReturnsToTheGame)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogInGameMenu: Button ButtonResume
         FrameDialogInputSettings: Button ButtonQuit
@@ -189,7 +189,7 @@ TEST_F(InGameMenus, SettingsEndInTheGame)
 
 // The player opens the list of keys from a dialog with other settings. Changes in that dialog are kept, and the menu
 // has no answer until the player closes the list.
-TEST_F(InGameMenus, KeysAreChangedInTheGame)
+TEST_F(InGameMenus, KeyBindingsCanBeChangedDuringTheGame)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogInGameMenu:
         FrameDialogInputSettings: Button ButtonEditBindings
@@ -231,7 +231,7 @@ TEST_F(InGameMenus, KeysAreChangedInTheGame)
     EXPECT_TRUE(std::ranges::any_of(left, [](const auto& key) { return key.ObjectIndex == SInputKey("M"); }));
 }
 
-TEST_F(InGameMenus, ThePadsValuesBelongToTheVehicle)
+TEST_F(InGameMenus, AnalogSettingsAreStoredForEachVehicle)
 {
     Menus->Dialogs = NewMenu("FrameDialogInputSettings: Button ButtonQuit, Button ButtonApplyAll, Slider "
                              "SliderMouseAccelQuantity, Frame FrameMouseSettings");

@@ -108,7 +108,7 @@ struct ReplayPages : LocalPages {
 
 } // namespace
 
-TEST_F(ReplayPages, SeveralAreChosenInTheirOrder)
+TEST_F(ReplayPages, ChosenReplaysKeepTheOrderOfTheList)
 {
     ASSERT_EQ(GetListed(), "Cup\\ a b ");
     PressPage("CardOk");
@@ -132,7 +132,7 @@ TEST_F(ReplayPages, SeveralAreChosenInTheirOrder)
 }
 
 // The player chooses a replay to race against. A second click takes the choice back, and a third one chooses it again.
-TEST_F(ReplayPages, OneIsChosenForAGameAtThisMachine)
+TEST_F(ReplayPages, OnlyOneReplayCanBeChosenToRaceAgainst)
 {
     Menus->CurrentPage = EMenuPage::LocalGames;
     Menus->Part<CReplayBrowser>().MenuReplay_Open(false, false);
@@ -167,7 +167,7 @@ TEST_F(ReplayPages, FoldersAreWalkedThroughOrListedAsOne)
 
 // What can be done with a replay.
 
-TEST_F(LocalPages, ReplaysAreAnsweredFor)
+TEST_F(LocalPages, EachReplayActionGivesItsAnswerCode)
 {
     const std::pair<const char*, u32> cases[] = { { "DialogReplayLoaded_OnPlayAgainst", 57 },
                                                   { "DialogReplayLoaded_OnWatch", 58 },
@@ -228,7 +228,7 @@ TEST_F(LocalPages, NotEveryReplayCanBeWatched)
 
 // Taking turns.
 
-TEST_F(LocalPages, PlayersOfAHotSeatCloseUp)
+TEST_F(LocalPages, HotSeatIsStoredWithoutEmptySeats)
 {
     AddPlayers({ "bob", "eve" });
     CGameControlGridCard& grid = AddPageGrid("FrameHotSeatCreate", "GridPlayerProfiles");
@@ -263,7 +263,7 @@ TEST_F(LocalPages, PlayersOfAHotSeatCloseUp)
     EXPECT_EQ(Menus->CurrentPage, EMenuPage::HotSeat);
 }
 
-TEST_F(LocalPages, SeveralPlayersPlaySeveralMaps)
+TEST_F(LocalPages, HotSeatPlaylistFollowsTheOrderOfChoice)
 {
     AddPlayers({ "bob" });
     Profile->HotSeat.Players[1] = "bob";
@@ -384,7 +384,7 @@ TEST_F(SplitScreen, APlayerSitsAtOneScreenOnly)
     EXPECT_TRUE(game.Screens.Count == 2 && game.Screens.AreStacked);
 }
 
-TEST_F(SplitScreen, IsShownInMiniature)
+TEST_F(SplitScreen, PreviewHasAUsableButtonForEachPlayer)
 {
     Menus->ShowPage(EMenuPage::SplitScreenControls);
     const auto count = [&](u32 classId, bool isUsable) {
@@ -410,7 +410,7 @@ TEST_F(SplitScreen, IsShownInMiniature)
 }
 
 // If another screen has the chosen device, the two screens swap their devices.
-TEST_F(SplitScreen, DevicesChangeHands)
+TEST_F(SplitScreen, ChoosingAUsedDeviceSwapsTheDevices)
 {
     Menus->Dialogs = NewMenu("FrameDialogChooseInputDevice: Button ButtonCancel");
     CGameControlGridCard& grid = AddGrid(Menus->FindDialog("FrameDialogChooseInputDevice"), "GridCollection");
@@ -425,7 +425,7 @@ TEST_F(SplitScreen, DevicesChangeHands)
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
 }
 
-TEST_F(SplitScreen, NobodyDrivesWithWhatWasPulledOut)
+TEST_F(SplitScreen, DisconnectedPadIsReplacedByTheKeyboard)
 {
     const auto shareKeyboard = [&] {
         Frames(4);
@@ -463,7 +463,7 @@ TEST_F(SplitScreen, TheKeysOfEachDeviceAreListed)
     }
 }
 
-TEST_F(SplitScreen, TwoPlayTheMapOfACampaign)
+TEST_F(SplitScreen, CoopCampaignMapStartsASplitScreenGame)
 {
     AddPlayers({ "bob" });
     AddCardType("Campaign", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
@@ -514,7 +514,7 @@ TEST_F(LocalPages, TheWayBackLeadsToTheMainPage)
 }
 
 // The page of the profile was never open, so its empty fields must not be stored.
-TEST_F(LocalPages, ALinkLeavesTheKeysAndTheProfileAsTheyAre)
+TEST_F(LocalPages, ResumeMenusDoesNotStoreAnUnopenedProfilePage)
 {
     Profile->EnsureAccountSettings().NickName = u"Ann";
     Menus->ShowPage(EMenuPage::LocalGames);

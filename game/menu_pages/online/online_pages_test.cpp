@@ -234,7 +234,7 @@ TEST_F(OnlinePages, NewFavouritesAreListedAtOnce)
     EXPECT_EQ(look(), 1);
 }
 
-TEST_F(OnlinePages, LeadFromZoneToZone)
+TEST_F(OnlinePages, ZoneCardsAndUpButtonChangeTheZone)
 {
     const SLists lists = AddLists();
     Server.Answers["Search"] = "<c><n>1</n><i><i><p>World|France|Bretagne</p><n>Brest</n><d>By the sea</d></i></i></c>";
@@ -262,7 +262,7 @@ TEST_F(OnlinePages, LeadFromZoneToZone)
 }
 
 // Lists that nobody sees ask for nothing.
-TEST_F(OnlinePages, AskForWhatIsInView)
+TEST_F(OnlinePages, RequestOnlyTheListsInView)
 {
     const SLists lists = AddLists();
     Server.Answers["Search"] = Server.Answers["GetRankings"] = "<c><n>0</n></c>";
@@ -302,7 +302,7 @@ TEST_F(OnlinePages, AskForWhatIsInView)
     EXPECT_EQ(Param(lists.Servers, "f"), "World|France|Bretagne");
 }
 
-TEST_F(OnlinePages, TheLadderLeadsToTheZoneThatWasLeft)
+TEST_F(OnlinePages, GoingUpInTheLadderShowsTheZoneThatWasLeft)
 {
     const SLists lists = AddLists();
     for (const char16_t* name : { u"World", u"World|Zone22" }) {
@@ -369,7 +369,7 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
 // Each button of the page, and a click on a server, ends the page with its own result. CardCreate only does so if maps
 // are chosen already. After a new search, the page goes on listing servers. After all other results, its list stays
 // empty.
-TEST_F(OnlinePages, TheLocalNetworkIsListed)
+TEST_F(OnlinePages, LanPageListsServersAndReturnsTheChoice)
 {
     CGameControlGridCard& grid = AddGrid(Menus->FindPage("FrameNetworkLan"), "GridServers");
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
@@ -404,7 +404,7 @@ TEST_F(OnlinePages, TheLocalNetworkIsListed)
 
 // The pages lead from the list of servers to the player's own server. The player is online, but makes a server in the
 // local network, and has chosen maps for another game before.
-TEST_F(OnlinePages, PlayersMakeServers)
+TEST_F(OnlinePages, PlayersCreateServersWithPasswordsAndMaps)
 {
     auto& settings = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
     ChooseMaps();
@@ -486,7 +486,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
     EXPECT_EQ(Session.GetCtnServerInfo().Comment, u"Small");
 }
 
-TEST_F(OnlinePages, PlayersSayHowTheyJoin)
+TEST_F(OnlinePages, JoinDialogReturnsTheChosenRole)
 {
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
     for (const auto& [button, role] : { std::pair("ButtonJoin", std::optional(EGameRole::Player)),
@@ -505,7 +505,7 @@ TEST_F(OnlinePages, PlayersSayHowTheyJoin)
     }
 }
 
-TEST_F(OnlinePages, TellWhereThePlayerStands)
+TEST_F(OnlinePages, RankingsStripShowsThePlayersRank)
 {
     const CClassicI18n language = std::exchange(CClassicI18n::s_Instance, {});
     CClassicI18n::s_Instance.SetDictionary({}, "en");
@@ -546,7 +546,7 @@ TEST_F(OnlinePages, TellWhereThePlayerStands)
 
 // The master server's answers may come late or never. Meanwhile, the profile or the page may be closed. A page only
 // shows the answer to its latest request.
-TEST_F(OnlinePages, OutliveTheirAnswers)
+TEST_F(OnlinePages, SurviveLateMasterServerAnswers)
 {
     const SLists lists = AddLists();
     Server.Answers["Search"] = "<c><n>1</n><i><i><n>Late</n></i></i></c>";

@@ -52,7 +52,7 @@ struct PlayerProfiles : testing::Test, SGameMenus {
 };
 } // namespace
 
-TEST_F(PlayerProfiles, GoRoundTheList)
+TEST_F(PlayerProfiles, ButtonsCycleThroughThePlayers)
 {
     EXPECT_EQ(GetPlayer(), "ann");
     Press("ButtonNext");
@@ -68,7 +68,7 @@ TEST_F(PlayerProfiles, GoRoundTheList)
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
 }
 
-TEST_F(PlayerProfiles, AnAnswerConcernsThePlayerOfTheClick)
+TEST_F(PlayerProfiles, KickingAppliesToThePlayerShownAtTheClick)
 {
     Press("ButtonKick");
     Press("ButtonNext");
@@ -107,7 +107,7 @@ TEST_F(PlayerProfiles, ShowTheirFlag)
     EXPECT_FALSE(frame->GetIsVisible());
 }
 
-TEST(PlayerProfile, TheVehicleTurnsSlowly)
+TEST(PlayerProfile, VehicleTurnsOnceInTwentySeconds)
 {
     EXPECT_FLOAT_EQ(CPlayerProfileDialog::GetTurntableAngle(5000), kPi / 2);
     EXPECT_FLOAT_EQ(CPlayerProfileDialog::GetTurntableAngle(25000), kPi / 2);

@@ -145,7 +145,7 @@ TEST_F(StartPage, PutsATitleIntoAStation)
     EXPECT_EQ(GetScene().View.GetCurrentGroup(), GetScene().GetStations());
 }
 
-TEST_F(StartPage, ExplainsEmptyStationsSixTimes)
+TEST_F(StartPage, HintAtEmptyStationsEndsAfterSixUses)
 {
     const auto& uses = *Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
     for (u32 i = 0; i < 6; ++i) {
@@ -176,7 +176,7 @@ TEST_F(StartPage, AsksTwiceBeforeAStationIsEmptied)
     EXPECT_EQ(Platform.Log, "unload Desert ");
 }
 
-TEST_F(StartPage, AStationGrowsWithTheWheel)
+TEST_F(StartPage, MouseWheelEnlargesTheFocusedStation)
 {
     GetScene().View.FocusGroup(GetScene().GetStations(), 1);
     const CMwNodRef<CGameStation> station = Platform.Stations[1];
@@ -206,7 +206,7 @@ TEST_F(StartPage, WorksAgainAfterAFailedLaunch)
     EXPECT_EQ(Result, EMenuResult::Quit);
 }
 
-TEST_F(StartPage, TitlesLeadBackToIt)
+TEST_F(StartPage, BackButtonLeavesTheTitleOrAsksToQuit)
 {
     const auto goBack = [this] {
         Menus->Part<CMainPage>().ShowUsualMainPage(), Play();
@@ -221,7 +221,7 @@ TEST_F(StartPage, TitlesLeadBackToIt)
     EXPECT_EQ(Result, EMenuResult::LeaveTitle);
 }
 
-TEST_F(StartPage, PagesStandInTheScene)
+TEST_F(StartPage, MenuPagesAreShownInTheScene)
 {
     CGameMenuFrame *const a = Menus->FindPage("FrameEditors"), *const b = Menus->FindPage("FrameProfile");
     const auto getGroup = [this] { return GetScene().View.GetCurrentGroup(); };
@@ -257,7 +257,7 @@ TEST_F(StartPage, ANewSceneTakesThePageThatIsShown)
     EXPECT_EQ(scene->View.GetCurrentGroup()->Card, page);
 }
 
-TEST_F(StartPage, HasTheWeatherOfItsHour)
+TEST_F(StartPage, TimeOfDayComesFromTheCoverFlowDesc)
 {
     Routine = {};
     Platform.Desc->GameSkin = new CPlugGameSkin;
@@ -272,7 +272,7 @@ TEST_F(StartPage, HasTheWeatherOfItsHour)
 
 // The menus' scene ends each time the menus give a result, and their next visit makes a new one. The focus stays on the
 // control of the page that had it.
-TEST_F(StartPage, TheFocusGoesWithItsPageThroughAllScenes)
+TEST_F(StartPage, FocusStaysOnItsControlInNewScenes)
 {
     CGameMenuFrame& page = *Menus->FindPage("FrameEditors");
     for (const char* name : { "One", "Two", "Three" }) {
@@ -307,7 +307,7 @@ TEST_F(StartPage, AStationStaysWhereTheKeysHaveMovedIt)
     EXPECT_EQ(GetStationPlace(*station).Y, 2);
 }
 
-TEST_F(StartPage, FollowsTheWordsOfPages)
+TEST_F(StartPage, HomePageCommandsSetTheMenuResult)
 {
     auto& pages = Menus->Part<CDrovalinkPages>();
     const std::pair<const char*, EMenuResult> commands[] = { { "menu_solo", EMenuResult::Solo },
@@ -323,7 +323,7 @@ TEST_F(StartPage, FollowsTheWordsOfPages)
     EXPECT_FALSE(pages.RunCommand(CDrovalinkPages::kHome, "Menu_solo"));
 }
 
-TEST_F(StartPage, PagesHearKeysWhileTheyAreSeen)
+TEST_F(StartPage, NetPageScriptsGetKeysOnlyWhileShown)
 {
     CTestPageHost host;
     host.Documents["http://h.x/home.xml"] =
@@ -346,7 +346,7 @@ TEST_F(StartPage, PagesHearKeysWhileTheyAreSeen)
     EXPECT_EQ(static_cast<CControlLabel*>(labels[0])->Label, heard) << "it was typed elsewhere";
 }
 
-TEST_F(StartPage, EscapeEndsATextOfTheHomePageFirst)
+TEST_F(StartPage, EscapeEndsTextEntryBeforeLeavingTheTitle)
 {
     CTestPageHost host;
     host.Documents["http://h.x/home.xml"] = "<drovalink version='1'><entry name='who'/></drovalink>";
@@ -366,7 +366,7 @@ TEST_F(StartPage, EscapeEndsATextOfTheHomePageFirst)
     Game->Game.Title = nullptr;
 }
 
-TEST_F(StartPage, NobodyQuitsWhatIsOnShow)
+TEST_F(StartPage, LockedPlatformForbidsQuittingAndEditingTitles)
 {
     Platform.IsOnShow = true;
     Menus->RunAction("MenuDrovaSphere_OnButtonBack"), Play();
@@ -379,7 +379,7 @@ TEST_F(StartPage, NobodyQuitsWhatIsOnShow)
     EXPECT_EQ(Result, EMenuResult::EditPacks);
 }
 
-TEST(StartPageNews, NameTheTitle)
+TEST(StartPageNews, AddressIncludesTheTitleId)
 {
     EXPECT_EQ(GetNewsAddress("http://x/n?a=1", "T1"), u"http://x/n?a=1&titleId=T1");
     EXPECT_EQ(GetNewsAddress("http://x/n", "T1"), u"http://x/n?titleId=T1");

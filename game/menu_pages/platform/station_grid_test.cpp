@@ -59,7 +59,7 @@ TEST(StationGrid, StationsNeverOverlap)
     }
 }
 
-TEST(StationGrid, GrowsAsFarAsItMust)
+TEST(StationGrid, IsWideEnoughForAllStations)
 {
     CGameStations stations;
     for (u32 i = 0; i < 40; ++i) stations.push_back(NewStation("S", { 0, 0, 3 }));

@@ -94,7 +94,7 @@ TEST_F(SoloPages, ThreePagesOfMapsLieSideBySide)
 }
 
 // Cards show the player's league on each visit, not only when scores have just come.
-TEST_F(SoloPages, CompareThePlayerWithHisLeague)
+TEST_F(SoloPages, MapCardsShowThePlayersLeague)
 {
     AddMaps(1);
     const CMwNodRef<CGameLeague> league = new CGameLeague;
@@ -107,7 +107,7 @@ TEST_F(SoloPages, CompareThePlayerWithHisLeague)
     }
 }
 
-TEST_F(SoloPages, HaveTheHeaderOfAllPages)
+TEST_F(SoloPages, HeaderTitleDependsOnTheCampaignForm)
 {
     const auto header = NewCard({ "EntryStrInt1", "QuadGameLogo" });
     header->Id = CMwId("CardHeader");
@@ -121,7 +121,7 @@ TEST_F(SoloPages, HaveTheHeaderOfAllPages)
     }
 }
 
-TEST(MapWindows, AreHarmlessWhenThereIsLittle)
+TEST(MapWindows, StayValidWithFewCellsOrMaps)
 {
     const struct {
         u32 Cells, Maps, Page, PageCount;
@@ -155,7 +155,7 @@ TEST_F(SoloPages, AMapIsPlayedByItsSecondClick)
     EXPECT_EQ(Grid->GetItemCount(), 0u);
 }
 
-TEST_F(SoloPages, OpenWithTheFocusOnWhatIsSeen)
+TEST_F(SoloPages, OpenWithTheFocusOnAVisibleControl)
 {
     CGameMenuFrame& page = *Menus->FindPage("FrameSolo");
     const CMwNodRef<CControlBase> next = FindControlByName(&page, "ButtonNext");
@@ -170,7 +170,7 @@ TEST_F(SoloPages, OpenWithTheFocusOnWhatIsSeen)
 }
 
 // The pages need no mouse. After a game, the player sees the same place as before.
-TEST_F(SoloPages, AreWalkedThroughByKeysAlone)
+TEST_F(SoloPages, CanBeUsedWithKeysAlone)
 {
     AddMaps(1);
     CGameMenuFrame& page = *Menus->FindPage("FrameSolo");
@@ -204,7 +204,7 @@ TEST_F(SoloPages, AreWalkedThroughByKeysAlone)
     }
 }
 
-TEST_F(SoloPages, CampaignsAreListedAndLeftAgain)
+TEST_F(SoloPages, CampaignsOpenFromTheListAndLeadBack)
 {
     const CMwNodRef<CGameCtnCampaign> ofTwo = new CGameCtnCampaign;
     ofTwo->RequiredPlayersCount = CGameCtnCampaign::EPlayers::DuoOnly;
@@ -249,7 +249,7 @@ TEST_F(SoloPages, EachGroupHasACampaign)
     EXPECT_EQ(opened[2], opened[0]);
 }
 
-TEST_F(SoloPages, OtherMapsLeadBackToTheirPage)
+TEST_F(SoloPages, MyMapsPageLeadsBackToTheFormerPage)
 {
     for (const auto& [id, page] :
          { std::pair(EMenuPage::Campaigns, "FrameSoloCampaign"), { EMenuPage::Campaign, "FrameSolo" } }) {
@@ -283,7 +283,7 @@ TEST_F(SoloPages, RankingsTakeThePlaceOfMaps)
     }
 }
 
-TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
+TEST_F(SoloPages, ClickedAchievementBecomesTheScoreToBeat)
 {
     AddMaps(1);
     CGameCtnChallengeInfo& map = *Campaign->GetMapByGlobalIndex(0);
@@ -329,7 +329,7 @@ TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
     EXPECT_EQ(Game->LocalGame.Kind, kLocalCampaignMap);
 }
 
-TEST_F(SoloPages, FriendsStandByTheirMedals)
+TEST_F(SoloPages, RankFriendsByTheirMedals)
 {
     auto& account = Profile->EnsureAccountSettings();
     account.NickName = u"Me";
@@ -348,7 +348,7 @@ TEST_F(SoloPages, FriendsStandByTheirMedals)
     EXPECT_EQ(ladder, "1:twelve=12 2:Me=8 3:five=5 4:zero=0 :silent= ");
 }
 
-TEST_F(SoloPages, ThePlayerIsAmongTheBest)
+TEST_F(SoloPages, SkillLadderIncludesThePlayersOwnRow)
 {
     auto& account = Profile->EnsureAccountSettings();
     account.OnlineLogin = "me";

@@ -17,7 +17,7 @@ TEST(CoverFlowLayout, ApproachesLikeASpringAtEveryFrameRate)
     EXPECT_NEAR(getArrival(30), getArrival(240), 0.02f);
 }
 
-TEST(CoverFlowLayout, BendsARowOnBothSides)
+TEST(CoverFlowLayout, LinearRowTurnsItemsOnBothSides)
 {
     const CGameCoverFlowDesc::SLayout layout;
     const struct {
@@ -32,7 +32,7 @@ TEST(CoverFlowLayout, BendsARowOnBothSides)
     EXPECT_EQ(GetExtraCameraDistance(2, 2), 0);
 }
 
-TEST(CoverFlowLayout, BumpsHighestInTheMiddle)
+TEST(CoverFlowLayout, BumpIsHighestHalfwayThrough)
 {
     const CGameCoverFlowDesc::SLayout layout;
     const auto getHeight = [&](u32 ms) {
@@ -47,7 +47,7 @@ TEST(CoverFlowLayout, BumpsHighestInTheMiddle)
 }
 
 // The layout must yield finite positions even if all steps and durations of a description are 0.
-TEST(CoverFlowLayout, StaysANumberWithoutSteps)
+TEST(CoverFlowLayout, LocationsStayFiniteWithoutStepsOrDurations)
 {
     const CGameCoverFlowDesc::SLayout nothing = { .StepX = 0,
                                                   .StepY = 0,

@@ -51,7 +51,7 @@ TEST_F(CSphereScene, AGroupOpensAtItsMiddle)
     EXPECT_EQ(group.GetFocusedIndex(), 1);
 }
 
-TEST_F(CSphereScene, ArrowsLeaveALargeItem)
+TEST_F(CSphereScene, ArrowKeysMoveFromALargeItemToItsNeighbours)
 {
     // A large item, with small ones to its left, to its right and below it.
     CMenuSceneGroup& group =
@@ -68,7 +68,7 @@ TEST_F(CSphereScene, ArrowsLeaveALargeItem)
     EXPECT_EQ(group.GetFocusedIndex(), 0);
 }
 
-TEST_F(CSphereScene, EachNotchOfTheWheelCounts)
+TEST_F(CSphereScene, EachMouseWheelNotchEnlargesTheItem)
 {
     CMenuSceneGroup& group = AddGroup(CGameCoverFlowDesc::Grid, { { 0, 0 }, { 1, 0 } });
     View.SetCurrentGroup(group, 1);
@@ -87,7 +87,7 @@ TEST_F(CSphereScene, EachNotchOfTheWheelCounts)
 
 // Editing ends when the player releases the key. The scene must notice this even if a question has opened meanwhile,
 // which gets the event instead.
-TEST_F(CSphereScene, EditingEndsWithTheKeyWhoeverHearsOfIt)
+TEST_F(CSphereScene, EditingEndsWhenTheControlKeyIsReleased)
 {
     View.SetCurrentGroup(AddGroup(CGameCoverFlowDesc::Grid, { { 0, 0 } }), 0);
     Port->Held = SInputKey("LCONTROL");
@@ -103,7 +103,7 @@ TEST_F(CSphereScene, EditingEndsWithTheKeyWhoeverHearsOfIt)
 }
 
 // A click on an item without the focus only brings the focus there.
-TEST_F(CSphereScene, AClickChoosesWhatHasTheFocus)
+TEST_F(CSphereScene, ClickSelectsOnlyTheFocusedItem)
 {
     std::vector<SMenuSceneItem> items(2);
     for (SMenuSceneItem& item : items) {
@@ -171,7 +171,7 @@ TEST_F(CSphereScene, LightsPointWhereTheMoodSays)
 }
 
 // Groups are added and removed at random. Nothing may refer to a group that was removed.
-TEST_F(CSphereScene, GroupsComeAndGo)
+TEST_F(CSphereScene, RemovedGroupsLeaveNoReferences)
 {
     std::mt19937 random(1);
     const auto draw = [&random](size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(random); };

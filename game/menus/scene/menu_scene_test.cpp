@@ -30,7 +30,7 @@ TEST_F(CMenuScenes, HaveALightAndACameraWithoutAFile)
     EXPECT_EQ(log, "hide show ");
 }
 
-TEST_F(CMenuScenes, LookFromTheFirstOfEightPlaces)
+TEST_F(CMenuScenes, UseTheFirstOfUpToEightCameraLocations)
 {
     CGameMenuScene scene({});
     scene.LoadScene(nullptr);
@@ -44,7 +44,7 @@ TEST_F(CMenuScenes, LookFromTheFirstOfEightPlaces)
     EXPECT_FLOAT_EQ(scene.GetCamera()->GetHmsCamera().GetFov(), 40);
 }
 
-TEST_F(CMenuScenes, LookAtAVehicleFromAsFarAsItsSizeAsks)
+TEST_F(CMenuScenes, CameraDistanceFitsTheVehicleSize)
 {
     struct CBox : CSceneMobil {
         void GetBBox(GmBoxAligned* box) const override { *box = { {}, { 1, 0.5f, 2 } }; }
@@ -61,7 +61,7 @@ TEST_F(CMenuScenes, LookAtAVehicleFromAsFarAsItsSizeAsks)
     EXPECT_FALSE(car->Scene);
 }
 
-TEST_F(CMenuScenes, HaveTheirOwnShadowsAfterAMap)
+TEST_F(CMenuScenes, EnableShadowsThatAMapHasSwitchedOff)
 {
     CRecordingViewport viewport;
     ConfigureMenuShadowGroups(viewport);

@@ -118,7 +118,7 @@ struct Advertising : testing::Test {
 
 } // namespace
 
-TEST_F(Advertising, TheServerSaysWhetherThereIsAny)
+TEST_F(Advertising, IsConfiguredByTheStartUpAnswer)
 {
     Config->Advertising_Enabled = 1;
     CGameAdvertisingTavok::SSettings service;
@@ -148,7 +148,7 @@ TEST_F(Advertising, TheServerSaysWhetherThereIsAny)
     ExpectMembers(*Ads, "Impression_Time=900 Impression_Size=1 Impression_CosAngle=0.25");
 }
 
-TEST_F(Advertising, CountsWhatIsSeenLongEnough)
+TEST_F(Advertising, CountsOnlyAdsThatAreSeenLongEnough)
 {
     Ads->Init(&Viewport, "bob", u"World|France", nullptr);
     Frames(1);
@@ -181,7 +181,7 @@ TEST_F(Advertising, CountsWhatIsSeenLongEnough)
 }
 
 // An advertisement on a menu's label counts as seen, wherever the camera of the scene looks.
-TEST_F(Advertising, CountsLabelsOfMenus)
+TEST_F(Advertising, CountsAdsOnMenuLabels)
 {
     CHmsZoneOverlay layer;
     CHmsItem label;
@@ -200,7 +200,7 @@ TEST_F(Advertising, CountsLabelsOfMenus)
     EXPECT_GT(GetElement().Tavok_MaxImpression, 0);
 }
 
-TEST(AdSurface, ShareOfTheWindow)
+TEST(AdSurface, ComputesItsShareOfTheWindow)
 {
     GmFrustum view;
     view.SetPerspectiveRect({ -1, -0.75f, 1, 0.75f }, 0.1f, 100);
@@ -220,7 +220,7 @@ TEST(AdSurface, ShareOfTheWindow)
     }
 }
 
-TEST_F(Advertising, ReportsWhatWasSeenWhere)
+TEST_F(Advertising, ReportsSeenAdsWithTheirZone)
 {
     CScriptedWebServer server([](const std::string&) { return WebAnswer("200 OK", "0;5000"); });
     CGameAdvertisingTavok service({ .ReportServer = "127.0.0.1",
@@ -265,7 +265,7 @@ TEST_F(Advertising, ReportsWhatWasSeenWhere)
     EXPECT_TRUE(takeReport().ends_with("&v0=RaceAd2x1A|1f|1|2")) << "nobody has seen the new one";
 }
 
-TEST_F(Advertising, ShowsWhatFitsThePlace)
+TEST_F(Advertising, ShowsTheAdsOfTheCurrentZone)
 {
     CScriptedWebServer server([this](const std::string&) { return WebAnswer("200 OK", Picture); });
     const CMwNodRef<CNetMasterServer> master = new CNetMasterServer;

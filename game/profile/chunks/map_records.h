@@ -60,7 +60,7 @@ private:
     {
         u64 stamp = 1;
         for (const CMwNodRef<Chunk>& chunk : Chunks)
-            stamp = stamp * 31 + chunk->ReadCount * 0x10001 + chunk->Records.size();
+            stamp = stamp * 31 + chunk->NbTimesRead * 0x10001 + chunk->Records.size();
         return stamp;
     }
 

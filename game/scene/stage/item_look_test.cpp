@@ -92,7 +92,7 @@ struct ItemLook : testing::Test {
 
 } // namespace
 
-TEST_F(ItemLook, IsThatOfItsMaker)
+TEST_F(ItemLook, ShowsTheMeshesAndTextureOfTheArtist)
 {
     CSystemFid* const file = Files->GetUserFolder()->GetFidByPath(u"Blocks\\Kyrel\\Rock.ObjectInfo.kvz");
     ASSERT_TRUE(file);
@@ -121,7 +121,7 @@ TEST_F(ItemLook, IsThatOfItsMaker)
 }
 
 // Moods replace pictures of their environment, also those that items show.
-TEST_F(ItemLook, IsThatOfTheMood)
+TEST_F(ItemLook, MoodReplacesThePicturesOfItems)
 {
     std::filesystem::remove(Files.Disk.Host / "user/Blocks/Kyrel/Texture/Rock_D.dds");
     Files.Disk.Write("app/GameData/Night.dds", Files.Disk.Read("app/GameData/White.dds"));

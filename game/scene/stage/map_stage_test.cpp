@@ -91,7 +91,7 @@ struct MapStage : testing::Test, SStagedEnvironment {
 
 } // namespace
 
-TEST_F(MapStage, FollowsTheMap)
+TEST_F(MapStage, SceneMatchesTheMapAfterRandomChanges)
 {
     const CLogCapture quiet;
     const SFigures empty = Count();
@@ -167,7 +167,7 @@ TEST_F(MapStage, ColoursItsBases)
     EXPECT_EQ(colourOf(0), 0u);
 }
 
-TEST_F(MapStage, OutlivesItsMap)
+TEST_F(MapStage, CleansTheSceneAfterTheMapWasCleared)
 {
     const CLogCapture quiet;
     AddLamp({ 10, 0, 0 }, 0);
@@ -177,7 +177,7 @@ TEST_F(MapStage, OutlivesItsMap)
     EXPECT_TRUE(Scene->Mobils.empty() && Scene->Sounds.empty());
 }
 
-TEST_F(MapStage, LeavesNoGapInItsList)
+TEST_F(MapStage, LastBlockTakesTheIndexOfARemovedOne)
 {
     const s32 first = s32(Game->Stage->GetBlockCount());
     CGameCtnBlock* const blocks[] = { Place(*Tower, { 0, 5, 0 }), Place(*Tower, { 3, 5, 0 }),
@@ -194,7 +194,7 @@ TEST_F(MapStage, LeavesNoGapInItsList)
     EXPECT_EQ(moved->SceneIndex, first);
 }
 
-TEST_F(MapStage, HousesHaveTwoSoundsAtMost)
+TEST_F(MapStage, BlocksHaveAtMostTwoSounds)
 {
     const size_t count = Scene->Sounds.size();
     CPlugSolid& solid = *House->VariantBaseGround->GetMobil(0, 0)->GetSolid();
@@ -218,7 +218,7 @@ TEST_F(MapStage, HousesHaveTwoSoundsAtMost)
     }
 }
 
-TEST_F(MapStage, CharactersTurnWithTheirItem)
+TEST_F(MapStage, BodySpotsTurnWithTheirItem)
 {
     AddLamp({ 10, 0, 0 }, 3);
     const auto parts = Game->Stage->GetCharacterSpots();
@@ -227,7 +227,7 @@ TEST_F(MapStage, CharactersTurnWithTheirItem)
 }
 
 // Two artists have a "Chair" with a clip "Sit". One clip lasts 1 s, the other one 3 s.
-TEST_F(MapStage, CharactersMoveAsTheirOwnItemHasIt)
+TEST_F(MapStage, BodySpotsUseTheAnimationOfTheirOwnItem)
 {
     const auto makeChair = [&](u32 frameCount) {
         const CMwNodRef<CPlugAnimFile> file = new CPlugAnimFile;
@@ -259,7 +259,7 @@ TEST_F(MapStage, CharactersMoveAsTheirOwnItemHasIt)
     EXPECT_EQ(Scene->ScenePhy->AnimFile->PhasedClips.size(), 2u);
 }
 
-TEST_F(MapStage, UnseenItemsAreTouched)
+TEST_F(MapStage, InvisibleItemsStillHaveACollisionSurface)
 {
     Lamp->VisModelStatic = nullptr;
     const size_t before = Count().Surfaces;
@@ -270,7 +270,7 @@ TEST_F(MapStage, UnseenItemsAreTouched)
 
 // An item may have thousands of spots for characters, and stand on the map many times. Beyond a limit, the last items
 // are invisible.
-TEST_F(MapStage, HoldsSoManyPartsOfItems)
+TEST_F(MapStage, HidesTheLastItemsIfThereAreTooManyParts)
 {
     const CLogCapture log;
     auto& placements = static_cast<CPlugMapObjectPhyModel&>(*Lamp->PhyModel).AnimPlacements;
@@ -286,7 +286,7 @@ TEST_F(MapStage, HoldsSoManyPartsOfItems)
     EXPECT_TRUE(Game->Stage->GetItemMobil(AddLamp({}, 0)));
 }
 
-TEST_F(MapStage, SceneryThatComesOrGoesHasItsShadowsDrawnAnew)
+TEST_F(MapStage, ChangingBlocksOrItemsRedrawsTheShadows)
 {
     CRecordingViewport viewport;
     ConfigureMenuShadowGroups(viewport);
@@ -306,7 +306,7 @@ TEST_F(MapStage, SceneryThatComesOrGoesHasItsShadowsDrawnAnew)
     EXPECT_TRUE(isDrawnAfter([&] { Map->Grid->RemoveBlock(house); }));
 }
 
-TEST_F(MapStage, TheWaterIsAsClearAsTheEnvironmentSays)
+TEST_F(MapStage, WaterFogUsesTheValuesOfTheCollection)
 {
     Map->Collection->WaterFogMaxDepth = 6;
     Map->Collection->WaterFogClampAboveDist = 7;
@@ -316,7 +316,7 @@ TEST_F(MapStage, TheWaterIsAsClearAsTheEnvironmentSays)
     EXPECT_EQ(values[26], 7);
 }
 
-TEST_F(MapStage, WhereItIsFullBlocksOfPlayersAreLeftOut)
+TEST_F(MapStage, HidesPlayerMadeBlocksIfThereAreTooManyParts)
 {
     const CLogCapture quiet;
     auto& placements = static_cast<CPlugMapObjectPhyModel&>(*Lamp->PhyModel).AnimPlacements;

@@ -59,7 +59,7 @@ struct SceneGrids : testing::Test, SMapEnvironment {
 
 } // namespace
 
-TEST_F(SceneGrids, NeighboursShareTheirFog)
+TEST_F(SceneGrids, FogBoxesCoverEachBlockExactlyOnce)
 {
     const struct {
         std::vector<std::string> Rows;
@@ -89,7 +89,7 @@ TEST_F(SceneGrids, NeighboursShareTheirFog)
     }
 }
 
-TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
+TEST_F(SceneGrids, OffZoneMeshIsClosed)
 {
     EXPECT_FALSE(BuildChallengeOffZone(*Game, *Map, nullptr));
     // A box of 2 x 1 x 2 cells. Both of its corners belong to it, and count x and z in thirds of a cell.
@@ -127,7 +127,7 @@ TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
     }
 }
 
-TEST_F(SceneGrids, LakesAreWater)
+TEST_F(SceneGrids, ZoneWithAWaterTypeHasWater)
 {
     CGameCtnCollection& collection = *Map->Collection;
     collection.IsWaterOutsidePlayField = false;

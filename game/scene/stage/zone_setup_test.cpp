@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(ZoneSetup, DividesMaps)
+TEST(ZoneSetup, ComputesPackingAndDecalGridsForAMapSize)
 {
     constexpr SCellGeometry cells{ .SquareSize = 32, .SquareHeight = 8 };
     const struct {

@@ -49,7 +49,7 @@ TEST_F(GoingOnline, TellsHowLongToWait)
     EXPECT_FALSE(Dialogs->IsDialogShown());
 }
 
-TEST_F(GoingOnline, WaitsInLine)
+TEST_F(GoingOnline, WaitsInTheQueueOfTheMasterServer)
 {
     const auto check = [&](const char* answer, bool isSilent = false) {
         Server.Answers["GetWaitingParams"] = answer;
@@ -79,7 +79,7 @@ TEST_F(GoingOnline, WaitsInLine)
     EXPECT_TRUE(Server.TakeRequestNames().empty());
 }
 
-TEST_F(GoingOnline, TriesAgainWhereTheServerIsBusy)
+TEST_F(GoingOnline, SilentConnectTriesABusyServerThreeTimes)
 {
     const auto connect = [&](bool isSilent) {
         SGameMasterResult end;
@@ -121,7 +121,7 @@ TEST_F(GoingOnline, WaitsForABusyServer)
     EXPECT_FALSE(Dialogs->IsDialogShown()) << GetMessage();
 }
 
-TEST_F(GoingOnline, LeavesNothingBehind)
+TEST_F(GoingOnline, AbortLeavesNoDialogOrDownload)
 {
     Server.Answers["GetWaitingParams"] = "<c><w>1</w></c>";
     Server.Answers["OpenSession"] = "<e><v>20</v></e>";
@@ -220,7 +220,7 @@ TEST_F(ProfileChunks, TheNewerCopyWins)
 }
 
 // Progress is not lost while the master server does not synchronise profiles.
-TEST_F(ProfileChunks, ProgressIsUploadedLater)
+TEST_F(ProfileChunks, ChangesWhileSynchronizationIsOffAreUploadedLater)
 {
     CEditor& chunk = *Profile->Get<CEditor>({}, "T");
     chunk.EditorSettingsName = "before";
@@ -266,7 +266,7 @@ TEST_F(ProfileChunks, ScoresThatWereNotSentAreKept)
     EXPECT_TRUE(Profile->GameScores->Maps.Find(CMwId("own")));
 }
 
-TEST_F(ProfileChunks, CountOnceWhereTheAnswerToTheUploadWasLost)
+TEST_F(ProfileChunks, StatsCountOnceIfTheAnswerToTheUploadWasLost)
 {
     auto& maps = *Profile->Get<CGamePlayerProfileChunk_ChallengesStats>("0", "T");
     maps.Records.push_back({ .Map = { CMwId("own"), {}, {} }, .Played = { .Resets = 3 }, .Unsent = { .Resets = 3 } });
@@ -296,7 +296,7 @@ TEST_F(ProfileChunks, CountOnceWhereTheAnswerToTheUploadWasLost)
     EXPECT_TRUE(maps.IsModified) << "the rest is to be sent";
 }
 
-TEST_F(ProfileChunks, CountOnceHoweverManyAnswersWereLost)
+TEST_F(ProfileChunks, StatsCountOnceAfterSeveralLostAnswers)
 {
     using FStats = CGamePlayerProfileChunk_ChallengesStats;
     const SGameCtnIdentifier map{ CMwId("own"), {}, {} };
@@ -341,7 +341,7 @@ TEST_F(ProfileChunks, CountOnceHoweverManyAnswersWereLost)
     }
 }
 
-TEST_F(ProfileChunks, GoWithTheirTitle)
+TEST_F(ProfileChunks, AreRemovedWhenTheirTitleIsReplaced)
 {
     using CStations = CGamePlayerProfileChunk_DrovaSphereStations;
     const auto list = [&] {
@@ -370,7 +370,7 @@ TEST_F(ProfileChunks, AbortedDownloadsEnd)
 }
 
 // A server that does not answer is waited for once, not for each part. The missing parts are downloaded next time.
-TEST_F(ProfileChunks, SilentStoresAreGivenUpOnce)
+TEST_F(ProfileChunks, SilentServerIsWaitedForOnlyOnce)
 {
     CNetTcpUnconnectedServerSocket silent;
     u16 port = 0;

@@ -46,7 +46,7 @@ private:
 
 } // namespace
 
-TEST(InformingBuddies, ReachesThoseWhoCanBeReached)
+TEST(InformingBuddies, ReachesBuddiesDespiteUnresponsiveServers)
 {
     g_NetSettings.HandshakeTimeout = 500;
     CNetMachine<> host("host"), bob("bob"), ada("ada");

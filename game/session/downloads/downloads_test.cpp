@@ -53,7 +53,7 @@ TEST_F(GameDownloads, ReplaceAFileAsAWhole)
     CNetHttpClient::s_PartSize = 4 << 20;
 }
 
-TEST_F(GameDownloads, EndForWhoeverWaits)
+TEST_F(GameDownloads, SeveralCallersShareOneDownload)
 {
     Server.Files["/rock"] = "rock";
     CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
@@ -91,7 +91,7 @@ TEST_F(GameDownloads, EndForWhoeverWaits)
 }
 
 // A player who cancels, or only thinks about it, does not stop the download for other callers.
-TEST_F(GameDownloads, GoOnForTheOthers)
+TEST_F(GameDownloads, ContinueIfOneOfSeveralCallersCancels)
 {
     CScriptedWebServer slow([](const std::string&) {
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
@@ -121,7 +121,7 @@ TEST_F(GameDownloads, GoOnForTheOthers)
     }
 }
 
-TEST_F(GameDownloads, AskBeforeTheyStop)
+TEST_F(GameDownloads, AskBeforeCancellingOrOverwriting)
 {
     CScriptedWebServer slow([](const std::string&) {
         std::this_thread::sleep_for(std::chrono::milliseconds(200));
@@ -146,7 +146,7 @@ TEST_F(GameDownloads, AskBeforeTheyStop)
 
 // A download that others name by its checksum must have this checksum. Only a newer version of a file that the player
 // already has may differ.
-TEST_F(GameDownloads, KnowContentByItsChecksum)
+TEST_F(GameDownloads, NewFilesMustHaveTheExpectedChecksum)
 {
     Server.Files["/good"] = "rock";
     Server.Files["/bad"] = "rick";
@@ -177,7 +177,7 @@ TEST_F(GameDownloads, KnowContentByItsChecksum)
 }
 
 // If the check for a newer file fails, the old one stays, because nobody knows whether it is outdated.
-TEST_F(GameDownloads, KeepAFileWhoseServerDoesNotAnswer)
+TEST_F(GameDownloads, KeepTheOldFileIfTheUpdateCheckFails)
 {
     Files.Disk.Write("user/Media/Rock.zip", "mine");
     CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
@@ -195,7 +195,7 @@ TEST_F(GameDownloads, KeepAFileWhoseServerDoesNotAnswer)
 }
 
 // A downloaded file gets the date that its web server tells, whatever the player's clock says.
-TEST_F(GameDownloads, HaveTheDateOfTheirServer)
+TEST_F(GameDownloads, SetTheFileDateThatTheServerTells)
 {
     Server.Files["/rock"] = "rock"; // the web server says that the file was last changed in 2012
     CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
@@ -240,7 +240,7 @@ TEST_F(GameDownloads, BringPicturesOfPages)
 }
 
 // Addresses that strangers name may not lead into the player's network, nor get the player's cookies.
-TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
+TEST_F(GameDownloads, UrlsOfStrangersCannotReachThePrivateNetwork)
 {
     CScriptedWebServer web(
         [](const std::string&) { return WebAnswer("200 OK", "a", "Set-Cookie: jar=1; path=/\r\n"); });
@@ -283,7 +283,7 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
     unsetenv("http_proxy");
 }
 
-TEST_F(GameDownloads, EndWhereTheirServerDoesNot)
+TEST_F(GameDownloads, FailedDownloadIsRetriedAtGrowingIntervals)
 {
     CScriptedWebServer web([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 70000000\r\n\r\nabc"; });
     CSystemData picture;
@@ -294,7 +294,7 @@ TEST_F(GameDownloads, EndWhereTheirServerDoesNot)
     EXPECT_EQ(web.TakeRequests().size(), 5u) << "after one minute, two, four, and eight";
 }
 
-TEST_F(GameDownloads, FetchWhatTheServerHasForThePlayer)
+TEST_F(GameDownloads, FetchTheCustomFilesOfTheMasterServer)
 {
     Server.Files["/rock"] = "rock";
     Files.Disk.Write("user/Media/Same.zip", "rock");
@@ -315,7 +315,7 @@ TEST_F(GameDownloads, FetchWhatTheServerHasForThePlayer)
     EXPECT_TRUE(Client->CustomFiles.empty());
 }
 
-TEST(DataSizes, AreToldInThousands)
+TEST(DataSizes, AreFormattedWithDecimalUnits)
 {
     const struct {
         u64 Size;

@@ -74,7 +74,7 @@ u64 TimeOfList()
 
 } // namespace
 
-TEST_F(Updater, ComparesAsEachLevelSays)
+TEST_F(Updater, UpdateLevelDecidesWhichCopiesAreCurrent)
 {
     constexpr s64 kSecond = 10'000'000;
     const struct {
@@ -112,7 +112,7 @@ TEST_F(Updater, ComparesAsEachLevelSays)
     }
 }
 
-TEST_F(Updater, TakesTheNewestCopy)
+TEST_F(Updater, UsesCopiesThatAreAlreadyOnTheComputer)
 {
     SetList({ { "Rock.zip", "rock" } });
     Files.Disk.Write("user/PacksCache/Rock.zip.ref", "rock");
@@ -223,7 +223,7 @@ TEST_F(Updater, AsksWhetherToTryAgain)
 }
 
 // An answer that is no updater list, such as a web page, does not replace the last good list.
-TEST_F(Updater, KeepsTheListThatItUsed)
+TEST_F(Updater, KeepsTheLastGoodListIfTheNewOneIsInvalid)
 {
     const std::string good = "<updater version='1'><group name='Cars'/></updater>";
     const auto update = [&](const std::string& received) {
@@ -237,7 +237,7 @@ TEST_F(Updater, KeepsTheListThatItUsed)
         EXPECT_EQ(update(received), good);
 }
 
-TEST_F(Updater, AsksThePlayer)
+TEST_F(Updater, AsksOnlyOnceAboutARefusedUpdate)
 {
     Server.Files["/a"] = "rock";
     Offer(Address("/a"));
@@ -293,7 +293,7 @@ TEST_F(Updater, MayBeCancelledFromItsFirstMomentOn)
 }
 
 // An archive that cannot be unpacked is not installed. Otherwise, the next start would believe that the update is done.
-TEST_F(Updater, OffersToTryADamagedArchiveAgain)
+TEST_F(Updater, DoesNotInstallADamagedArchive)
 {
     Server.Files["/a"] = "no zip";
     Offer(Address("/a"));
@@ -356,7 +356,7 @@ TEST_F(Updater, RefreshesTheListOfLocators)
     }
 }
 
-TEST_F(Updater, UpdatesWhatThePlayerChooses)
+TEST_F(Updater, UpdatesOutdatedFilesFromTheirLocators)
 {
     Server.Files["/rock"] = "new rock";
     FPackDescs offered;
@@ -406,7 +406,7 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
     g_DialogPackDescSelect = nullptr;
 }
 
-TEST_F(Updater, EndsWithItsTask)
+TEST_F(Updater, AbortLeavesNoDialogOrDownload)
 {
     Server.Files["/a"] = "rock";
     Offer(Address("/a"));

@@ -84,7 +84,7 @@ CMwNodRef<CNetNod> Answer()
 } // namespace
 
 // The bytes of packets have to stay the same, because peers may run other versions.
-TEST(GameMessages, ArriveAsTheyWereSent)
+TEST(GameMessages, PacketsKeepTheirBytesAndCanBeReadBack)
 {
     InstallGameHandshake();
     const struct {
@@ -127,7 +127,7 @@ TEST(GameMessages, ArriveAsTheyWereSent)
     EXPECT_EQ(log.Text, "");
 }
 
-TEST(GameMessages, BodiesAreThoseOfAllPeers)
+TEST(GameMessages, BodiesKeepTheirBytes)
 {
     CGameNetFormAdmin chat(CGameNetFormAdmin::Chat);
     chat.Payload.Write(u8(3), u8(255), u8(0), u8(0), false, u8(1), CFastStringInt(u"hi"));
@@ -164,7 +164,7 @@ TEST(GameMessages, BodiesAreThoseOfAllPeers)
                   "E1 24 54 A1 A9 AE CB BC 05 57 5E 6E")));
 }
 
-TEST(GameMessages, OnlyWholeBodiesAreTaken)
+TEST(GameMessages, InvalidBodiesAreRefused)
 {
     constexpr u8 kBuddy = 5, kAdmin = 6, kVote = 9, kTunnel = 10, kSync = 11, kPlayground = 12, kGame = 13;
     CGameNetFormPlaygroundSync::s_RecordSize = 13;
@@ -247,7 +247,7 @@ TEST(GameMessages, OnlyWholeBodiesAreTaken)
     CGameNetFormPlaygroundSync::s_RecordSize = 0;
 }
 
-TEST(GameMessages, ServersTellTheirMapsAndSettings)
+TEST(GameMessages, CarryMapListsAndScriptSettings)
 {
     CGameNetFormCallVote maps(CGameNetFormCallVote::Maps);
     maps.MapList = { { u"Stra\u00DFe", "a map of strangers", "#26", "bob" }, {} };
@@ -282,7 +282,7 @@ TEST(GameMessages, ServersTellTheirMapsAndSettings)
     }
 }
 
-TEST(GameMessages, LongNoticesAreCutBehindACharacter)
+TEST(GameMessages, LongNoticesAreCutAtACharacterBoundary)
 {
     CGameNetFormPlayground notice(CGameNetFormPlayground::Notice);
     notice.NoticeShown.Text = u"a" + CFastStringInt(600, u'\u00E9'); // 1201 bytes
@@ -292,7 +292,7 @@ TEST(GameMessages, LongNoticesAreCutBehindACharacter)
 }
 
 // A message that is too long is not sent, and the sender's log says so.
-TEST(GameMessages, WhatIsTooLongIsNotSent)
+TEST(GameMessages, TooLongMessagesAreNotSent)
 {
     CGameCtnNetForm seed(CGameCtnNetForm::MapResources), map(CGameCtnNetForm::MapFile);
     seed.Payload.Bytes.resize(70'000);

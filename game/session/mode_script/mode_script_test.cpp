@@ -77,7 +77,7 @@ protected:
 
 } // namespace
 
-TEST_F(ModeScript, RefusesWhatCannotBe)
+TEST_F(ModeScript, ReportsInvalidCalls)
 {
     const struct {
         const char *Text, *Answer;
@@ -102,7 +102,7 @@ TEST_F(ModeScript, RefusesWhatCannotBe)
 
 // A changed program may send any text. On other machines the text must do nothing, even in a page that the mode makes
 // of it, and names and chat messages must stay on one line.
-TEST_F(ModeScript, PutsWhatPlayersTypeIntoPages)
+TEST_F(ModeScript, TextsOfPlayersCannotInjectMarkupIntoPages)
 {
     const CFastStringInt harmful = u"\"/><script>main(){}</script>\n$l[http://a]", honest = u"Rock'n'Roll & S\u00F6hne";
     CNetMachine<> eve("eve"), bob("bob");
@@ -150,7 +150,7 @@ TEST_F(ModeScript, PutsWhatPlayersTypeIntoPages)
 
 // The author of a map also chooses the names of its type and style. The script gets these names in a harmless form, but
 // can still compare them.
-TEST_F(ModeScript, ComparesTheNamesOfOtherScripts)
+TEST_F(ModeScript, CanCompareTheMapTypeWithAPlainText)
 {
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
     map->ChallengeParameters = new CGameCtnChallengeParameters;
@@ -171,7 +171,7 @@ TEST_F(ModeScript, DeclaresVariablesForTheMap)
 }
 
 // Points of a cup last as long as its script, however often the match begins anew.
-TEST_F(ModeScript, DeclaresVariablesForPlayers)
+TEST_F(ModeScript, KeepsPlayerVariablesWhenTheMatchRestarts)
 {
     const CFastString script = "declare Integer Points for Users[0] = 3; Points += 1; log(Points);";
     EXPECT_EQ(RunOnce(script), "4");
@@ -182,7 +182,7 @@ TEST_F(ModeScript, DeclaresVariablesForPlayers)
 }
 
 // A player who comes back finds the variables of the mode as they were, unless a script has been loaded meanwhile.
-TEST_F(ModeScript, KnowsPlayersWhoComeBack)
+TEST_F(ModeScript, ReturningPlayerKeepsItsVariables)
 {
     const CFastString script = "if (Users.count == 2) { declare Points for Users[1] = 3; Points += 1; log(Points); }";
     const auto comes = [&] { EnterSession(*Host, *Host->GetKeptPlayerInfo("bob", true), nullptr); };
@@ -203,7 +203,7 @@ TEST_F(ModeScript, KnowsPlayersWhoComeBack)
 }
 
 // The script counts the rounds of each player. Players come, leave and come back.
-TEST_F(ModeScript, TakesNobodyForAnotherPlayer)
+TEST_F(ModeScript, PlayerReferencesStayRightAsPlayersComeAndGo)
 {
     EXPECT_TRUE(Load("declare CGamePlayerInfo Leader; declare Name = \"\"; declare Integer[CGamePlayerInfo] Rounds;"
                      "declare CGamePlayerInfo[] Reds; while (True) { foreach (User in Users) {"
@@ -239,7 +239,7 @@ TEST_F(ModeScript, TakesNobodyForAnotherPlayer)
 }
 
 // The profile of the player who hosts the game keeps the persistent variables of players.
-TEST_F(ModeScript, KeepsVariablesOfPlayersForTheNextEvening)
+TEST_F(ModeScript, KeepsPersistentPlayerVariablesInTheHostsProfile)
 {
     const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
     profile->Init();
@@ -271,7 +271,7 @@ TEST_F(ModeScript, RunsFromFrameToFrame)
     EXPECT_FALSE(Run(140));
 }
 
-TEST_F(ModeScript, TellsWhatItIsFor)
+TEST_F(ModeScript, HeaderNamesMapTypesAndVersion)
 {
     EXPECT_TRUE(Load("#Setting CompatibleChallengeTypes \"Race\"\n#Setting Version \"2\"\n#Setting Description 7\n"));
     const SGameModeHeader header = ReadScriptHeader(Mode->GetCompiledScript());
@@ -281,7 +281,7 @@ TEST_F(ModeScript, TellsWhatItIsFor)
     EXPECT_EQ(Host->GetCtnServerInfo().ModeVersion, u"2");
 }
 
-TEST_F(ModeScript, SaysWhetherItHasTeams)
+TEST_F(ModeScript, SetsTeamModeWhileItRuns)
 {
     const CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();
     EXPECT_TRUE(Load("IsTeamMode = True; yield;"));
@@ -352,7 +352,7 @@ TEST_F(ModeScript, WaitsForPlayersAtBarriers)
     }
 }
 
-TEST_F(ModeScript, TalksWithTools)
+TEST_F(ModeScript, ExchangesEventsAndVariablesWithTools)
 {
     struct CListener : CGameRemoteControlListener {
         void OnModeScriptCallback(const CFastStringInt& param1, const CFastStringInt& param2) override
@@ -412,7 +412,7 @@ TEST_F(ModeScript, TalksWithTools)
 }
 
 // Only on the machine that hosts the game may modes reach that machine and its private networks.
-TEST_F(ModeScript, AsksTheWeb)
+TEST_F(ModeScript, ReachesPrivateWebAddressesOnlyOnTheHost)
 {
     CScriptedWebServer web([](const std::string&) { return WebAnswer("200 OK", "hello"); });
     const CFastString text = "declare Request <=> Http.CreateGet(\"" + web.GetUrl() +
@@ -431,7 +431,7 @@ TEST_F(ModeScript, AsksTheWeb)
 
 // A value of a wrong type does not end the script. It may come from a page of a former script, or from a player who
 // wants to end the match.
-TEST_F(ModeScript, OutlivesWhatPlayersTellIt)
+TEST_F(ModeScript, IgnoresPlayerVariablesOfAWrongType)
 {
     CNetMachine<> ann("ann");
     Host.Host();
@@ -491,7 +491,7 @@ TEST_F(ModeScript, ShowsLayersToAllPlayers)
     EXPECT_EQ(count(ann), 0u);
 }
 
-TEST_F(ModeScript, AsksTheWebWheneverSomebodyFinishes)
+TEST_F(ModeScript, WebRequestLimitRefillsOverTime)
 {
     EXPECT_TRUE(Load("while (True) { for (I, 1, 20) { declare Request <=> Http.CreateGet(\"http://a.example/\");"
                      "Http.Destroy(Request); } log(\".\"); yield; }"));

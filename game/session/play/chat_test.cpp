@@ -9,7 +9,7 @@
 
 // Ann and the host are in one team, Bob and Dan in the other one. Cat and Dan are spectators: Cat watches Ann, and Dan
 // watches nobody.
-TEST(PlayersChat, IsReadByWhoItIsFor)
+TEST(PlayersChat, ReachesOnlyTheIntendedPlayers)
 {
     CNetMachine<> machines[] = { CNetMachine<>("host"), CNetMachine<>("ann"), CNetMachine<>("bob"),
                                  CNetMachine<>("cat"), CNetMachine<>("dan") };
@@ -107,7 +107,7 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
     for (auto& machine : machines) EXPECT_EQ(GetChatHistoryLines(*machine), std::vector<CFastString>{ "[$<ann$>] Hi" });
 }
 
-TEST(PlayersChat, NobodyDrownsWhatOthersSay)
+TEST(PlayersChat, FloodOfOnePlayerLeavesOtherLinesReadable)
 {
     CNetMachine<> machines[] = { CNetMachine<>("host"), CNetMachine<>("eve"), CNetMachine<>("ann"),
                                  CNetMachine<>("bob") };

@@ -44,7 +44,7 @@ TEST(RoundStart, CountsTheRounds)
     }
 }
 
-TEST(RoundStart, WaitsForWhoPlaysTheSameMap)
+TEST(RoundStart, WaitsOnlyForPlayersWhoHaveLoadedTheMap)
 {
     const struct {
         const char* What;
@@ -71,7 +71,7 @@ TEST(RoundStart, WaitsForWhoPlaysTheSameMap)
 }
 
 // Both machines start the same round, soon after the later one has come.
-TEST(RoundStart, BringsPlayersTogether)
+TEST(RoundStart, HostAndGuestStartTheSameRound)
 {
     CMachine host("host"), bob("bob");
     host.Host();
@@ -117,7 +117,7 @@ TEST(RoundStart, EndsWithTheConnection)
 }
 
 // A player whose round was aborted must not stay a spectator, because the next game may be one without other players.
-TEST(RoundStart, AbortedFreesThePlayer)
+TEST(RoundStart, AbortedStartLeavesNoForcedSpectator)
 {
     CMachine host("host");
     host.Host();

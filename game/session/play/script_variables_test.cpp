@@ -103,7 +103,7 @@ TEST_F(ScriptVariables, AreSentWhenTheyChange)
 
 // Texts that players have typed are made harmless, because a mode may put them into its next page. The mode's own texts
 // arrive as they are.
-TEST_F(ScriptVariables, OfPlayersFitIntoPages)
+TEST_F(ScriptVariables, TextsFromPlayersAreMadeHarmless)
 {
     Join(Host);
     for (SGameUIVariables* const side : { &OnServer(Host), &OfAnn() })
@@ -115,7 +115,7 @@ TEST_F(ScriptVariables, OfPlayersFitIntoPages)
 }
 
 // The server's variables for a player's interface get to the player, and the player's own get to the server.
-TEST_F(ScriptVariables, BelongToTheInterfaces)
+TEST_F(ScriptVariables, ServerAndPlayerReadEachOthersVariables)
 {
     Join(Host);
     SScriptTraitsSet& ofServer = *Host->UIConfigMgr->FindUI(Ann->LocalPlayer->GetPlayerId())->GetScriptTraits();
@@ -148,7 +148,7 @@ TEST_F(ScriptVariables, AreTheSameOnBothSidesInTheEnd)
     EXPECT_EQ(Host->Forms.size() + Ann->Forms.size(), count);
 }
 
-TEST_F(ScriptVariables, GoOnAfterWhatWasTooLarge)
+TEST_F(ScriptVariables, AreStillSentAfterAValueWasTooLarge)
 {
     Join(Host);
     std::mt19937 random(5);
@@ -180,7 +180,7 @@ TEST_F(ScriptVariables, GoOnAfterWhatWasTooLarge)
 }
 
 // Variables of an interface end with the match. Otherwise, once a guest has won, the next match would be over at once.
-TEST_F(ScriptVariables, EndWithTheirMode)
+TEST_F(ScriptVariables, AreClearedWhenTheModeEnds)
 {
     Join(Host);
     for (int match = 0; match < 2; ++match) {
@@ -205,7 +205,7 @@ TEST_F(ScriptVariables, EndWithTheirMode)
 
 // If the variables of a player are too long, or one holds an infinite number, all are ignored, because they could end
 // the script of a mode.
-TEST_F(ScriptVariables, WhatIsLongOrNoNumberIsNotHeard)
+TEST_F(ScriptVariables, TooLongOrInfiniteValuesAreIgnored)
 {
     Join(Host);
     CScriptTypes types;
@@ -240,7 +240,7 @@ TEST_F(ScriptVariables, WhatIsLongOrNoNumberIsNotHeard)
 }
 
 // Players with too many variables are sent away, because the server has to unpack all of them for each difference.
-TEST_F(ScriptVariables, PlayersSendFew)
+TEST_F(ScriptVariables, PlayerWithTooManyVariablesIsDisconnected)
 {
     Join(Host);
     for (const u32 size : { 0x100000, 0x100001 }) {
@@ -254,7 +254,7 @@ TEST_F(ScriptVariables, PlayersSendFew)
 }
 
 // A kilobyte may unpack to a megabyte of variables. Only the player who sends many of them has to wait.
-TEST_F(ScriptVariables, ManyAtOnceTakeTheirTime)
+TEST_F(ScriptVariables, ManyDifferencesAreUnpackedOverSeveralFrames)
 {
     Join(Host);
     constexpr u32 kCount = 50, kSize = 0x100000;
@@ -278,7 +278,7 @@ TEST_F(ScriptVariables, ManyAtOnceTakeTheirTime)
     EXPECT_EQ(Host.ListPlayers().size(), 2u);
 }
 
-TEST_F(ScriptVariables, AreThereForWhoPlaysAlone)
+TEST_F(ScriptVariables, WorkWithoutANetworkGame)
 {
     const auto run = [&] {
         for (int i = 0; i < 100; ++i) {

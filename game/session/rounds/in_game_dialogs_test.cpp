@@ -35,7 +35,7 @@ struct InGameDialogs : CWebGame {
 
 } // namespace
 
-TEST_F(InGameDialogs, AnAbuseIsReportedWithTheChat)
+TEST_F(InGameDialogs, AbuseReportIncludesTheChat)
 {
     Server.Answers["AbuseAdd"] = "<c/>";
     CMwRoutine report = AskReasonAndSendAbuse(Network.Get(), "eve");
@@ -55,7 +55,7 @@ TEST_F(InGameDialogs, AnAbuseIsReportedWithTheChat)
     EXPECT_TRUE(Server.TakeRequests().empty());
 }
 
-TEST_F(InGameDialogs, AServerMayKeepItsMapsToItself)
+TEST_F(InGameDialogs, JumpToMapReportsAMissingMapList)
 {
     const auto nothing = []() -> FServerMaps { co_return std::nullopt; };
     EXPECT_EQ(Run(IngameDialog_JumpToMap(Network.Get(), nothing())).Action, CMapListDialog::SChoice::None);
@@ -63,7 +63,7 @@ TEST_F(InGameDialogs, AServerMayKeepItsMapsToItself)
 }
 
 // A downloaded map never replaces one of the player's maps.
-TEST_F(InGameDialogs, MapsAreKeptOnce)
+TEST_F(InGameDialogs, DownloadedMapIsSavedOnlyOnce)
 {
     Network->InitNetwork(nullptr, 0);
     const auto play = [&](const char* uid) {
@@ -137,7 +137,7 @@ TEST_F(InGameDialogs, VotesLeadToOtherMaps)
 }
 
 // A player who is taken out of the game during a question leaves no question behind.
-TEST_F(InGameDialogs, AreGivenUpAtAnyTime)
+TEST_F(InGameDialogs, CloseWhenTheirRoutineIsDestroyed)
 {
     Dialogs->Dialogs = NewMenu(R"(
         FrameMessage: Label LabelMessage, Button ButtonOk

@@ -53,7 +53,7 @@ protected:
 
 } // namespace
 
-TEST_F(NetJoining, ServersAreFoundByTheirNames)
+TEST_F(NetJoining, ServerNamesAreLookedUpAtTheMasterServer)
 {
     Server.Answers["Search"] = Server.Answers["Find"] = "<c><n>0</n></c>";
     EXPECT_EQ(Choose({ .Server = "##bestserver##", .SkipsRoleQuestion = false }).Action,
@@ -71,7 +71,7 @@ TEST_F(NetJoining, ServersAreFoundByTheirNames)
     }
 }
 
-TEST_F(NetJoining, SilentServersAreGivenUp)
+TEST_F(NetJoining, GivesUpServersThatAcceptNoConnection)
 {
     CNetTcpUnconnectedServerSocket silent;
     u16 port = 0;
@@ -92,7 +92,7 @@ TEST_F(NetJoining, SilentServersAreGivenUp)
 }
 
 // Hanging servers still take connections, but never answer. A tool's request gives up after a while.
-TEST_F(NetJoining, HangingServersHoldUpNobody)
+TEST_F(NetJoining, JoinRequestOfAToolEndsIfTheServerNeverAnswers)
 {
     CNetTcpUnconnectedServerSocket hanging;
     u16 port = 0;
@@ -225,7 +225,7 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
 }
 
 // A routine that is destroyed at any of its waits leaves nothing on the screen.
-TEST_F(NetJoining, IsGivenUpAtAnyTime)
+TEST_F(NetJoining, LeavesNoDialogWhenItsRoutineIsDestroyed)
 {
     Server.Answers["CheckServerPassword"] = "<e><v>7</v><m>Wrong</m></e>";
     const CMwNodRef<CGameNetServerInfo> hidden = Network->CreateServerInfo();

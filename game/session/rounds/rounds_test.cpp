@@ -157,7 +157,7 @@ TEST_F(NetRounds, EverybodyPlaysTheSameMapsOneAfterTheOther)
     }
 }
 
-TEST_F(NetRounds, PlayersHearWhatTheOwnerChanges)
+TEST_F(NetRounds, PlayersReceiveChangedServerSettings)
 {
     Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First"),
                         Host.AddMap("SecondMapOfThisServer000002", u"Second") });
@@ -187,7 +187,7 @@ TEST_F(NetRounds, MapsAreReplacedWhileTheServerRuns)
 }
 
 // The guest's map of the same id may differ by a letter, or be damaged.
-TEST_F(NetRounds, OwnFilesAreNotPlayedInPlaceOfTheServers)
+TEST_F(NetRounds, GuestPlaysTheServersMapNotItsOwnFile)
 {
     const char *const first = "FirstMapOfThisServer0000001", *const second = "SecondMapOfThisServer000002";
     Host.StartHosting({ Host.AddMap(first, u"First"), Host.AddMap(second, u"Second") });
@@ -236,7 +236,7 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
 
 // Modes keep points for all players in the host's profile. It is saved at the end of each round, because programs may
 // end at any moment.
-TEST_F(NetRounds, AreInTheProfileAtOnce)
+TEST_F(NetRounds, ProfileIsSavedAfterEachRound)
 {
     struct CSavingGame : CGameCtnApp {
         bool SaveCurrentProfile() override { return ++SaveCount; }
@@ -254,7 +254,7 @@ TEST_F(NetRounds, AreInTheProfileAtOnce)
     EXPECT_EQ(game->SaveCount, 1);
 }
 
-TEST(NetMaps, AreKnownByACheckValueOfTheGame)
+TEST(NetMaps, ComputeMapCheckReturnsKnownValues)
 {
     const std::vector<u8> file = { 'a', 'b', 'c' };
     EXPECT_EQ(ComputeMapCheck(file, "0123456789ABCDEFGHIJKLMNOPQ"), 0x9D2C4527u);
@@ -292,7 +292,7 @@ TEST_F(NetRounds, DamagedMapsAreLeftOut)
 
 // The host saves a new version of the only map, validates it later, and copies it for longer than a round takes. The
 // former version is played until the new one is whole and validated.
-TEST_F(NetRounds, AHalfFinishedMapEndsNoServer)
+TEST_F(NetRounds, ServerKeepsTheOldMapUntilTheNewVersionIsValid)
 {
     const char* const uid = "OnlyMapOfThisServer00000001";
     Host.Machine->Rounds = 4;
@@ -314,7 +314,7 @@ TEST_F(NetRounds, AHalfFinishedMapEndsNoServer)
     EXPECT_EQ(Host.Machine->Played, (std::vector<std::string>{ "Only", "Only", "Only", "Newer" })) << Log.Text;
 }
 
-TEST_F(NetRounds, LongMapsStayAtHome)
+TEST_F(NetRounds, MapsAboveTheSizeLimitAreRefused)
 {
     for (const u32 size : { CGameCtnNetForm::kMaxMapFile, CGameCtnNetForm::kMaxMapFile + 1 }) {
         std::vector<u8> file = SaveFile(*Host.MakeMap("LongMapOfThisServer00000001", u"Long"));
@@ -330,7 +330,7 @@ TEST_F(NetRounds, LongMapsStayAtHome)
 }
 
 // Players can leave at any moment while they join. If the host ends the game meanwhile, it ends for them, too.
-TEST_F(NetRounds, NobodyIsLeftInAWait)
+TEST_F(NetRounds, GuestCanAbortJoiningAndStopsWhenTheHostStops)
 {
     Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First") });
     Join();
@@ -354,7 +354,7 @@ TEST_F(NetRounds, NobodyIsLeftInAWait)
 }
 
 // In random sessions, each download has the priority of the player who needs it most.
-TEST(NetContent, IsFetchedInTheOrderOfNeed)
+TEST(NetContent, SkinsForTheCurrentMapHaveTheHighestPriority)
 {
     SGameSkinRef::s_RecoverSignedChecksum = nullptr;
     SPlayer host("host", 2);
@@ -466,7 +466,7 @@ TEST(NetContent, SkinsReachEverybody)
 
 // Guests cannot tell the others which file belongs to a decoration. Otherwise, a guest could put any file into the
 // caches of all players.
-TEST(NetContent, NoGuestTellsWhatADecorationIs)
+TEST(NetContent, HostIgnoresDecorationChecksumsFromGuests)
 {
     SPlayer host("host", 2), eve("eve", 3);
     const SSha256 checksum = ComputeSha256("a film");
@@ -496,7 +496,7 @@ TEST(NetContent, NoGuestTellsWhatADecorationIs)
 
 // Whichever way the file with a player's tags comes, they are shown from then on. If the host has the key of their
 // signature, the signature must be right.
-TEST(NetContent, TagsShowOnceTheyAreHere)
+TEST(NetContent, PlayerTagsAppearWhenTheirFileArrives)
 {
     const std::string tags = "<tags><login>ada</login><tag><name>first</name><type>7</type><deliverer>Bob</deliverer>"
                              "<image>a.tga</image></tag></tags>";
@@ -528,7 +528,7 @@ TEST(NetContent, TagsShowOnceTheyAreHere)
 }
 
 // Skins that do not fit into one message are left out. A list of files that does not fit is sent in several.
-TEST(NetContent, MessagesCarryWhatFits)
+TEST(NetContent, LongFileListsAreSplitIntoSeveralMessages)
 {
     constexpr u32 kSigns = 2000;
     SPlayer host("host", 2), guest("ada", 3);
@@ -582,7 +582,7 @@ TEST(NetContent, MessagesCarryWhatFits)
 
 // A stranger's map may name any file, also one that lies behind a symbolic link in the host's folder. Guests only get
 // the file if the map has its checksum: then the author of the map had the content already.
-TEST(NetContent, LinksLeadNoGuestToWhatHeHasNotSeen)
+TEST(NetContent, LinkedFileIsSharedOnlyIfTheMapHasItsChecksum)
 {
     SPlayer host("host", 2);
     host.Files.Disk.Write("elsewhere/Sign.dds", "sign");
@@ -607,7 +607,7 @@ TEST(NetContent, LinksLeadNoGuestToWhatHeHasNotSeen)
 }
 
 // Files that the map needs stay in a full cache, even if they were last used long ago.
-TEST(NetContent, WhatAMapNeedsStaysInAFullCache)
+TEST(NetContent, FilesOfTheMapStayInAFullCache)
 {
     SPlayer host("host", 2), guest("ada", 3);
     const auto addToCache = [&](const char* content, u16 year) -> CSystemPackDesc& {
@@ -642,7 +642,7 @@ TEST(NetContent, WhatAMapNeedsStaysInAFullCache)
 }
 
 // Tools are told of a change once, when the host has stopped changing the list.
-TEST(NetMaps, ChangesAreToldOnce)
+TEST(NetMaps, ToolsAreNotifiedOnceAfterTheListChanges)
 {
     struct SListener : CGameRemoteControlListener {
         void OnMapListChanged(s32, u32 next, bool isOtherList) override { Told.push_back({ next, isOtherList }); }
@@ -663,7 +663,7 @@ TEST(NetMaps, ChangesAreToldOnce)
     host.Machine->Listener = nullptr;
 }
 
-TEST(NetMaps, NextOnesGoRound)
+TEST(NetMaps, NextMapIndexWrapsAround)
 {
     SPlayer host("host", 2);
     host.Do([&] {
@@ -710,7 +710,7 @@ struct SRecordingModule final : SGameTitleModule {
 } // namespace
 
 // The title's module decides what is played in a round. Without a module and a mode, each round is over at once.
-TEST(NetTitles, RuleTheRounds)
+TEST(NetTitles, TitleModuleDecidesWhatIsPlayedInARound)
 {
     for (const bool hasModule : { true, false }) {
         SPlayerOf<CGameDrovaSphereNetwork> host("host", 2);
@@ -731,7 +731,7 @@ TEST(NetTitles, RuleTheRounds)
 }
 
 // The title's module may relay the inputs itself. The session then only calls it in each frame.
-TEST(NetTitles, MayTellInputsByThemselves)
+TEST(NetTitles, TitleModuleCanRelayInputsItself)
 {
     SPlayerOf<CGameDrovaSphereNetwork> host("host", 2);
     SRecordingModule module;

@@ -116,7 +116,7 @@ TEST_F(NetSeats, NewcomersStrengthenTheSmallerTeam)
     EXPECT_EQ(setTeams(1), 1u) << "they are equal";
 }
 
-TEST_F(NetSeats, WhoComeTogetherPlayAgainstEachOther)
+TEST_F(NetSeats, PlayersWhoJoinAtOnceAreSplitIntoBothTeams)
 {
     for (const char* login : { "a", "b", "c", "d" }) Players.emplace_back(std::make_unique<CPlayer>(login))->Join(Host);
     Run(20);
@@ -125,7 +125,7 @@ TEST_F(NetSeats, WhoComeTogetherPlayAgainstEachOther)
     EXPECT_EQ(std::ranges::count_if(Players, [](const auto& player) { return TeamOf(*player) == 2; }), 2);
 }
 
-TEST_F(NetSeats, WatchersWhoPlayStrengthenTheSmallerTeam)
+TEST_F(NetSeats, SpectatorsWhoStartPlayingJoinTheSmallerTeam)
 {
     std::vector<u32> teams;
     for (const char* login : { "a", "b", "c", "d" }) Join(login, EGameRole::Spectator);
@@ -142,7 +142,7 @@ TEST_F(NetSeats, WatchersWhoPlayStrengthenTheSmallerTeam)
     EXPECT_EQ(teams, (std::vector<u32>{ 2, 1, 2, 1 })) << "the host is in the first";
 }
 
-TEST_F(NetSeats, WhoComesBackKeepsHisTeam)
+TEST_F(NetSeats, ReturningPlayerKeepsItsTeam)
 {
     Join("ada"), Join("bob");
     CPlayer& cleo = Join("cleo");
@@ -159,7 +159,7 @@ TEST_F(NetSeats, WhoComesBackKeepsHisTeam)
     EXPECT_EQ(TeamOf(again), 2u);
 }
 
-TEST_F(NetSeats, MessagesAreWhatPeersUnderstand)
+TEST_F(NetSeats, TeamAndMapMessagesKeepTheirBytes)
 {
     CPlayer& ada = Join("ada");
     Host.Do([&] { SetTeam(*Host, IdOf(ada), 2); });
@@ -174,7 +174,7 @@ TEST_F(NetSeats, MessagesAreWhatPeersUnderstand)
 }
 
 // Players may only ask. Messages that only the server may send change nothing.
-TEST_F(NetSeats, PlayersDoNotRuleTheServer)
+TEST_F(NetSeats, HostIgnoresServerMessagesFromPlayers)
 {
     const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
     CPlayer &ada = Join("ada"), &bob = Join("bob");
@@ -233,7 +233,7 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
 
 // The first answer of the master server names a player who has joined. A name that the player takes later stays,
 // whatever the master server answers then.
-TEST_F(NetSeats, NamesAreTheSameForAll)
+TEST_F(NetSeats, OnlyTheFirstMasterServerAnswerNamesAPlayer)
 {
     CPlayer &ada = Join("ada"), &eve = Join("eve");
     const auto tell = [&](const char16_t* name) {
@@ -260,7 +260,7 @@ TEST_F(NetSeats, NamesAreTheSameForAll)
 
 // A player's machine may claim any number of points. Once the master server has told the player's points, only these
 // count.
-TEST_F(NetSeats, PointsAreThoseOfTheMasterServer)
+TEST_F(NetSeats, LadderPointsComeFromTheMasterServer)
 {
     CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();
     server.LadderMode = CGameCtnNetServerInfo::ELadderMode::Forced;
@@ -292,7 +292,7 @@ TEST_F(NetSeats, PointsAreThoseOfTheMasterServer)
     }
 }
 
-TEST_F(NetSeats, NobodyHidesAsARelayOrAServer)
+TEST_F(NetSeats, PlayerCannotClaimToBeARelayOrServer)
 {
     CPlayer& eve = Join("eve");
     eve->LocalPlayer->IsRelay = eve->LocalPlayer->IsServer = true;
@@ -302,7 +302,7 @@ TEST_F(NetSeats, NobodyHidesAsARelayOrAServer)
 }
 
 // A player who requests a map many times at once gets it only once, because all players share the host's connection.
-TEST_F(NetSeats, MapsAreSentOnce)
+TEST_F(NetSeats, RepeatedMapRequestsAreAnsweredOnce)
 {
     CPlayer& eve = Join("eve");
     const CMwId uid = CMwId::FromUniqueName("AnyMapOfThisServer000000001");
@@ -319,7 +319,7 @@ TEST_F(NetSeats, MapsAreSentOnce)
     }
 }
 
-TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
+TEST_F(NetSeats, SwitchingToPlayerChecksPasswordPlacesAndPoints)
 {
     CTestMenuContext context;
     const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
@@ -382,7 +382,7 @@ TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
 }
 
 // If nobody answers, or the question is given up, no message stays on the screen.
-TEST_F(NetSeats, QuestionsEnd)
+TEST_F(NetSeats, UnansweredRequestsTimeOutAndCloseTheirDialog)
 {
     CTestMenuContext context;
     const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);

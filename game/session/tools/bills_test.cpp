@@ -63,7 +63,7 @@ protected:
 
 } // namespace
 
-TEST_F(GameBills, ArePaidByTheirPayer)
+TEST_F(GameBills, AcceptAnswersOnlyFromTheirPayer)
 {
     const SNetServerConnectionRef bob = Host->AddSilentPlayer("bob", 1), eve = Host->AddSilentPlayer("eve", 2);
     EXPECT_TRUE(Has(Call("SendBill", { "nobody", Int(5), "cup", "" }), "Payer login unknown."));
@@ -96,7 +96,7 @@ TEST_F(GameBills, EndWhenTheirPayerLeaves)
     EXPECT_EQ(Heard, "1 1 CreatingTransaction 0\n1 6 Error: player disconnected 0\n");
 }
 
-TEST_F(GameBills, AreFollowedByOthers)
+TEST_F(GameBills, CanBeCreatedInsideOnBillUpdated)
 {
     const SNetServerConnectionRef bob = Host->AddSilentPlayer("bob", 1);
     Prizes = 20;
@@ -112,7 +112,7 @@ TEST_F(GameBills, AreFollowedByOthers)
 }
 
 // Even if a server sends one bill after the other, its player is not asked all the time.
-TEST_F(GameBills, LeaveTheirPayerInPeace)
+TEST_F(GameBills, LimitHowOftenThePlayerIsAsked)
 {
     CNetMachine<> ann("ann", true);
     ann.Enable();
@@ -151,7 +151,7 @@ TEST_F(GameBills, LeaveTheirPayerInPeace)
 }
 
 // The player who hosts the game is asked to pay like the others.
-TEST_F(GameBills, AskWhoPays)
+TEST_F(GameBills, AskTheHostToConfirmAPayment)
 {
     CTestMenuContext menus;
     const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);

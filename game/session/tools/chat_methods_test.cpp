@@ -57,7 +57,7 @@ TEST_F(GameToolChat, ReadsTheLastLines)
 
 // Some characters in a chat line would make the XML-RPC library refuse the whole answer, so that tools could not read
 // any lines.
-TEST_F(GameToolChat, SurvivesEveryCharacter)
+TEST_F(GameToolChat, ReplacesCharactersThatXmlRpcRefuses)
 {
     for (const char* text : { "\xF0\x9F\x98\x80", "\xEF\xBF\xBF" })
         Host->Do([&] { SendChatMessage(**Host, { .Text = u"hi " + FromUtf8(text) }); });
@@ -66,7 +66,7 @@ TEST_F(GameToolChat, SurvivesEveryCharacter)
     EXPECT_TRUE(Has(lines, "] hi \xEF\xBF\xBD<") && Has(lines, "] hi<")) << lines;
 }
 
-TEST_F(GameToolChat, SpeaksThePlayersLanguage)
+TEST_F(GameToolChat, SendsTextsInThePlayersLanguage)
 {
     CNetMachine<>& ada = Join("ada");
     const auto send = [&](const char* language) {
@@ -142,7 +142,7 @@ TEST_F(GameToolChat, IgnoresPlayersButNotTheirCommands)
     EXPECT_EQ(Read(bob), "");
 }
 
-TEST_F(GameToolChat, ShowsPagesUntilTheyAreAnswered)
+TEST_F(GameToolChat, ShowsToolPagesAndCollectsTheirAnswers)
 {
     CNetMachine<>& ada = Join("ada");
     const CFastString page = "&lt;drovalink id='a'/&gt;&lt;drovalink&gt;&lt;quad/&gt;&lt;/drovalink&gt;"

@@ -49,7 +49,7 @@ protected:
 
 } // namespace
 
-TEST_F(KeptSettings, AreAllThatToolsHaveSet)
+TEST_F(KeptSettings, RestoreValuesSetByToolsAfterARestart)
 {
     Restart();
     const CFastString ratios = Array({ Struct({ { "Command", "NextMap" }, { "Ratio", Double("-1") } }) });
@@ -72,7 +72,7 @@ TEST_F(KeptSettings, AreAllThatToolsHaveSet)
 
 // After the file of the settings was damaged, nobody knows whether there was a password: the server is closed until
 // there is a new one.
-TEST_F(KeptSettings, OfADamagedFileOpenNoServer)
+TEST_F(KeptSettings, DamagedFileGivesTheServerARandomPassword)
 {
     Restart();
     Call("SetServerComment", { "Welcome" });
@@ -101,7 +101,7 @@ TEST_F(KeptSettings, OfADamagedFileOpenNoServer)
     EXPECT_EQ(GetPassword(), "secret") << "nobody has set another one";
 }
 
-TEST_F(KeptSettings, AreAllOptions)
+TEST_F(KeptSettings, IncludeAllServerOptions)
 {
     constexpr const char* kHowToAdd = ": README.md says where a setting of servers stands, and this test has it, too";
     Restart(true);
@@ -158,7 +158,7 @@ TEST_F(KeptSettings, AreAllOptions)
 }
 
 // If a tool has loaded another blacklist and changed it, the server has that list again after a restart.
-TEST_F(KeptSettings, AreTheListsThatWereInUse)
+TEST_F(KeptSettings, RestoreTheBlackListThatWasInUse)
 {
     Files.Disk.Write("user/Config/blacklist.txt", "<blacklist><player><login>foe</login></player></blacklist>");
     Files.Disk.Write("user/Config/cup.txt", "<blacklist><player><login>eve</login></player></blacklist>");
@@ -178,7 +178,7 @@ TEST_F(KeptSettings, AreTheListsThatWereInUse)
     EXPECT_EQ(list(), std::vector<CFastString>{ "foe" });
 }
 
-TEST_F(KeptSettings, AreWhatIsForcedUponPlayers)
+TEST_F(KeptSettings, IncludeForcedContentAndTeamInfo)
 {
     CSystemPackManager packs;
     const CFastString mods = Array({ Struct({ { "Env", "Desert" }, { "Url", "http://127.0.0.1/Snow.zip" } }) });
@@ -210,7 +210,7 @@ TEST_F(KeptSettings, AreWhatIsForcedUponPlayers)
 }
 
 // The settings of each mode come back when it is played again.
-TEST_F(KeptSettings, OfModesAreForEachOfThem)
+TEST_F(KeptSettings, EachModeHasItsOwnSettings)
 {
     Restart();
     const auto play = [&](const char16_t* mode) {
@@ -228,7 +228,7 @@ TEST_F(KeptSettings, OfModesAreForEachOfThem)
     EXPECT_EQ(play(u"A"), 5);
 }
 
-TEST_F(KeptSettings, OfAModeAreTheOwnersAlsoBesideVotes)
+TEST_F(KeptSettings, KeepModeSettingsOfTheOwnerButNotOfVoters)
 {
     Restart();
     Host->Do([&] { RestoreModeSettings(**Host, u"A"); });
@@ -247,7 +247,7 @@ TEST_F(KeptSettings, OfAModeAreTheOwnersAlsoBesideVotes)
     EXPECT_EQ(tell(), std::pair(5, 30));
 }
 
-TEST_F(KeptSettings, OfAnotherProgramInTheSameFolderStay)
+TEST_F(KeptSettings, TwoServersInOneFolderKeepEachOthersSettings)
 {
     Restart();
     CNetMachine<> other("other");
@@ -262,7 +262,7 @@ TEST_F(KeptSettings, OfAnotherProgramInTheSameFolderStay)
     EXPECT_EQ((*Host)->GetCtnServerInfo().Comment, u"Small");
 }
 
-TEST_F(KeptSettings, AreNotWhatPlayersVoteFor)
+TEST_F(KeptSettings, ExcludeOptionsSetByVotes)
 {
     Restart();
     Call("SetServerComment", { "Welcome" });
@@ -287,7 +287,7 @@ TEST_F(KeptSettings, AreNotWhatPlayersVoteFor)
     EXPECT_EQ(getComment(), u"Welcome");
 }
 
-TEST_F(KeptSettings, OfTheLineCountForServersAlone)
+TEST_F(KeptSettings, OnlyDedicatedServersRestoreConnectionSettings)
 {
     Restart();
     Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
@@ -314,7 +314,7 @@ TEST_F(KeptSettings, AreSavedOnceTheDiskHasRoom)
     EXPECT_EQ(GetPassword(), "secret");
 }
 
-TEST_F(KeptSettings, AreReadEachForItself)
+TEST_F(KeptSettings, ServerWithZeroPlayerPlacesRestoresItsSettings)
 {
     Restart();
     Host->Do([&] { (*Host)->Lists->Guests.Add("ann"); });

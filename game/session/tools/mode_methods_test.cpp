@@ -38,7 +38,7 @@ protected:
 
 } // namespace
 
-TEST_F(ModeTools, ExchangeTheScriptOfTheGame)
+TEST_F(ModeTools, ReplaceAndReadTheModeScript)
 {
     EXPECT_TRUE(Has(Call("GetModeScriptInfo"), "No current script."));
     EXPECT_TRUE(Has(SetText(Text), kAnswersTrue));
@@ -88,7 +88,7 @@ TEST_F(ModeTools, PlayersVoteOnSettings)
     EXPECT_EQ(GetLimit(), 30);
 }
 
-TEST(ModeScripts, TellOnWhichMapsTheyArePlayed)
+TEST(ModeScripts, ListTheirCompatibleMapTypes)
 {
     class CTitledApp : public CGameCtnApp {
     public:
@@ -115,7 +115,7 @@ TEST(ModeScripts, TellOnWhichMapsTheyArePlayed)
     EXPECT_EQ(LoadModeScriptInfo(*app, u"").Error, "");
 }
 
-TEST_F(ModeTools, VotesAreForgottenWhenTheServerStops)
+TEST_F(ModeTools, VotedSettingsAreForgottenWhenTheServerStops)
 {
     const CInstallation files;
     SetText("#Setting Limit 600\n#Setting Laps 3\nmain() { while (True) yield; }");

@@ -47,7 +47,7 @@ TEST_F(GameToolPlayers, AreNamedByLoginOrId)
 }
 
 // Tools cannot kick, blacklist or ignore the server itself, not even before it hosts a game.
-TEST_F(GameToolPlayers, NeverIncludeTheServer)
+TEST_F(GameToolPlayers, ToolsCannotKickOrIgnoreTheServerItself)
 {
     Host.emplace("host");
     EXPECT_TRUE(Has(Call("Kick", { "host" }), "Can't kick server."));
@@ -57,7 +57,7 @@ TEST_F(GameToolPlayers, NeverIncludeTheServer)
     EXPECT_TRUE(Has(Call("IgnoreId", { Int(0) }), "Can't ignore server."));
 }
 
-TEST_F(GameToolPlayers, AreToldWhyTheyHaveToGo)
+TEST_F(GameToolPlayers, BannedPlayerIsToldTheReason)
 {
     CNetMachine<>& eve = Join("eve");
     EXPECT_TRUE(Has(Call("BanAndBlackList", { "eve", "B\xC3\xA4h", "<boolean>0</boolean>" }), kAnswersTrue));
@@ -71,7 +71,7 @@ TEST_F(GameToolPlayers, AreToldWhyTheyHaveToGo)
 }
 
 // A changed program may give its computer any name. In the list of bans, the name stays in one line.
-TEST_F(GameToolPlayers, AreListedInALineEach)
+TEST_F(GameToolPlayers, BanListKeepsComputerNamesOnOneLine)
 {
     CNetMachine<>& eve = Join("eve");
     Join("bob");
@@ -85,7 +85,7 @@ TEST_F(GameToolPlayers, AreListedInALineEach)
     EXPECT_TRUE(Has(banned, "script&gt; $l[http://a]")) << banned;
 }
 
-TEST_F(GameToolPlayers, AreListedByPages)
+TEST_F(GameToolPlayers, IgnoreListIsReturnedInParts)
 {
     const auto list = [&](s64 max, s64 start) { return Call("GetIgnoreList", { Int(max), Int(start) }); };
     EXPECT_TRUE(Has(list(10, 5), "<data></data>") || Has(list(10, 5), "<data>\r\n</data>")) << list(10, 5);
@@ -98,7 +98,7 @@ TEST_F(GameToolPlayers, AreListedByPages)
     EXPECT_TRUE(Has(list(-1, 0), "ada") && Has(list(-1, 0), "eve"));
 }
 
-TEST_F(GameToolPlayers, PlacesOfGuestsBecomeFree)
+TEST_F(GameToolPlayers, PlayersOnTheGuestListTakeNoPlace)
 {
     Join("ada");
     const auto count = [&] { return (*Host)->GetCtnServerInfo().Places.Players; };
@@ -109,7 +109,7 @@ TEST_F(GameToolPlayers, PlacesOfGuestsBecomeFree)
     EXPECT_EQ(count(), before);
 }
 
-TEST_F(GameToolPlayers, ListsStayWithTheUsersFiles)
+TEST_F(GameToolPlayers, ListFilesStayInsideTheConfigFolder)
 {
     CInstallation program;
     program.Disk.Write("user/Config/mylist.txt", "<blacklist><player><login>eve</login></player></blacklist>");

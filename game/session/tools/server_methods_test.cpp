@@ -61,7 +61,7 @@ protected:
 
 } // namespace
 
-TEST_F(ServerTools, KeepWithinTheLimits)
+TEST_F(ServerTools, KeepSettingsWithinTheirLimits)
 {
     const struct {
         const char* Method;
@@ -118,7 +118,7 @@ TEST_F(ServerTools, TellPasswordsToAdministrators)
     EXPECT_FALSE(Has(Call("GetServerOptions", {}, kRpcUser), "sesame"));
 }
 
-TEST_F(ServerTools, TakeAllSettingsBack)
+TEST_F(ServerTools, SetServerOptionsAcceptsTheAnswerOfGetServerOptions)
 {
     const auto get = [&](std::initializer_list<CFastString> values, u32 version) {
         return Call("GetServerOptions", values, kRpcAdmin, version);
@@ -143,7 +143,7 @@ TEST_F(ServerTools, TakeAllSettingsBack)
     EXPECT_EQ(GetOptions().Name, u"New");
 }
 
-TEST_F(ServerTools, RefuseWhatMakesNoSense)
+TEST_F(ServerTools, RefuseArgumentsOfAWrongType)
 {
     std::vector<SToolMethod> all;
     for (const auto methods : { GetServerMethods(), GetServerOptionMethods(), GetForcedContentMethods(),
@@ -172,7 +172,7 @@ TEST_F(ServerTools, RefuseWhatMakesNoSense)
     (*Host)->ServerInfo = server;
 }
 
-TEST_F(ServerTools, KnowSetsOfPacks)
+TEST_F(ServerTools, ConvertPackMasksToNamesAndBack)
 {
     const std::pair<u32, const char*> names[] = {
         { 0, "Brevik" }, { 0x40, "Arvenna" }, { 0x41, "Halvory" }, { 0x300, "Halvory" }
@@ -226,7 +226,7 @@ TEST_F(ServerTools, ForceModsAndMusicUponMaps)
     bob->App = nullptr;
 }
 
-TEST_F(ServerTools, ForceOnlyWhatPlayersCanBeTold)
+TEST_F(ServerTools, RefuseTooManyModsAndTooLongUrls)
 {
     const auto force = [&](size_t length, int mods) {
         CFastString all = "<array><data>";
@@ -437,7 +437,7 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
 }
 
 // A server may send any number of ladder results. The profile keeps the last 100.
-TEST_F(LadderServer, KeepsItsPlayersLastResults)
+TEST_F(LadderServer, ProfileKeepsTheLastHundredLadderResults)
 {
     const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
     Host->Game.Profile = profile.Get();
@@ -452,7 +452,7 @@ TEST_F(LadderServer, KeepsItsPlayersLastResults)
     Host->Game.Profile = nullptr;
 }
 
-TEST_F(LadderServer, KnowsTheLevelsOfItsPlayers)
+TEST_F(LadderServer, ComputesMinimumAverageAndMaximumLevel)
 {
     const auto getLevels = [&] {
         const CGameCtnNetServerInfo& server = (*Host)->GetCtnServerInfo();
@@ -472,7 +472,7 @@ TEST_F(LadderServer, KnowsTheLevelsOfItsPlayers)
 
 // Tools do not get all letters that the host can type in the menus, such as emoji. These letters stay when a tool sends
 // the text back without them.
-TEST_F(ServerTools, KeepTheLettersThatTheyAreNotTold)
+TEST_F(ServerTools, KeepEmojiWhenToolsSendOptionsBack)
 {
     const CFastStringInt name = u"A \U0001F600 Club";
     (*Host)->GetCtnServerInfo().SetServerName(name);
@@ -501,7 +501,7 @@ TEST_F(ServerTools, SwitchHornsOffForAll)
 
 // Tools may send texts with any letters, which their libraries write as bytes or as numbers. The server accepts them
 // all, but puts U+FFFD in the place of emoji.
-TEST_F(ServerTools, TakeTextsWithAnyLetters)
+TEST_F(ServerTools, ReplaceEmojiInTextsFromTools)
 {
     for (const char* name : { "Go \xF0\x9F\x8F\x81!", "Go &#x1F3C1;!", "Go &#127937;!" }) {
         Call("SetServerName", { "Hall" });

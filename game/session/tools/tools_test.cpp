@@ -32,7 +32,7 @@ protected:
     }
 };
 
-TEST_F(GameTools, EachLevelHasItsMethods)
+TEST_F(GameTools, EachMethodRequiresItsPermissionLevel)
 {
     const struct {
         ERpcLevel Lowest;
@@ -91,7 +91,7 @@ TEST_F(GameTools, EachLevelHasItsMethods)
     for (const auto& [method, version] : unnamed) ADD_FAILURE() << "say above who may call " << method;
 }
 
-TEST_F(GameTools, SomeMethodsAreThoseOfServers)
+TEST_F(GameTools, SomeMethodsWorkOnlyOnServers)
 {
     CNetMachine<>& bob = Join("bob");
     const auto askBob = [&](const char* method) {
@@ -120,7 +120,7 @@ TEST_F(GameTools, SomeMethodsAreThoseOfServers)
 }
 
 // A player who makes too many remote calls, or one that is too long, is sent away. The others stay.
-TEST_F(GameTools, NoPlayerHoldsUpTheServer)
+TEST_F(GameTools, PlayerWithTooManyRemoteCallsIsDisconnected)
 {
     Join("bob");
     for (const auto& [count, size] : { std::pair(11, 0), { 1, 70'000 } }) {
@@ -135,7 +135,7 @@ TEST_F(GameTools, NoPlayerHoldsUpTheServer)
 }
 
 // Whatever methods the server lists, players may only ask for votes, and a stranger who has no place may call nothing.
-TEST_F(GameTools, PlayersOnlyCallForVotes)
+TEST_F(GameTools, PlayersMayOnlyCallTheVoteMethod)
 {
     CNetMachine<>&bob = Join("bob"), &stranger = Players.emplace_back("eve");
     stranger.Enable();
@@ -179,7 +179,7 @@ TEST_F(GameTools, CallsGoToTheSessionOfTheMoment)
     EXPECT_TRUE(Has(Call("InternalCallVote", { "", "" }, kRpcNoRights), "Internal use only."));
 }
 
-TEST_F(GameTools, SetTheRates)
+TEST_F(GameTools, SetConnectionRatesWithinLimits)
 {
     EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(63), Int(63) }), "Download rate too low"));
     EXPECT_TRUE(Has(Call("SetConnectionRates", { Int(1000), Int(63) }), "Upload rate too low"));
@@ -192,7 +192,7 @@ TEST_F(GameTools, SetTheRates)
     EXPECT_TRUE(Has(infos, ">Unassigned<")) << infos;
 }
 
-TEST_F(GameTools, WriteBelowTheMapsAlone)
+TEST_F(GameTools, WriteFilesOnlyBelowTheMapsFolder)
 {
     const CFastString data = "<base64>aGk=</base64>";
     const auto write = [&](const CFastString& name) { return Call("WriteFile", { name, data }); };
@@ -211,7 +211,7 @@ TEST_F(GameTools, WriteBelowTheMapsAlone)
     EXPECT_EQ(folder.Read("Maps/My/new.txt"), "hi");
 }
 
-TEST_F(GameTools, HearWhatHappens)
+TEST_F(GameTools, AreNotifiedOfEchoesAndStatusChanges)
 {
     struct : CGameRemoteControlListener {
         void OnEcho(const CFastString& second, const CFastString& first) override { Heard += second + first + ' '; }
@@ -249,7 +249,7 @@ struct CRecordingSession : CGameCtnNetwork {
 
 // Players take notices only from the server. When a friend comes online, the friend's program tells the server, which
 // tells the player.
-TEST(GameNotices, ComeFromTheServer)
+TEST(GameNotices, AreAcceptedOnlyFromTheServer)
 {
     using CMachine = CNetMachine<CRecordingSession>;
     CMachine host("host"), bob("bob"), eve("eve"), friendOfBob("ada");

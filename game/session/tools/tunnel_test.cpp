@@ -48,7 +48,7 @@ protected:
 
 } // namespace
 
-TEST_F(GameTunnel, LetsSoManyThrough)
+TEST_F(GameTunnel, LimitsTheRateOfMessages)
 {
     CNetMachine<>& bob = Join("bob");
     EXPECT_EQ(CountSent(bob), 5u);
@@ -62,7 +62,7 @@ TEST_F(GameTunnel, LetsSoManyThrough)
     EXPECT_EQ(CountSent(*Host), 50u);
 }
 
-TEST_F(GameTunnel, TakesWhatFits)
+TEST_F(GameTunnel, RefusesEmptyAndTooLargeMessages)
 {
     Join("bob");
     const u8 bob = (*Host)->PlayerInfos[1]->GetPlayerId();
@@ -102,7 +102,7 @@ TEST_F(GameTunnel, NobodyFloodsOthers)
     bob->Tunnel->Pipe = nullptr;
 }
 
-TEST_F(GameTunnel, LosesNothing)
+TEST_F(GameTunnel, KeepsMessagesUntilTheReaderHasRoom)
 {
     CNetMachine<>& bob = Join("bob");
     CPipe hosts, bobs;

@@ -107,7 +107,7 @@ TEST_F(GameVotes, AreDecidedByTheirRatio)
     }
 }
 
-TEST_F(GameVotes, AreOpenedByTheRules)
+TEST_F(GameVotes, AreRefusedIfInvalidOrDisabled)
 {
     EXPECT_TRUE(Has(Call("CallVote", { "" }), "No command in callvote"));
     EXPECT_TRUE(Has(Call("CallVote", { "x" }), "Wrong xml-rpc request"));
@@ -165,7 +165,7 @@ TEST_F(GameVotes, EndWithTheGame)
     EXPECT_FALSE((*Host)->CallVote.IsOpen);
 }
 
-TEST_F(GameVotes, ShowWhatTheyAreAbout)
+TEST_F(GameVotes, ShowTheirCommandAsReadableText)
 {
     const auto call =
         DescribeRemoteCall(**Host, Request("X", { Int(12345), "<boolean>1</boolean>", Double("0.5"), "text" }));
@@ -187,7 +187,7 @@ TEST_F(GameVotes, ShowWhatTheyAreAbout)
 
 // A player who is alone on a server wins every vote. But players can only ask for votes on the methods of a list, so
 // that such a player gets no further rights.
-TEST_F(GameVotes, GiveAPlayerWhoIsAloneNoPower)
+TEST_F(GameVotes, PlayersCanVoteOnlyOnListedMethods)
 {
     CNetMachine<>& eve = Join("eve");
     ASSERT_EQ((*Host)->PlayingPlayers.size(), 2u);
@@ -209,7 +209,7 @@ TEST_F(GameVotes, GiveAPlayerWhoIsAloneNoPower)
     EXPECT_EQ(Host->ListPlayers().size(), 1u);
 }
 
-TEST_F(GameVotes, SendNobodyAwayWhoMayStay)
+TEST_F(GameVotes, CannotBanTheServerOrReferees)
 {
     CNetMachine<>& eve = Join("eve");
     AddPlayer("ref", 7).IsReferee = true;
@@ -220,7 +220,7 @@ TEST_F(GameVotes, SendNobodyAwayWhoMayStay)
 }
 
 // Players who come later read how many have voted. All players learn whether votes are allowed.
-TEST_F(GameVotes, AreKnownToWhoIsThere)
+TEST_F(GameVotes, PlayersWhoJoinLaterSeeTheTally)
 {
     AddPlayer("ada", 7);
     CNetMachine<>& eve = Join("eve");
@@ -241,7 +241,7 @@ TEST_F(GameVotes, AreKnownToWhoIsThere)
 
 // A player whose vote has failed, or was cancelled by a tool, must wait before calling the next one. Otherwise, a
 // player could call votes without a pause, so that the others could never vote to send this player away.
-TEST_F(GameVotes, AreNotAlwaysThoseOfOnePlayer)
+TEST_F(GameVotes, PlayerMustWaitAfterAToolCancelsTheVote)
 {
     CNetMachine<>&eve = Join("eve"), &bob = Join("bob");
     const auto call = [&](CNetMachine<>& caller, bool isMapOver = false) {
@@ -280,7 +280,7 @@ TEST_F(GameVotes, LeadToAnotherMap)
     EXPECT_EQ(Ask(eve, call(0)), "") << "nobody was against the first one";
 }
 
-TEST_F(GameVotes, AreTheServersToOpenAndToEnd)
+TEST_F(GameVotes, OnlyTheServerCanStartAndEndVotes)
 {
     CNetMachine<>&eve = Join("eve"), &bob = Join("bob");
     for (const auto kind : { CGameNetFormCallVote::Started, CGameNetFormCallVote::Result, CGameNetFormCallVote::Tally })
@@ -305,7 +305,7 @@ TEST_F(GameVotes, AreTheServersToOpenAndToEnd)
         }
 }
 
-TEST_F(GameVotes, AreCalledByWhoHostsTheGame)
+TEST_F(GameVotes, HostCanCallAVote)
 {
     AddPlayer("bob", 7);
     CNetMachine<>& host = *Host;
@@ -315,7 +315,7 @@ TEST_F(GameVotes, AreCalledByWhoHostsTheGame)
 
 // Before a round starts, all players watch, until their machines end that one by one. Those who still watch have a
 // vote, too.
-TEST_F(GameVotes, CountWhoWaitsForTheStart)
+TEST_F(GameVotes, CountPlayersWhoWaitForTheRoundStart)
 {
     CGameNetPlayerInfo& first = AddPlayer("ada", 1);
     CGameNetPlayerInfo& second = AddPlayer("bob", 2);

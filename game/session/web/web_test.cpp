@@ -58,7 +58,7 @@ SDrovaCode Parse(const std::string& actions, CSystemFids& folder)
 
 } // namespace
 
-TEST_F(WebPages, PutTheirPartsTogether)
+TEST_F(WebPages, InsertTheFilesThatTheyInclude)
 {
     Server.Files = { { "/site/a/page.xml", "<drovalink><timeout>60</timeout><frame><include url='./b.xml'/></frame>"
                                            "<include url='../c.xml'/></drovalink>" },
@@ -91,7 +91,7 @@ TEST_F(WebPages, PutTheirPartsTogether)
 }
 
 // Two requests find the same page outdated, and complete it at the same time. Both must get the whole page.
-TEST_F(WebPages, AreCompletedForEverybody)
+TEST_F(WebPages, SimultaneousRequestsBothGetTheWholePage)
 {
     Server.Files = { { "/page", "<drovalink><include url='./a'/><include url='./b'/></drovalink>" },
                      { "/a", "<a/>" },
@@ -133,7 +133,7 @@ TEST_F(WebPages, FollowTenRedirections)
 }
 
 // A page that came from another host must not have the rights of the site that led there.
-TEST_F(WebPages, AreKnownToComeFromElsewhere)
+TEST_F(WebPages, AreMarkedWhenRedirectedToAnotherHost)
 {
     std::string there;
     CScriptedWebServer web([&](const std::string& request) {
@@ -198,7 +198,7 @@ TEST_F(WebPages, StopWhenTheyAreCancelled)
     AbortAtEachWait([&] { return begin("/a", &first); });
 }
 
-TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
+TEST_F(WebPages, InstallOnlyCodesKnownToTheMasterServer)
 {
     HasNames();
     const std::string code =
@@ -222,7 +222,7 @@ TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
 }
 
 // A page that opens by itself, such as for a cut scene, asks the player nothing and costs nothing. Codes are not run.
-TEST_F(WebPages, AskNobodyWhoDidNotAsk)
+TEST_F(WebPages, AskNoQuestionsWhenOpenedAutomatically)
 {
     HasNames();
     const auto show = [&](const std::string& address, ENetHttpContext context) {
@@ -249,7 +249,7 @@ TEST_F(WebPages, AskNobodyWhoDidNotAsk)
 
 // Pages, titles and servers cannot open addresses in the player's own network by themselves, unless they come from
 // there.
-TEST_F(WebPages, OfStrangersLeadNobodyHome)
+TEST_F(WebPages, PublicSitesCannotOpenPrivateAddresses)
 {
     const auto opens = [&](const std::string& address, std::optional<CFastString> author) {
         return bool(
@@ -308,7 +308,7 @@ TEST_F(WebPages, FindAPageThatHasMoved)
     EXPECT_EQ(Asked, "GET /new;");
 }
 
-TEST_F(WebPages, CostWhatThePlayerAgreesTo)
+TEST_F(WebPages, AreChargedOnlyIfThePlayerAgrees)
 {
     HasNames();
     u32& balance = Profile->EnsureAccountSettings().OnlineQuenzars;
@@ -347,7 +347,7 @@ TEST_F(WebPages, CostWhatThePlayerAgreesTo)
     EXPECT_EQ(balance, 5000u);
 }
 
-TEST_F(WebPages, KeepTheSessionFromOthers)
+TEST_F(WebPages, AddLoginSessionAndNicknameToTheirAddress)
 {
     Client->Session = "secret";
     Client->OnlineProfile.NickName = u"Zoë B";
@@ -360,7 +360,7 @@ TEST_F(WebPages, KeepTheSessionFromOthers)
     EXPECT_TRUE(Open(GetUrl("/p?q=1")).Resource);
 }
 
-TEST_F(WebPages, UnderstandCodes)
+TEST_F(WebPages, ParseDrovaCodeActions)
 {
     CSystemFids& folder = Files->GetUserFolder()->GetOrCreateFolderByPath(u"Cache\\DrovaCode");
     const std::string source = "<name>a</name><url>http://a.b/c.zip</url>";
@@ -429,7 +429,7 @@ TEST_F(WebPages, UnderstandCodes)
     EXPECT_EQ(pack.Actions[0].Folder, u"Maps\\Downloaded\\x\\");
 }
 
-TEST_F(WebPages, ShowFilesOfThisGame)
+TEST_F(WebPages, LoadInstalledFilesByFileUrl)
 {
     std::filesystem::create_directories(Files.Disk.Host / "zip/resources");
     Files.Disk.Write("zip/page.xml", "<drovalink/>");

@@ -101,7 +101,7 @@ TEST(LightMapCacheSmall, ReadsEachVersionAndWritesTheLast)
     EXPECT_EQ(std::tuple(small.DiffuseQuality, small.SpriteScale, small.ByteSize), std::tuple(85u, 2.5f, 202u));
 }
 
-TEST(LightMapCacheSmall, SaysWhyItDoesNotServe)
+TEST(LightMapCacheSmall, ReportsWhyItIsInvalid)
 {
     SHmsLightMapCacheSmall small = WithTwoBlocks();
     CHmsLightMapParam param;
@@ -126,7 +126,7 @@ TEST(LightMapCacheSmall, SaysWhyItDoesNotServe)
     EXPECT_EQ(validity(), "ChallengeJointId has changed");
 }
 
-TEST(LightMapCacheSmall, BlocksAreStoredAtFullBrightnessAndComeBack)
+TEST(LightMapCacheSmall, BlocksAreBrightenedWhenSavedAndRestoredWhenRead)
 {
     SHmsLightMapCacheSmall small = WithTwoBlocks();
     const CMwNodRef<CPlugFileImg> image = Grey(17);
@@ -161,7 +161,7 @@ TEST(LightMapCacheSmall, BlocksAreStoredAtFullBrightnessAndComeBack)
     EXPECT_TRUE(bitmap.Image->Pixels() == stored->Pixels()) << "blocks that all lie on each other";
 }
 
-TEST(LightMapCacheSmall, LeavesTheFullOneAsItWas)
+TEST(LightMapCacheSmall, DoesNotChangeTheFullCache)
 {
     const CPlainCodec codec(EImageCodec::WebP);
     CHmsLightMapParam param;
@@ -182,7 +182,7 @@ TEST(LightMapCacheSmall, LeavesTheFullOneAsItWas)
     EXPECT_EQ(small.Cache->Key.ChallengeJointId, 7u);
 }
 
-TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
+TEST(LightMapCacheSmall, BumpImageHoldsTheLightShareOfEachDirection)
 {
     const CPlainCodec codec(EImageCodec::Jpeg);
     const CMwNodRef<CPlugBitmap> targets[] = { new CPlugBitmap, new CPlugBitmap, new CPlugBitmap };
@@ -201,7 +201,7 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
     EXPECT_FALSE(small.DecodeBump(bitmap));
 }
 
-TEST(LightMapCacheSmall, SpritesKeepTheirRange)
+TEST(LightMapCacheSmall, SpriteImageKeepsValuesAboveOne)
 {
     const CPlainCodec codec(EImageCodec::Png);
     // The first texel holds 4, 1, 0 and 1/2. The third one holds 32, but only the first two columns are packed.
@@ -227,7 +227,7 @@ TEST(LightMapCacheSmall, SpritesKeepTheirRange)
     EXPECT_TRUE(small.Sprite.empty());
 }
 
-TEST(LightMapCacheSmall, TuningStepsThroughTheVariants)
+TEST(LightMapCacheSmall, TuningShowsTheSelectedCompressionVariant)
 {
     const CPlainCodec jpeg(EImageCodec::Jpeg), webP(EImageCodec::WebP);
     SHmsLightMapCacheSmall small = WithTwoBlocks();

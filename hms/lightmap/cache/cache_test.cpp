@@ -196,7 +196,7 @@ TEST(LightMapCache, ConvertsOldQualitiesAndKeys)
     }
 }
 
-TEST(LightMapCacheSH, ServesForTheSameDensityAndSurface)
+TEST(LightMapCacheSH, IsValidForTheSameDensityAndSurfaceArea)
 {
     CHmsLightMapCacheSH cache;
     ASSERT_TRUE(Load(cache, MakeStoredObject(0x06028000, Skippable({ 500.f, 4 }))));

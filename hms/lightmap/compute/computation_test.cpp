@@ -93,7 +93,7 @@ protected:
 
 } // namespace
 
-TEST_F(LightMapComputing, WithoutAnEngineNothingHappens)
+TEST_F(LightMapComputing, ComputesNothingWithoutARenderer)
 {
     Renderer.reset();
     Engine.reset();
@@ -133,7 +133,7 @@ TEST_F(LightMapComputing, ASunIsDrawnFromAllPointsOfItsDisc)
     EXPECT_EQ(Engine->Count("sun"), 32u);
 }
 
-TEST_F(LightMapComputing, TheLightsComeInOrder)
+TEST_F(LightMapComputing, DrawsTheKindsOfLightInAFixedOrder)
 {
     EnableBounces();
     AddLight<GxLightSpot>(PlaceAt({ 20, 0, -3 }));
@@ -167,7 +167,7 @@ TEST_F(LightMapComputing, ALampThatReachesNothingDrawsNothing)
         if (note.What == "gutter") EXPECT_EQ(note.Blocks.size(), 2u);
 }
 
-TEST_F(LightMapComputing, LampsStandWhereTheyAre)
+TEST_F(LightMapComputing, ShadowSamplesOfALampLieAroundItsPosition)
 {
     auto& tube = AddLight<GxLightBall>(PlaceAt({ 20, 2, 0 }));
     tube.EmittingRadius = 0.005f;
@@ -191,7 +191,7 @@ TEST_F(LightMapComputing, LampsStandWhereTheyAre)
         if (note.What == "spot") EXPECT_GT(note.Blocks.at(0).Location.Transl.z + 3, 0);
 }
 
-TEST_F(LightMapComputing, BouncesFollowTheQuality)
+TEST_F(LightMapComputing, QualityDecidesTheNumberOfBounces)
 {
     EnableBounces();
     std::set<CFastStringInt> steps;
@@ -214,7 +214,7 @@ TEST_F(LightMapComputing, BouncesFollowTheQuality)
 }
 
 // The computation ends with each of 32 combinations of parameters, in a scene with sprites, probes, a sky and lamps.
-TEST_F(LightMapComputing, EveryKindComesToItsEnd)
+TEST_F(LightMapComputing, FinishesWithManyCombinationsOfParameters)
 {
     EnableBounces();
     AddSun();
@@ -252,7 +252,7 @@ TEST_F(LightMapComputing, EveryKindComesToItsEnd)
     }
 }
 
-TEST_F(LightMapComputing, BouncesCanBeLookedAt)
+TEST_F(LightMapComputing, ShowsTheLightAfterEachBounce)
 {
     EnableBounces();
     const CInstallation files;
@@ -271,7 +271,7 @@ TEST_F(LightMapComputing, BouncesCanBeLookedAt)
     EXPECT_EQ(Map->LightMap->Image, computed);
 }
 
-TEST_F(LightMapComputing, MemoryLimitsTheSize)
+TEST_F(LightMapComputing, VideoMemoryLimitsSizeAndQuality)
 {
     const struct {
         u64 MegaBytes;
@@ -309,7 +309,7 @@ TEST_F(LightMapComputing, TilesMakeOneAtlas)
         EXPECT_EQ(atlas.GetPixel(tile % 2 * 512, tile / 2 * 512) & 0xFF, (tile + 1) * 10);
 }
 
-TEST_F(LightMapComputing, FailuresComeToAnEnd)
+TEST_F(LightMapComputing, GivesUpAfterRepeatedErrorsButWaitsForALostDevice)
 {
     AddSun();
     Engine->Error = EError::OutOfMemory;
@@ -338,7 +338,7 @@ TEST_F(LightMapComputing, FailuresComeToAnEnd)
 }
 
 // Texels that no light reaches are black: they do not keep the light of an older computation.
-TEST_F(LightMapComputing, NothingOldShinesThrough)
+TEST_F(LightMapComputing, ClearsTheLightMapBeforeDrawing)
 {
     EnableBounces();
     for (const EHmsLightMapQuality quality : { VeryFast, Fast }) {
@@ -408,7 +408,7 @@ TEST_F(LightMapComputing, AnAbandonedComputationLeavesNothingBehind)
     EXPECT_EQ(Zone.LightingState.ElapsedTime, 200u);
 }
 
-TEST_F(LightMapComputing, WhoeverWaitsMayHaveItSooner)
+TEST_F(LightMapComputing, LoweringTheQualityFinishesAComputationEarly)
 {
     EnableBounces();
     AddSun();
@@ -440,7 +440,7 @@ TEST_F(LightMapComputing, WhoeverWaitsMayHaveItSooner)
     EXPECT_EQ(Engine->Notes.size(), count) << "the stored result is shown again";
 }
 
-TEST_F(LightMapComputing, ProbesSeeTheLitScenery)
+TEST_F(LightMapComputing, ComputesAndStoresSphericalHarmonics)
 {
     AddSun();
     const CInstallation files;
@@ -481,7 +481,7 @@ TEST_F(LightMapComputing, ProbesSeeTheLitScenery)
             EXPECT_LT(block.ToTarget.Scale.y, 0) << note.What << ": not in the target";
 }
 
-TEST_F(LightMapComputing, OnlyAnEngineWithAllShadersIsReady)
+TEST_F(LightMapComputing, IsReadyOnlyWithARendererAndAllShaders)
 {
     Map->PassResource0 = Map->PassResource1 = new CPlugBitmap;
     Map->OnArchiveRead();
@@ -495,7 +495,7 @@ TEST_F(LightMapComputing, OnlyAnEngineWithAllShadersIsReady)
     EXPECT_FALSE(Map->IsRenderReady);
 }
 
-TEST_F(LightMapComputing, WhatATargetLosesGoesToTheNext)
+TEST_F(LightMapComputing, CompressionErrorOfATargetIsCorrectedInTheNext)
 {
     Map->Param.IsHdr = false;
     Map->Param.IsBump = true;

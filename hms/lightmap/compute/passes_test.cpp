@@ -67,7 +67,7 @@ TEST_F(PassShaders, TheKeyChoosesFileAndVariant)
     for (const u32 kind : { 8, 9 }) EXPECT_FALSE(Shaders.GetSource(kind).File);
 }
 
-TEST_F(PassShaders, SurfacesGetWhatTheyCanBeLitBy)
+TEST_F(PassShaders, KeyDependsOnWhatTheSurfaceShaderSupports)
 {
     const auto surface = MakeLightMappedShader(), withProbes = MakeLightMappedShader();
     withProbes->AddBitmapApply(new CPlugBitmap, CPlugBitmapApply::Modulate, 0)->Name = CMwId("PreLightGenSH0");
@@ -149,7 +149,7 @@ TEST(PassConstants, BlocksLieInTheTileTheyBelongTo)
     }
 }
 
-TEST(PassPrograms, CompileAsTheyAreWritten)
+TEST(PassPrograms, GeneratedProgramsCompile)
 {
     const struct {
         EHmsImageProgram Kind;

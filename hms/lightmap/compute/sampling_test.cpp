@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-TEST(LightMapSampling, ASunIsADiscOfDirections)
+TEST(LightMapSampling, SunDirectionsFillItsDisc)
 {
     const CPlugPointsInSphereOpt points;
     const GmMat3 frame = GmMat3().RotateX(1.2f).RotateY(0.4f);
@@ -27,7 +27,7 @@ TEST(LightMapSampling, ASunIsADiscOfDirections)
 }
 
 // A sun that fills a quarter of all directions is sampled by the ready-made points of the sphere.
-TEST(LightMapSampling, ALargeSunTakesItsDirectionsFromTheSphere)
+TEST(LightMapSampling, LargeSunUsesTheStoredPointsOfTheSphere)
 {
     CPlugPointsInSphereOpt points;
     for (u32 i = 0; i < 4000; ++i) {
@@ -43,7 +43,7 @@ TEST(LightMapSampling, ALargeSunTakesItsDirectionsFromTheSphere)
     }
 }
 
-TEST(LightMapSampling, LampsAreCutByTheirShape)
+TEST(LightMapSampling, ShapeOfALampDecidesItsSampleGrid)
 {
     using SGrid = std::array<u32, 2>;
     GxLightBall lamp;
@@ -57,7 +57,7 @@ TEST(LightMapSampling, LampsAreCutByTheirShape)
     EXPECT_EQ(GetAreaGrid(lamp, 7), (SGrid{ 1, 7 }));
 }
 
-TEST(LightMapSampling, TheJitterRepeatsItself)
+TEST(LightMapSampling, SampleGetsTheSameJitterEachTime)
 {
     CHmsSampleJitter jitter;
     const auto get = [&](u32 sample) {

@@ -43,7 +43,7 @@ TEST(Bvh, BecomesAClipWithItsSkeleton)
     EXPECT_EQ(ToUtf8(log), "Failed to open Bvh fid\r\n");
 }
 
-TEST(Bvh, KeepsTheWholeFramesAndTellsWhereItBroke)
+TEST(Bvh, DamagedFileKeepsWholeFramesAndReportsTheLine)
 {
     const auto changed = [](const char* what, const std::string& with) {
         std::string text = MakeBvh(9);

@@ -101,7 +101,7 @@ protected:
 
 } // namespace
 
-TEST_F(FbxImport, RigsOfBothNamingsBecomeStandardSkeletons)
+TEST_F(FbxImport, BipedAndHumanoidRigsBecomeStandardSkeletons)
 {
     Write(MakeRig());
     ASSERT_TRUE(ImportSkel()) << ToUtf8(Log);
@@ -116,7 +116,7 @@ TEST_F(FbxImport, RigsOfBothNamingsBecomeStandardSkeletons)
     EXPECT_EQ(File.Skels[1]->JointNames.back().GetText(), "LowerJaw");
 }
 
-TEST_F(FbxImport, FramesFollowTheSceneInEveryForm)
+TEST_F(FbxImport, FramesMatchTheSceneInTextAndBinaryFiles)
 {
     for (const SFbxTestFormat& format : { SFbxTestFormat{ 7400 }, { 7400, true }, { 6100 }, { 6100, true } }) {
         SCOPED_TRACE(std::to_string(format.Version) + (format.IsText ? " text" : " binary"));
@@ -154,7 +154,7 @@ TEST_F(FbxImport, RootTurnsPastHalfACircle)
     ExpectWalk();
 }
 
-TEST_F(FbxImport, PosesAreToldAsDifferences)
+TEST_F(FbxImport, PosesAreStoredAsDifferencesFromAClip)
 {
     Write(MakeRig());
     ASSERT_TRUE(ImportSkel());
@@ -176,7 +176,7 @@ TEST_F(FbxImport, PosesAreToldAsDifferences)
     }
 }
 
-TEST_F(FbxImport, LeavesOtherSkeletonsAlone)
+TEST_F(FbxImport, LeavesClipsOfOtherSkeletonsUnchanged)
 {
     Write(MakeRig());
     ASSERT_TRUE(ImportSkel());

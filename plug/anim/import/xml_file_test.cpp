@@ -178,7 +178,7 @@ TEST_F(AnimXml, TakesSkeletonsAndClipsFromOtherFiles)
                    { "Solid2='Rock.Solid2.kvz'", "No skel in \"" + folder + "Rock.Solid2.kvz\" \r\n" } });
 }
 
-TEST_F(AnimXml, TellsOfFilesThatAreNoDocuments)
+TEST_F(AnimXml, ReportsBrokenMissingAndSelfIncludingFiles)
 {
     EXPECT_FALSE(Read("<Anim>\r\n\r\n  <Clips></Skels>\r\n</Anim>"));
     EXPECT_EQ(ToUtf8(Log), (Files.Disk.Host / "app/GameData/Hero.xml").string() +

@@ -28,7 +28,7 @@ CMwNodRef<CPlugVisualIndexedTriangles> MakeFace()
 
 } // namespace
 
-TEST(BlendShapes, MoveByTheirValues)
+TEST(BlendShapes, MoveVerticesByTheirBlendVals)
 {
     const struct {
         float Up, Side, Height, X;
@@ -68,7 +68,7 @@ TEST(BlendShapes, BelongToOneVisual)
     EXPECT_NE(second->GetBlendShapes(), first->GetBlendShapes());
 }
 
-TEST(BlendShapes, DamagedOnesAreRefused)
+TEST(BlendShapes, AreRefusedIfDamaged)
 {
     const CLogCapture quiet;
     const auto isLoaded = [](auto damage) {
@@ -83,7 +83,7 @@ TEST(BlendShapes, DamagedOnesAreRefused)
 }
 
 // CPlugVisualTriangles::Inverse swaps two vertices of each triangle, and the shapes must follow.
-TEST(BlendShapes, TurnInsideOutWithTheirVisual)
+TEST(BlendShapes, FollowTheirVerticesWhenTheVisualIsInverted)
 {
     CPlugVisualTriangles visual;
     visual.SetVertexArray(

@@ -7,7 +7,7 @@
 using enum EPlugVertexUsage;
 
 // Each operation below has the same result, whether the vertices are in records or in a stream.
-TEST(VertexStream, DoesWhatRecordsDo)
+TEST(VertexStream, GivesTheSameResultsAsVertexRecords)
 {
     using F = void (*)(CPlugVisualIndexedTriangles&);
     const std::pair<const char*, F> operations[] = {
@@ -57,7 +57,7 @@ TEST(VertexStream, NeedsPositions)
     EXPECT_FALSE(LoadFile<CPlugVisualIndexedTriangles>(SaveFile(*visual)));
 }
 
-TEST(VertexStream, JoinsNoVisualOfOtherVertices)
+TEST(VertexStream, CannotJoinAVisualWithAnotherVertexCount)
 {
     const auto visual = MakeSurface(1, 1, TorusAt);
     const CMwNodRef<CPlugVertexStream> stream = new CPlugVertexStream;

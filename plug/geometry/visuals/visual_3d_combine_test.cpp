@@ -33,7 +33,7 @@ void ExpectWhole(CPlugVisualIndexedTriangles& visual, std::initializer_list<floa
 
 } // namespace
 
-TEST(Combine, PartsComeAndGo)
+TEST(Combine, InsertsAndRemovesSubVisuals)
 {
     CPlugVisualIndexedTriangles visual;
     const auto square = MakeSquare(0, 1);
@@ -55,14 +55,14 @@ TEST(Combine, PartsComeAndGo)
     ExpectWhole(visual, { 1, 3 });
 }
 
-TEST(Combine, GeometryAlreadyThereBecomesAPart)
+TEST(Combine, ExistingGeometryBecomesASubVisual)
 {
     const auto visual = MakeSquare(1, 1), other = MakeSquare(2, 1);
     ASSERT_TRUE(visual->AppendVisual({ other.Get() }));
     ExpectWhole(*visual, { 1, 2 });
 }
 
-TEST(Combine, KeepsWhatAllHave)
+TEST(Combine, KeepsOnlyVertexDataThatAllVisualsHave)
 {
     const auto two = MakeSquare(1, 2), one = MakeSquare(2, 1);
     two->ComputeTangents(0, true, true);
@@ -78,7 +78,7 @@ TEST(Combine, KeepsWhatAllHave)
     EXPECT_LT(Length(visual.FindVertexData<GmVec3>(EPlugVertexUsage::TangentU)[0] - GmVec3(0, 1, 0)), 1e-5f);
 }
 
-TEST(Combine, RefusesWhatIndicesCannotName)
+TEST(Combine, RefusesMoreVerticesThanIndicesCanAddress)
 {
     const auto large = MakeSquare(1, 1, 200), small = MakeSquare(2, 1); // `large` has 40401 vertices
     CPlugVisualIndexedTriangles visual;

@@ -56,7 +56,7 @@ TEST(Normals, FollowAnyTransform)
 }
 
 // From within each cone that ComputeFaceCull finds, all triangles show the same side, even if the patch is bent.
-TEST(FaceCull, ConesSeeOneSideAlone)
+TEST(FaceCull, AllTrianglesShowTheSameSideToPointsInACone)
 {
     u32 random = 7, found = 0;
     for (u32 round = 0; round < 400; ++round) {

@@ -78,7 +78,7 @@ TEST(Rays, FindTheNearestTriangle)
 
 // With the triangle tree, rays must hit the same triangles as without it, even at the corners of a flat grid, where the
 // tree's boxes have no thickness.
-TEST(Rays, DoNotSlipBetweenTriangles)
+TEST(Rays, HitTheSameTrianglesWithAndWithoutTriangleTree)
 {
     const auto visual = MakeSurface(20, 20, [](float u, float v) { return GmVec3{ u * 7, v * 7, 0.1f }; });
     for (const auto& vertex : visual->GetVertexArray())
@@ -96,7 +96,7 @@ TEST(Rays, DoNotSlipBetweenTriangles)
         }
 }
 
-TEST(Rays, PassWhatIsNowhere)
+TEST(Rays, IgnoreTrianglesWithNanVertices)
 {
     const auto visual = MakeSurface(2, 2, [](float u, float v) { return GmVec3{ u, v, 0 }; });
     visual->GetVertexArray()[0].Pos.x = std::numeric_limits<float>::quiet_NaN();
@@ -107,7 +107,7 @@ TEST(Rays, PassWhatIsNowhere)
     }
 }
 
-TEST(Rays, LeaveOutPartsThatAreOff)
+TEST(Rays, SkipSubVisualsWhoseBoxTheyMiss)
 {
     const auto visual = MakeSurface(1, 1, [](float u, float v) { return GmVec3{ u, v, 0 }; });
     const SPlugVisualRay ray = { { 0.4f, 0.3f, 2 }, { 0, 0, -1 } };
@@ -117,7 +117,7 @@ TEST(Rays, LeaveOutPartsThatAreOff)
     ASSERT_TRUE(visual->RayIntersect(ray));
 }
 
-TEST(Rays, TextureLeadsBackToTheSurface)
+TEST(Rays, TrianglesAreFoundByTextureCoordinates)
 {
     const auto visual = MakeSurface(8, 8, TorusAt);
     const auto vertex = visual->InterpolateAtUv({ 0.25f, 0.125f }, 0);

@@ -53,7 +53,7 @@ TEST(Tangents, FollowTheTextureOfATorus)
     }
 }
 
-TEST(Tangents, NeedATextureThatChanges)
+TEST(Tangents, AreZeroIfTextureCoordinatesAreConstant)
 {
     const auto visual = MakeSurface(4, 4, TorusAt);
     CFastString report = "as it was";
@@ -68,7 +68,7 @@ TEST(Tangents, NeedATextureThatChanges)
 }
 
 // Two frames of one mesh share its indices, each over vertices of its own.
-TEST(Tangents, EveryFrameHasItsOwn)
+TEST(Tangents, AreComputedSeparatelyForEachFrame)
 {
     const auto visual = MakeSurface(1, 1, [](float u, float v) { return GmVec3{ u, v, 0 }; });
     visual->SetVertexCount(8);

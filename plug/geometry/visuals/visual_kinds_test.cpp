@@ -45,7 +45,7 @@ template <class T> void SetMember(CMwNod& nod, const char* name, T value)
 
 } // namespace
 
-TEST(VisualKinds, AbstractOnesAreNotCreated)
+TEST(VisualKinds, AbstractClassesHaveNoFactory)
 {
     for (const char* name : { "CPlugVisual", "CPlugVisual2D", "CPlugTreeViewDep", "CPlugVisual3D", "CPlugVisualIndexed",
                               "CPlugVisualOctree" })
@@ -58,7 +58,7 @@ TEST(VisualKinds, AbstractOnesAreNotCreated)
         EXPECT_TRUE(FindClassInfoByName(name)->Factory) << name;
 }
 
-TEST(VisualKinds, ARendererHearsOnceOfEachChange)
+TEST(VisualKinds, RepeatedChangesNotifyTheRendererOnce)
 {
     CRecordingRenderer renderer;
     CPlugVisualIndexedTriangles visual;
@@ -100,7 +100,7 @@ TEST(VisualKinds, MeshesBecomeStrips)
     EXPECT_FLOAT_EQ(EnclosedVolume(strip), 48);
 }
 
-TEST(VisualKinds, VerticesAreTakenOver)
+TEST(VisualKinds, CopyTexCoordsFromPlacesVerticesByTargets)
 {
     CPlugVisualVertexs from, to;
     from.SetVertexCount(3);
@@ -136,7 +136,7 @@ TEST(VisualKinds, TrianglesTurnInsideOut)
     EXPECT_EQ(ToHex(Save(visual)), before);
 }
 
-TEST(VisualKinds, GridFollowsItsMembers)
+TEST(VisualKinds, GridIsRebuiltWhenItsMembersChange)
 {
     const CMwNodRef<CPlugVisualGrid> grid(new CPlugVisualGrid);
     SetMember(*grid, "NbPointX", 3u);
@@ -160,7 +160,7 @@ TEST(VisualKinds, GridFollowsItsMembers)
     EXPECT_EQ(grid->GetAdjacentVertices(0), (std::vector<u16>{ 1, 4, 3 }));
 }
 
-TEST(VisualKinds, SpritesKeepTheirValues)
+TEST(VisualKinds, SpritesKeepTheirValuesThroughAFile)
 {
     const CMwNodRef<CPlugVisualSprite> visual(new CPlugVisualSprite);
     visual->AddSprite({ { 1, 2, 3 }, 5, { 1, 0, 0, 1 }, 1.5f, 2, -1 });
@@ -177,7 +177,7 @@ TEST(VisualKinds, SpritesKeepTheirValues)
     EXPECT_EQ(loaded->GetSpriteParam().PivotPoint.x, 0.5f);
 }
 
-TEST(VisualKinds, QuadsCloseABody)
+TEST(VisualKinds, AddCellFacesEnclosesTheFullCells)
 {
     CPlugVisualQuads visual;
     const u8 cells[] = { 1, 1, 0, 0, 0, 0, 0, 0 }; // of 2 x 2 x 2 cells, two are full: one behind the other along z
@@ -206,7 +206,7 @@ TEST(VisualKinds, ShapesAreSeenFromOutside)
     EXPECT_NEAR(volumeOf([&](auto& visual) { visual.AddCylinder({}, 2, 3, true); }), 0, 1e-5f);
 }
 
-TEST(VisualKinds, LinesShareTheirCorners)
+TEST(VisualKinds, ConnectedLinesShareVertices)
 {
     const GmVec4 white = { 1, 1, 1, 1 };
     const auto indicesOf = [](auto add) {
@@ -233,7 +233,7 @@ TEST(VisualKinds, LinesShareTheirCorners)
     EXPECT_EQ(lines.GetVertexCount(), 9u);
 }
 
-TEST(VisualKinds, GridsOfLinesEnd)
+TEST(VisualKinds, AddGridLinesAcceptsZeroNegativeAndTinySteps)
 {
     for (const auto& [step, size, count] :
          { std::tuple(1.f, 10.f, 20u), { 0.f, 10.f, 0u }, { -1.f, 10.f, 0u }, { 1e-20f, 10.f, 2u } }) {
@@ -246,7 +246,7 @@ TEST(VisualKinds, GridsOfLinesEnd)
     }
 }
 
-TEST(VisualKinds, WideLinesFollowTheirPlace)
+TEST(VisualKinds, WideLinesCanBeHitAndScaleWithTheirTransform)
 {
     CPlugVisualIndexedLines lines;
     lines.AddLine({}, { 1, 0, 0 }, {}, 0.5f);
@@ -262,7 +262,7 @@ TEST(VisualKinds, WideLinesFollowTheirPlace)
     EXPECT_NEAR(lines.GetBBox().HalfDiag.z, 2, 1e-5f);
 }
 
-TEST(VisualKinds, FlatOnesMoveAndAreHit)
+TEST(VisualKinds, Quads2DCanBeMovedAndHitByRays)
 {
     CPlugVisualQuads2D quads;
     quads.SetQuadCount(2);

@@ -73,7 +73,7 @@ TEST(StoredVisual, PacksNormalsAndColors)
 
 // Checks how many bytes each vertex takes in a file without its texture coordinates, and which values replace those
 // that were left out.
-TEST(StoredVisual, HoldsWhatIsWanted)
+TEST(StoredVisual, StoredFormDecidesWhichVertexValuesAreSaved)
 {
     const struct {
         bool PacksNormals, PacksColors, UsedOnly, UsesNormals, UsesColors;
@@ -103,7 +103,7 @@ TEST(StoredVisual, HoldsWhatIsWanted)
 }
 
 // Packed or not, a file that was loaded is saved as it was.
-TEST(StoredVisual, EverythingComesBack)
+TEST(StoredVisual, KeepsSkinTangentsAndSubVisualsThroughAFile)
 {
     for (bool isPacked : { false, true }) {
         const auto visual = MakeSurface(5, 4, TorusAt);
@@ -133,7 +133,7 @@ TEST(StoredVisual, EverythingComesBack)
 }
 
 // A file does not load if the indices, frames, parts, joints or streams of its visual do not fit together.
-TEST(StoredVisual, RefusesWhatDoesNotFit)
+TEST(StoredVisual, RefusesFilesWithInvalidIndicesOrRanges)
 {
     const CLogCapture quiet;
     using CVisual = CPlugVisualIndexedTriangles;
@@ -196,7 +196,7 @@ TEST(StoredVisual, RefusesWhatDoesNotFit)
     }
 }
 
-TEST(StoredVisual, StreamsKeepTheirVertices)
+TEST(StoredVisual, KeepsVertexStreamsThroughAFile)
 {
     const auto visual = MakeQuad();
     const std::vector<SPlugVisual3DVertex> vertices(visual->GetVertexArray().begin(), visual->GetVertexArray().end());
@@ -217,7 +217,7 @@ TEST(StoredVisual, StreamsKeepTheirVertices)
     EXPECT_TRUE(loaded->RayIntersect({ { 1.5f, 0.5f, 1 }, { 0, 0, -1 } }));
 }
 
-TEST(StoredVisual, DoesWithoutStreamsThatAreNotThere)
+TEST(StoredVisual, LoadsFilesWithNullVertexStreams)
 {
     const CMwNodRef<CPlugVisualIndexedTriangles> visual(new CPlugVisualIndexedTriangles);
     ASSERT_TRUE(Load(*visual, R"(
@@ -228,7 +228,7 @@ TEST(StoredVisual, DoesWithoutStreamsThatAreNotThere)
 }
 
 // What a failed load leaves behind can still be saved.
-TEST(StoredVisual, KeepsNothingThatDoesNotFit)
+TEST(StoredVisual, CanBeSavedAfterAFailedLoad)
 {
     const CLogCapture quiet;
     const CMwNodRef<CPlugVisualIndexedTriangles> visual(new CPlugVisualIndexedTriangles);

@@ -60,7 +60,7 @@ TEST(InstanceLightMaps, SpritesGetACellEach)
     EXPECT_EQ(LayOut(*bush), std::vector{ GmRect() });
 }
 
-TEST(InstanceLightMaps, LieSideBySideAtTheDensityOfTheRoot)
+TEST(InstanceLightMaps, DoNotOverlapAndHaveTheDensityOfTheRoot)
 {
     const auto model = MakeModel("PreLightGen", 1, MakeModel("PreLightGen", 2), 3);
     const std::vector<GmRect> rects = LayOut(*model);
@@ -73,7 +73,7 @@ TEST(InstanceLightMaps, LieSideBySideAtTheDensityOfTheRoot)
     EXPECT_EQ(LayOut(*model), rects); // the first call has not changed the model
 }
 
-TEST(InstanceLightMaps, NeedARootToGoBy)
+TEST(InstanceLightMaps, StayUnchangedIfTheRootHasNoLightMap)
 {
     const auto part = MakeModel("PreLightGen", 1);
     const CLogCapture log;

@@ -25,7 +25,7 @@ GmIso4 At(float x) { return GmIso4().SetDiagTrans({ 1, 1, 1 }, { x, 0, 0 }); }
 } // namespace
 
 // The fence has one surface to collide with. The house has a mesh and two surfaces, one beside the other.
-TEST(ModelToSolid, TreesCollideWithWhatTheirNodesHave)
+TEST(ModelToSolid, TreesGetTheCollisionSurfacesOfTheirNodes)
 {
     const CMwNodRef<CPlugModel> model(new CPlugModel);
     model->ModelTree = new CPlugModelTree;
@@ -58,7 +58,7 @@ TEST(ModelToSolid, TreesCollideWithWhatTheirNodesHave)
     EXPECT_TRUE(prepared->GetChilds()[1]->Surface && prepared->GetChilds()[1]->GetChilds().empty());
 }
 
-TEST(ModelToSolid, MirroredNodesShowTheirOutside)
+TEST(ModelToSolid, TrianglesOfMirroredNodesFaceOutwards)
 {
     const CMwNodRef<CPlugModel> model(new CPlugModel);
     model->ModelTree = new CPlugModelTree;

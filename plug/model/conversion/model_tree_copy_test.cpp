@@ -20,7 +20,7 @@ CMwNodRef<CPlugModelTree> MakeTree(float x)
 
 } // namespace
 
-TEST(ModelTreeCopy, ModelsAmongTheGeneratorsBecomePartOfIt)
+TEST(ModelTreeCopy, ModelsInChildGensBecomeChildNodes)
 {
     const CMwNodRef<CPlugModelTree> car = MakeTree(0);
     const CMwNodRef<CPlugModel> wheel(new CPlugModel);
@@ -46,7 +46,7 @@ TEST(ModelTreeCopy, ModelsAmongTheGeneratorsBecomePartOfIt)
     EXPECT_EQ(meshes[2].Location.Transl.x, 21);
 }
 
-TEST(ModelTreeCopy, EndsAtAModelWithinItself)
+TEST(ModelTreeCopy, StopsAtAModelThatContainsItself)
 {
     const CLogCapture quiet;
     const CMwNodRef<CPlugModel> model(new CPlugModel);
@@ -58,7 +58,7 @@ TEST(ModelTreeCopy, EndsAtAModelWithinItself)
     model->ModelTree->ChildGens.clear();
 }
 
-TEST(ModelTreeCopy, ModelsWithinModelsDoNotMultiplyWithoutEnd)
+TEST(ModelTreeCopy, LimitsTheNodesOfNestedModels)
 {
     const CLogCapture log;
     CMwNodRef<CPlugModel> model = new CPlugModel;

@@ -83,7 +83,7 @@ TEST(MeshCleaning, WeldsVerticesThatLieTogether)
 
 // The points lie at random in boxes of several sizes. Some boxes are flat, or so small that many points are close
 // enough to be welded.
-TEST(MeshCleaning, WeldsLikeAPlainSweep)
+TEST(MeshCleaning, WeldingMatchesASimpleReferenceMethod)
 {
     std::mt19937 random;
     for (const GmVec3 size : { GmVec3(0, 1, 1), GmVec3(0, 0.02f, 0.5f), GmVec3(1e-4f, 0.05f, 0.05f), GmVec3(1, 1, 1),
@@ -113,7 +113,7 @@ TEST(MeshCleaning, WeldsLikeAPlainSweep)
     }
 }
 
-TEST(MeshCleaning, WeldingDropsWhatLosesItsArea)
+TEST(MeshCleaning, WeldingRemovesPolygonsThatLoseTheirArea)
 {
     const auto mesh = MakePoints({ { 0, 0, 0 }, { 0, 0.002f, 0 }, { 1, 0, 0 }, { 0, 1, 0 } });
     mesh->AddPolygons(3, 2);
@@ -143,7 +143,7 @@ TEST(MeshCleaning, DropsPolygonsWithoutArea)
     EXPECT_EQ(mesh->GetPoly(1).Lists.VertexIndices, polygons[5]);
 }
 
-TEST(MeshCleaning, LeavesWhatPolygonsUse)
+TEST(MeshCleaning, RemovesUnusedVerticesAndMaterials)
 {
     const auto mesh = MakeSquare();
     mesh->Positions.insert(mesh->Positions.begin(), { { 7, 7, 7 }, { 0, 0, 1e-6f } });
@@ -156,7 +156,7 @@ TEST(MeshCleaning, LeavesWhatPolygonsUse)
 }
 
 // A cube disappears if it is so small that its corners are welded, but not if the location of its mesh enlarges it.
-TEST(MeshCleaning, ToleranceIsALengthOfTheModel)
+TEST(MeshCleaning, WeldingToleranceDependsOnTheScaleOfTheLocation)
 {
     GmIso4 thousandfold;
     thousandfold.Scale(1000);

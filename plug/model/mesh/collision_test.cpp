@@ -30,7 +30,7 @@ GmIso4 Move(float x) { return GmIso4().SetDiagTrans({ 1, 1, 1 }, { x, 0, 0 }); }
 
 } // namespace
 
-TEST(MeshCollision, EveryPieceBecomesASurface)
+TEST(MeshCollision, EachCollidablePieceBecomesASurface)
 {
     const std::vector<SPlugPlaced<CPlugModelMesh>> meshes{ { MakeObstacle(), Move(7) } };
     const auto surfaces = BuildSurfaces(meshes);

@@ -6,7 +6,7 @@
 
 // If a corner is near two vertices of earlier corners, its texture coordinates count in the means of both, but the
 // corner belongs to the later vertex.
-TEST(MeshCornerWelding, WeldsLikeAPlainSearch)
+TEST(MeshCornerWelding, MatchesASimpleReferenceSearch)
 {
     constexpr u32 kPositions = 100;
     std::mt19937 random(1);

@@ -32,7 +32,7 @@ CMwNodRef<CPlugModelMesh> MakeThings(const std::vector<float>& places, bool areL
 } // namespace
 
 // The near level has things in the cells 0, 1 and -1, which are 10 wide, the farther level only in cell 1.
-TEST(MeshGridSplitting, EveryCellGetsItsPart)
+TEST(MeshGridSplitting, MakesOneLodMeshForEachOccupiedCell)
 {
     for (const bool areLines : { false, true }) {
         CPlugModelLodMesh lodMesh(MakeThings({ 3, 13, -0.5f, 4 }, areLines).Get());
@@ -58,7 +58,7 @@ TEST(MeshGridSplitting, EveryCellGetsItsPart)
     }
 }
 
-TEST(MeshGridSplitting, TheGridBelongsToTheScene)
+TEST(MeshGridSplitting, GridForPolygonsLiesInTheSpaceOfTheModel)
 {
     CPlugModelLodMesh lodMesh(MakeThings({ 3, 4 }, false).Get());
     lodMesh.OptimSplitGridCellSize = { 10, 10, 10 };
@@ -68,7 +68,7 @@ TEST(MeshGridSplitting, TheGridBelongsToTheScene)
     EXPECT_EQ(SplitLodMeshByGrid(lodMesh, moved).size(), 2u);
 }
 
-TEST(MeshGridSplitting, WhatIsNowhereHasACellToo)
+TEST(MeshGridSplitting, PolygonsAtNanPositionsGetACellOfTheirOwn)
 {
     CPlugModelLodMesh lodMesh(MakeThings({ 3, NAN, 4, NAN }, false).Get());
     lodMesh.OptimSplitGridCellSize = { 10, 0, 0 };

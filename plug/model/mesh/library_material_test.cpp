@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(MeshLibraryMaterial, SaysWhatAMeshLacks)
+TEST(MeshLibraryMaterial, ReportsMissingMaterialsAndUvLayers)
 {
     const std::vector<SLibraryMaterial> library{
         { CMwId("Glass"), {}, {}, {} },

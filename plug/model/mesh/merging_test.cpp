@@ -27,7 +27,7 @@ GmIso4 Scaled(const GmVec3& scale) { return GmIso4().SetDiagTrans(scale, {}); }
 
 } // namespace
 
-TEST(MeshMerging, AlikeMeshesOfANodeBecomeOne)
+TEST(MeshMerging, MeshesOfTheSameNodeAndGroupAreMerged)
 {
     CPlugModelTree node;
     node.LodMeshes = { { LodMeshOf(MakeSquare().Get()), At(0) },
@@ -45,7 +45,7 @@ TEST(MeshMerging, AlikeMeshesOfANodeBecomeOne)
     EXPECT_EQ(node.LodMeshes[1].Nod->Levels[0].Meshes[0].Nod->NameId.GetText(), "Other");
 }
 
-TEST(MeshMerging, MeshesOfOtherFormatsStayApart)
+TEST(MeshMerging, MeshesOfDifferentFormatsAreNotMerged)
 {
     const struct {
         const char* What;
@@ -74,7 +74,7 @@ TEST(MeshMerging, MeshesOfOtherFormatsStayApart)
     }
 }
 
-TEST(MeshMerging, SubInfluencesKeepThePartsMovable)
+TEST(MeshMerging, EachMergedMeshCanBecomeABone)
 {
     std::vector<SPlugPlaced<CPlugModelMesh>> meshes;
     for (const char* name : { "A", "B", "C" }) {
@@ -87,7 +87,7 @@ TEST(MeshMerging, SubInfluencesKeepThePartsMovable)
 }
 
 // Whatever moves, scales or mirrors a part: its polygons and normals face outward.
-TEST(MeshMerging, PartsKeepTheirSides)
+TEST(MeshMerging, MirroredAndScaledPartsStillFaceOutwards)
 {
     for (const GmVec3 scale : { GmVec3(1, 1, 1), GmVec3(-1, 1, 1), GmVec3(0.01f, 0.01f, 0.01f), GmVec3(2, -3, 1) }) {
         const auto cube = MakeCube();
@@ -104,7 +104,7 @@ TEST(MeshMerging, PartsKeepTheirSides)
     }
 }
 
-TEST(MeshMerging, IndicesFollowTheirParts)
+TEST(MeshMerging, UpdatesVertexAndMaterialIndices)
 {
     const auto sign = MakeSquare();
     sign->PolyFormat.IsMaterialIndex = true;

@@ -24,7 +24,7 @@ TEST(MeshQuantizing, MovesVerticesToTheGridOfTheScene)
     }
 }
 
-TEST(MeshQuantizing, WarnsWhereNumbersAreTooCoarse)
+TEST(MeshQuantizing, WarnsIfPositionsAreTooLargeForTheStep)
 {
     CPlugModelMesh mesh;
     mesh.Positions = { { 2e6f, 0, 1e20f } };

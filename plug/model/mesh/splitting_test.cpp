@@ -9,7 +9,7 @@
 #include <algorithm>
 #include <gtest/gtest.h>
 
-TEST(MeshMaterials, EachIsKeptOnce)
+TEST(MeshMaterials, CompactMaterialsRemovesDuplicateAndUnusedSlots)
 {
     const CMwId a("A"), b("B"), none;
     const struct {
@@ -36,7 +36,7 @@ TEST(MeshMaterials, EachIsKeptOnce)
 }
 
 // Two materials look the same. The others have another shader, are never seen, are of ice, or lack their shaders.
-TEST(MeshMaterials, ThoseThatLookTheSameCountAsOne)
+TEST(MeshMaterials, CompactMaterialsByLookMergesEqualLookingMaterials)
 {
     const CMwNodRef<CPlugShader> shader(new CPlugShaderGeneric), other(new CPlugShaderGeneric);
     CPlugModelMesh mesh;
@@ -62,7 +62,7 @@ static auto Extract(const CPlugModelMesh& mesh, const std::vector<SMeshSelection
     return parts;
 }
 
-TEST(MeshSplitting, EveryMaterialGetsItsPart)
+TEST(MeshSplitting, MakesOnePartForEachMaterialSlot)
 {
     const auto mesh = MakeCube();
     mesh->PolyFormat.IsMaterialIndex = true;
@@ -81,7 +81,7 @@ TEST(MeshSplitting, EveryMaterialGetsItsPart)
 }
 
 // A large mesh loses the polygons of the parts that are done, while the next parts are made.
-TEST(MeshSplitting, EveryVisualGetsItsPolygons)
+TEST(MeshSplitting, SplitsALargeMeshIntoOneVisualPartPerMaterial)
 {
     constexpr u32 kCopies = 17'000;
     const auto mesh = MakeCube();

@@ -74,7 +74,7 @@ TEST(Triangulation, ConcavePolygonsKeepTheirArea)
     }
 }
 
-TEST(Triangulation, ATangleEnds)
+TEST(Triangulation, TerminatesForASelfIntersectingPolygon)
 {
     u32 state = 1;
     const auto random = [&] { return GmRandRealSeeded(&state, 0, 1); };
@@ -84,7 +84,7 @@ TEST(Triangulation, ATangleEnds)
 }
 
 // A star of 200 rays, on one of which two corners have changed places.
-TEST(Triangulation, ACrossingSpoilsOnlyItsPlace)
+TEST(Triangulation, CrossingSidesCauseOnlyALocalError)
 {
     std::vector<GmVec3> star;
     for (int i = 0; i < 400; ++i) {
@@ -96,7 +96,7 @@ TEST(Triangulation, ACrossingSpoilsOnlyItsPlace)
     EXPECT_NEAR(GetAreas(star).second, whole, 0.05f * whole);
 }
 
-TEST(Triangulation, EditableMeshesKeepTheirTriangles)
+TEST(Triangulation, TriangulatePolygonCutsOffCornersInAFixedOrder)
 {
     const struct {
         std::vector<GmVec3> Corners;

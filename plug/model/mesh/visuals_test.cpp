@@ -77,7 +77,7 @@ TEST(MeshVisuals, CornersShareVerticesWhenTheyNearlyAgree)
     }
 }
 
-TEST(MeshVisuals, BothSidesAreDrawn)
+TEST(MeshVisuals, DoubleSidedMeshGetsTrianglesForBothSides)
 {
     const auto mesh = MakeSquare();
     mesh->PolyFormat.IsDoubleSide = true;
@@ -88,7 +88,7 @@ TEST(MeshVisuals, BothSidesAreDrawn)
     EXPECT_EQ(visual->GetVertexArray()[4].Normal, (GmVec3{ 0, 0, -1 }));
 }
 
-TEST(MeshVisuals, VerticesFollowTheirBonesAndShapes)
+TEST(MeshVisuals, KeepsSkinWeightsAndBlendShapes)
 {
     const auto mesh = MakeSquare();
     mesh->InfluenceIds = { CMwId("Hip"), CMwId("Knee") };
@@ -110,7 +110,7 @@ TEST(MeshVisuals, VerticesFollowTheirBonesAndShapes)
     EXPECT_EQ(visual->GetVertexArray()[2].Normal, (GmVec3{ 0, 0, 1 }));
 }
 
-TEST(MeshVisuals, SpritesAndLines)
+TEST(MeshVisuals, ConvertsSpritesAndLines)
 {
     CPlugModelMesh mesh;
     EXPECT_TRUE(BuildVisualsFromMesh(mesh, {}).empty());
@@ -129,7 +129,7 @@ TEST(MeshVisuals, SpritesAndLines)
     EXPECT_EQ(sprites->GetSprite(0).Size, 7);
 }
 
-TEST(MeshVisuals, SpritesFindTheirPictures)
+TEST(MeshVisuals, SpritesFindTheirAtlasCellByName)
 {
     CInstallation installation;
     ASSERT_TRUE(installation->GetUserFolder()->CreateOnDisk());

@@ -30,7 +30,7 @@ SDecalPlacement MakeDecal()
 
 } // namespace
 
-TEST(DecalPlacement, FaultsAreNamedAndCounted)
+TEST(DecalPlacement, ReportsEachFaultOnceWithItsCount)
 {
     const struct {
         void (*Spoil)(SDecalPlacement&);
@@ -57,7 +57,7 @@ TEST(DecalPlacement, FaultsAreNamedAndCounted)
     }
 }
 
-TEST(DecalPlacement, NamesItsModelByItsPlace)
+TEST(DecalPlacement, FilesStoreTheModelByItsIndex)
 {
     std::vector<SDecalPlacement> decals(2, MakeDecal()), loaded;
     const CMwNodRef<CPlugDecalModel> models[] = { new CPlugDecalModel, decals[0].Model };
@@ -94,13 +94,13 @@ TEST(BitmapDecals, AreSavedWithTheirBitmap)
     EXPECT_TRUE(sets[1][2].FlipU);
 }
 
-TEST(DecalPlacement, KeysFollowThePosition)
+TEST(DecalPlacement, MortonKeyInterleavesUAndV)
 {
     EXPECT_EQ(DecalMortonKey(1, 0), 0xAAAAAAAAu);
     EXPECT_EQ(DecalMortonKey(0, 1), 0x55555555u);
 }
 
-TEST(DecalShape, AFlatOneLiesAroundItsPivot)
+TEST(DecalShape, BoxOfAFlatDecalFollowsItsPivot)
 {
     SDecalPlacement decal = MakeDecal();
     auto& sprites = decal.Model->DiffuseA->Atlas->Sprites;

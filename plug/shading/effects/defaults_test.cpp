@@ -92,7 +92,7 @@ TEST(Effects, StartWithTheirDefaults)
     ExpectMembers(dirt, "Count=100 ScreenSizeYMin=0.02 ScreenSizeYMax=0.05 Intens_Min=0.5 Intens_Max=1");
 }
 
-TEST(Effects, WithoutMembersSaveTheirDefaults)
+TEST(Effects, NewEffectsWithoutMembersKeepTheirStoredForm)
 {
     const std::pair<u32, std::vector<SWord>> classes[] = {
         { ClassIdOf<CPlugMaterialFxFlags>, { 0x000E0000 } },

@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(ParticleGpu, ReadsFormerTerms)
+TEST(ParticleGpu, ConvertsLifeSizeAndIntensityOfOldFiles)
 {
     const CMwNodRef<CPlugParticleGpuModel> model = new CPlugParticleGpuModel;
     ASSERT_TRUE(Load(*model, R"(
@@ -27,7 +27,7 @@ TEST(ParticleGpu, ReadsFormerTerms)
     EXPECT_FLOAT_EQ(model->Params.SizeVar, 0.95f);
 }
 
-TEST(ParticleGpu, SavesOnlyThePositionInUse)
+TEST(ParticleGpu, SpawnSavesOnlyTheValuesOfItsPositionKind)
 {
     const CMwNodRef<CPlugParticleGpuSpawn> spawn = new CPlugParticleGpuSpawn;
     const size_t size = Save(*spawn).size();
@@ -44,7 +44,7 @@ TEST(ParticleGpu, SavesOnlyThePositionInUse)
     }
 }
 
-TEST(ParticleMaterialImpact, HasAModelForEachSurface)
+TEST(ParticleMaterialImpact, HasOneModelSlotPerSurface)
 {
     const CMwNodRef<CPlugParticleMaterialImpactModel> impacts = new CPlugParticleMaterialImpactModel;
     impacts->ImpactModels.resize(10);
@@ -67,7 +67,7 @@ TEST(ParticleMaterialImpact, HasAModelForEachSurface)
     EXPECT_TRUE(!loaded->ImpactModels[1] && loaded->ImpactModels[2] && loaded->ImpactModels.size() == 45);
 }
 
-TEST(LensFlareArray, HasTheSameDirtEachTime)
+TEST(LensFlareArray, GeneratesTheSameDirtSpritesEachTime)
 {
     const CMwNodRef<CPlugFxLensFlareArray> lens = new CPlugFxLensFlareArray;
     lens->Bitmap = new CPlugBitmap;

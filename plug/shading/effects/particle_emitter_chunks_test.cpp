@@ -182,7 +182,7 @@ TEST(ParticleEmitter, ReadsEveryFormerChunk)
         }
 }
 
-TEST(ParticleEmitter, ReadsItsFormerName)
+TEST(ParticleEmitter, ReadsItsNameFromOldFiles)
 {
     for (u32 classId : kClassIds) {
         CPlugParticleEmitterSubModel sub;

@@ -24,7 +24,7 @@ struct SWords {
 
 } // namespace
 
-TEST(ParticleEmitter, TakesValuesAtBirthFromFormerEnvelopes)
+TEST(ParticleEmitter, TakesBirthValuesFromEnvelopesOfOldFiles)
 {
     SWords file;
     file << 0x0805A001u << kNone << 0.5f; // shader, ratio of the sides
@@ -54,7 +54,7 @@ TEST(ParticleEmitter, TakesValuesAtBirthFromFormerEnvelopes)
     EXPECT_EQ(sub->TransparencyOverLife->KeyFrameValue0, 20);
 }
 
-TEST(ParticleEmitter, KeepsWhatFormerFilesSayInAnEffect)
+TEST(ParticleEmitter, OldValuesSurviveSavingInTheNewFormat)
 {
     SWords file;
     file << 0x0805A011u << kNone << kNone << 0.5f << 0.25f << 0.75f;  // no material, no shader, ratio, pivot
@@ -90,7 +90,7 @@ TEST(ParticleEmitter, KeepsWhatFormerFilesSayInAnEffect)
     EXPECT_EQ(sub.TextureAtlasCount, 12u);
 }
 
-TEST(ParticleEmitter, ShowsOneKindAlone)
+TEST(ParticleEmitter, SoloDeactivatesTheOtherSubModels)
 {
     const CMwNodRef<CPlugParticleEmitterModel> model = new CPlugParticleEmitterModel;
     for (int i = 0; i < 4; ++i) model->ParticleEmitterSubModels.push_back(new CPlugParticleEmitterSubModel);

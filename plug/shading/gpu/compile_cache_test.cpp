@@ -4,7 +4,7 @@
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 
-TEST(GpuCompileCache, StartsEmpty)
+TEST(GpuCompileCache, EmptyCacheKeepsItsStoredForm)
 {
     CPlugGpuCompileCache cache;
     EXPECT_EQ(ToHex(Save(cache)), ToHex(Hex(R"(

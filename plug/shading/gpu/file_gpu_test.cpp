@@ -50,7 +50,7 @@ TEST(GpuProgram, FindsTheEnginesDefines)
     EXPECT_EQ(LoadText<CPlugFileVHlsl>(text)->ExtraTexCoordStartAt, 5);
 }
 
-TEST(GpuProgram, HasVariantsByQuality)
+TEST(GpuProgram, SetsQualityDefinesForTheDevice)
 {
     const SPlugDeviceLevel before = SPlugDeviceLevel::GetCurrent();
     const char* text = "DTwkPQualityLess_VeryLow DTwkPQualityLess_Low DTwkPQualityLess_Medium DTwkPQualityLess_High "
@@ -65,7 +65,7 @@ TEST(GpuProgram, HasVariantsByQuality)
     SPlugDeviceLevel::SetQuality(before.Quality);
 }
 
-TEST(GpuProgram, HasVariantsWithoutSamplersAndWithNumbers)
+TEST(GpuProgram, SetsDefinesForSkippedSamplersAndNumbers)
 {
     const auto program = LoadText<CPlugFilePHlsl>(
         "DTwkPSkipMap_A; DTwkPSkipMap_B; DTwkPSkipMap_C; DTwkVSkipMap_D; DTwkPNatural_Taps DTwkPNatural_Rings ",
@@ -76,7 +76,7 @@ TEST(GpuProgram, HasVariantsWithoutSamplersAndWithNumbers)
     EXPECT_EQ(program->GetDefineNatural("DBoneCount", 30), 12u);
 }
 
-TEST(GpuProgram, VertexProgramsGetTheirCode)
+TEST(GpuProgram, LoadParametersAddCodeToVertexPrograms)
 {
     const struct {
         const char* Text;
@@ -120,7 +120,7 @@ TEST(GpuProgram, VertexProgramsGetTheirCode)
     EXPECT_EQ(LoadText<CPlugFileVHlsl>("DKvzVGenCodePC3_TransTreeMip;")->Defines.size(), 0u);
 }
 
-TEST(GpuProgram, PixelProgramsGetTheirCode)
+TEST(GpuProgram, LoadParametersAddCodeToPixelPrograms)
 {
     const auto defines = [](const char* text, const Id& param) {
         return DefinesOf(LoadText<CPlugFilePHlsl>(text, param));
@@ -141,7 +141,7 @@ TEST(GpuProgram, PixelProgramsGetTheirCode)
               "DKvzPGenLoadPC3_Projector=|sampler2D MapProjector;|const fpart KvzProjectorDeferedScale;");
 }
 
-TEST(GpuProgram, IsLoadedAgainOnlyForValuesThatItReads)
+TEST(GpuProgram, IsLoadedAgainOnlyForParametersThatItUses)
 {
     CInstallation files;
     files.Disk.Write("app/Wall.VHlsl.txt", "#ifdef DKvzVDefinedPC3_Shadow\n");

@@ -23,7 +23,7 @@ SGpuCompiledProgram Compile(std::string text, std::string* badLines = nullptr)
 
 } // namespace
 
-TEST(PixelAssembly, LoadsFillRegistersWithoutGaps)
+TEST(PixelAssembly, LoadDirectivesMustUseConsecutiveRegisters)
 {
     std::string bad;
     const SGpuCompiledProgram program = Compile("// Load(c0, FogRGB)\r\n  //Load( C1 , VisualPrCamera )\n\n"
@@ -46,7 +46,7 @@ TEST(PixelAssembly, KnowsEveryConstant)
     }
 }
 
-TEST(PixelAssembly, ParametersHaveDefaults)
+TEST(PixelAssembly, ReadsConversionsAndDefaultsOfParameters)
 {
     const struct {
         const char *Text, *Name;
@@ -110,7 +110,7 @@ TEST(PixelAssembly, ConditionsChooseTheDirectives)
     }
 }
 
-TEST(PixelAssembly, TellsItsVersionAndItsOpacity)
+TEST(PixelAssembly, ReadsItsVersionAndOpacitySampler)
 {
     EXPECT_EQ(Compile("ps.1.0").VersionIdMin, 257u);
     EXPECT_EQ(Compile("ps.1.4 // for the dependent read").VersionIdMin, 260u);

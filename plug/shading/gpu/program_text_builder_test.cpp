@@ -19,7 +19,7 @@ CFastString WithReturns(CFastString text)
 
 } // namespace
 
-TEST(GpuProgramText, OfAVertexProgram)
+TEST(GpuProgramText, BuilderWritesAVertexProgram)
 {
     CPlugFileVHlsl program;
     Builder builder;
@@ -83,7 +83,7 @@ TEST(GpuProgramText, OfAVertexProgram)
     EXPECT_EQ(GetComplaints(program, "-DDAnimateInVisual"), "");
 }
 
-TEST(GpuProgramText, OfAPixelProgram)
+TEST(GpuProgramText, BuilderWritesAPixelProgram)
 {
     CPlugFilePHlsl program;
     Builder builder;
@@ -121,7 +121,7 @@ TEST(GpuProgramText, OfAPixelProgram)
     EXPECT_NE(GetComplaints(program).find("'v'"), std::string::npos) << "the body reads an input that is not there";
 }
 
-TEST(GpuProgramText, OfAssembly)
+TEST(GpuProgramText, BuilderWritesAssembly)
 {
     CPlugFilePsh program;
     Builder builder;

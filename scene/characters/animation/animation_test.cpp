@@ -113,7 +113,7 @@ TEST(AnimLayer, TransitionStatesReachTheirTarget)
     EXPECT_EQ(character.GetStateName(), "Idle");
 }
 
-TEST(AnimPose, TurnsCountTheSameWithEitherSign)
+TEST(AnimPose, QuaternionsOfOppositeSignBlendAsEqual)
 {
     const GmQuat turn = GmQuat().SetRotX(1);
     SAnimTransformSum sum;
@@ -135,7 +135,7 @@ static float GetLargestDifference(std::span<const GmIso4> a, std::span<const GmI
 }
 
 // The layer has half its weight and the same pose as the character, so no joint may move.
-TEST(AnimPose, ALayerThatFadesInKeepsTheBones)
+TEST(AnimPose, FadingInALayerWithTheSamePoseMovesNoJoint)
 {
     const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
     CPlugAnimFile& file = *held;
@@ -162,7 +162,7 @@ TEST(AnimPose, ALayerThatFadesInKeepsTheBones)
     EXPECT_LT(GetLargestDifference(character.Joints, file.Skels[0]->RefGlobalJoints), 1e-5f);
 }
 
-TEST(AnimPose, JointsThatNoClipReachesRest)
+TEST(AnimPose, JointsWithoutAClipKeepTheirRestPose)
 {
     const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
     CPlugAnimFile& file = *held;
@@ -216,7 +216,7 @@ TEST(AnimLimbs, FeetStandOnSlopes)
                         Length(skel.LocalJoints[joint].Trans), 1e-4f);
 }
 
-TEST(AnimLimbs, WallPushesRiseAndFall)
+TEST(AnimLimbs, StrengthOfAWallPushRisesAndFalls)
 {
     const struct {
         u32 Time, Duration, Top;
@@ -228,7 +228,7 @@ TEST(AnimLimbs, WallPushesRiseAndFall)
         EXPECT_NEAR(AnimPushProfile(time, duration, 1000, top), strength, 1e-5f) << time << " " << duration;
 }
 
-TEST(AnimLimbs, AWallPushMovesTheFootOnItsSideOnce)
+TEST(AnimLimbs, WallPushBrieflyMovesTheFootNearTheWall)
 {
     const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
     CPlugAnimFile& file = *held;
@@ -250,7 +250,7 @@ TEST(AnimLimbs, AWallPushMovesTheFootOnItsSideOnce)
     EXPECT_LT(getMove("RightFoot"), 1e-5f);
 }
 
-TEST(AnimAim, GridAxesFindTheirColumns)
+TEST(AnimAim, PoseGridLookupFindsTheColumnsAroundAnAngle)
 {
     const float axis[] = { -45, 0, 0, 45 };
     const struct {
@@ -265,7 +265,7 @@ TEST(AnimAim, GridAxesFindTheirColumns)
 
 // The character looks 60 degrees to the side. The spine turns by 0.3 of that, and the head, which can turn by 45
 // degrees, by the other 42.
-TEST(AnimAim, TheLookSpreadsOverItsJoints)
+TEST(AnimAim, LookingAsideTurnsSpineAndHead)
 {
     const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
     CPlugAnimFile& file = *held;
@@ -288,7 +288,7 @@ TEST(AnimAim, TheLookSpreadsOverItsJoints)
 }
 
 // The first of the grid's two columns turns the spine by 40 degrees when the character aims 90 degrees to the side.
-TEST(AnimAim, PoseGridsBendTheBodyAndLetItGo)
+TEST(AnimAim, PoseGridTurnsTheSpineWithTheAim)
 {
     const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
     CPlugAnimFile& file = *held;
@@ -338,7 +338,7 @@ TEST(AnimAim, TheRightHandReachesForTheAttractor)
     EXPECT_GT(Dot(arm, way), 0.999f);
 }
 
-TEST(AnimLayer, TheWayOfMovingFollowsSpeedAndDirection)
+TEST(AnimLayer, LocomotionClipFollowsSpeedAndDirection)
 {
     const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
     CPlugAnimFile& file = *held;
@@ -379,7 +379,7 @@ TEST(AnimLayer, TheWayOfMovingFollowsSpeedAndDirection)
     EXPECT_NEAR(GetAnimYaw(standing.Char->Motion.RootOffset.Rot), kPi / 2, 0.01f);
 }
 
-TEST(AnimBones, SwingBackAndSurviveAnything)
+TEST(AnimBones, SwingWithTheCharacterAndStayFinite)
 {
     const CMwNodRef<CPlugSkel> skel = MakeHumanoidOfFile();
     skel->Setup->SwingingBones = { { 0, skel->GetJointIndex("Head"), kNoJoint } };
@@ -397,7 +397,7 @@ TEST(AnimBones, SwingBackAndSurviveAnything)
     }
 }
 
-TEST(AnimBinding, IsSharedAndEndsWithItsLastHolder)
+TEST(AnimBinding, IsSharedAndDestroyedWithItsLastReference)
 {
     const CSceneGlobalMgrAnim& manager = CSceneGlobalMgrAnim::Get();
     const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;

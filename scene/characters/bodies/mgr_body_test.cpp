@@ -57,7 +57,7 @@ struct SBodies {
 
 } // namespace
 
-TEST(MgrBody, BodiesPlayTheirSpotAndWalkOn)
+TEST(MgrBody, BodiesPlayTheClipsOfASpotAndWalkToTheNext)
 {
     SBodies bodies;
     SBody& body = bodies.Run(25);
@@ -80,7 +80,7 @@ TEST(MgrBody, BodiesPlayTheirSpotAndWalkOn)
 
 // An editor can join the three clips of a spot into one, and leave the other two empty. The body then walks on after
 // the first clip.
-TEST(MgrBody, ASingleClipIsAllOfItsSpot)
+TEST(MgrBody, BodiesWalkOnAfterTheOnlyClipOfASpot)
 {
     SBodies bodies;
     bodies.File->PhasedClips[0].Value = 1;
@@ -90,7 +90,7 @@ TEST(MgrBody, ASingleClipIsAllOfItsSpot)
     EXPECT_EQ(bodies.Run(10000).Phase, SBody::Enter);
 }
 
-TEST(MgrBody, BodiesOutliveTheirZone)
+TEST(MgrBody, BodiesSurviveTheEndOfTheirCollisionZone)
 {
     SBodies bodies;
     ASSERT_TRUE(bodies.Run(25).CollItem);
@@ -98,7 +98,7 @@ TEST(MgrBody, BodiesOutliveTheirZone)
     EXPECT_FALSE(bodies.Run(25).CollItem);
 }
 
-TEST(MgrBody, BodiesComeAsFarWhateverTheStep)
+TEST(MgrBody, WalkedDistanceDoesNotDependOnTheTimeStep)
 {
     SBodies slow, fast;
     const SBody &a = slow.Run(10000, 100), &b = fast.Run(10000, 10);
@@ -106,7 +106,7 @@ TEST(MgrBody, BodiesComeAsFarWhateverTheStep)
     EXPECT_NEAR(a.Pose.Pos.z, b.Pose.Pos.z, 0.1f);
 }
 
-TEST(MgrBody, BodiesSaveTheirRoundsForWhoIsNear)
+TEST(MgrBody, BodiesShootFarTargetsOnlyWithEnoughAmmo)
 {
     for (const u32 ammo : { 2u, 1u }) {
         SBodies bodies;
@@ -122,7 +122,7 @@ TEST(MgrBody, BodiesSaveTheirRoundsForWhoIsNear)
     }
 }
 
-TEST(MgrBody, UnseenTargetsAreForgottenInTime)
+TEST(MgrBody, BodiesForgetTargetsUnseenForThreeSeconds)
 {
     SBodies bodies;
     SBody& body = bodies.Run(25);
@@ -135,7 +135,7 @@ TEST(MgrBody, UnseenTargetsAreForgottenInTime)
     EXPECT_FALSE(body.HasTarget);
 }
 
-TEST(MgrBody, StoppedBodiesLeaveNothing)
+TEST(MgrBody, StopBodiesRemovesAllTheirObjects)
 {
     SBodies bodies;
     bodies.Run(25);
@@ -151,7 +151,7 @@ TEST(MgrBody, StoppedBodiesLeaveNothing)
     EXPECT_TRUE(bodies.Zone->GetLeaves(EHmsCollCategory::Continuous).empty());
 }
 
-TEST(MgrBody, ItsViewShowsWaysSpotsAndSight)
+TEST(MgrBody, HelperDrawsPathsSpotsAndLinesOfSight)
 {
     SBodies bodies;
     SBody& body = bodies.Run(25);

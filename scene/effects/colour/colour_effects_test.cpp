@@ -34,7 +34,7 @@ void ExpectRow(const GmVec4& row, const GmVec4& expected)
 
 } // namespace
 
-TEST(FxColors, MapEachColor)
+TEST(FxColors, ParametersGiveTheColorTransform)
 {
     const struct {
         SSceneFxColorParams Params;
@@ -59,7 +59,7 @@ TEST(FxColors, MapEachColor)
 }
 
 // A third of a turn changes red to another pure colour, and leaves grey as it is. Two more bring red back.
-TEST(FxColors, HuesTurnAroundTheGreys)
+TEST(FxColors, HueChangesColorsButNotGreys)
 {
     const SFxColorTransform turn = ComputeColorTransform({ .Hue = 1 / 3.f }, 1);
     GmVec3 red{ 1, 0, 0 };
@@ -74,7 +74,7 @@ TEST(FxColors, HuesTurnAroundTheGreys)
     }
 }
 
-TEST(FxColors, TakesWhatTheUserWantsWhereThereAreLamps)
+TEST(FxColors, UserParamsApplyOnlyInZonesWithLights)
 {
     SEffectsScene world;
     CSceneFxColors& colors = world.Activate<CSceneFxColors>(NewColors());
@@ -94,7 +94,7 @@ TEST(FxColors, TakesWhatTheUserWantsWhereThereAreLamps)
     ExpectRow(ConstantOf(shader, "LinearTransfo")[0], { 1, 0, 0, 0 });
 }
 
-TEST(FxColors, NeedMemoryForTheScreen)
+TEST(FxColors, NeedsEnoughVideoMemoryForTheScreen)
 {
     SEffectsScene world;
     CSceneFxNod& node = *world.SetChain({ NewColors().Get() })[0];
@@ -105,7 +105,7 @@ TEST(FxColors, NeedMemoryForTheScreen)
     }
 }
 
-TEST(FxColors, FilesHoldTheLookUpOnlyWithItsBitmap)
+TEST(FxColors, ReadsFilesWithoutABitmapSbch)
 {
     CSceneFxColors colors;
     EXPECT_TRUE(Load(colors, "02 40 03 0A  FF FF FF FF  0A 40 03 0A  00 00 00 3F  00 00 80 3E  01 DE CA FA"));
@@ -113,7 +113,7 @@ TEST(FxColors, FilesHoldTheLookUpOnlyWithItsBitmap)
     EXPECT_EQ(colors.UserIntensity, 0.25f);
 }
 
-TEST(FxBloom, FilesHoldItsData)
+TEST(FxBloom, ReadsItsDataFromOldAndNewFiles)
 {
     CSceneFxBloomData data;
     EXPECT_EQ(ToHex(Save(data)), ToHex(Hex("00 F0 03 0A  C3 F5 A8 3E  00 00 00 3F  00 00 00 00  01 DE CA FA")));
@@ -148,7 +148,7 @@ TEST(FxBloom, MembersStayInTheirRange)
     EXPECT_NE(bloom.Datas[1], second) << "each time a new one";
 }
 
-TEST(FxBloom, DrawsWhatGlows)
+TEST(FxBloom, DrawsBlurredGlowOverThePicture)
 {
     SEffectsScene world;
     CSceneFxBloom& bloom = world.Activate<CSceneFxBloom>(new CSceneFxBloom);
@@ -166,7 +166,7 @@ TEST(FxBloom, DrawsWhatGlows)
     ExpectProgramsCompile(bloom);
 }
 
-TEST(FxGlare, EnclosesItsSphere)
+TEST(FxGlare, ProjectsASphereOntoTheScreen)
 {
     const GmFrustum view{ .XMin = -1, .YMin = -1, .XMax = 1, .YMax = 1 };
     for (const u32 quality : { 0, 1, 2, 3 }) {
@@ -181,7 +181,7 @@ TEST(FxGlare, EnclosesItsSphere)
     }
 }
 
-TEST(FxCopyPass, FillsItsProgram)
+TEST(FxCopyPass, SetsTheConstantsOfItsShader)
 {
     ExpectRow(GetFxWindowScaleOffset({ -1, -1, 1, 1 }), { 1, 1, 0, 0 });
     ExpectRow(GetFxWindowScaleOffset({ 0, -1, 1, 1 }), { 2, 1, 0, 0 });

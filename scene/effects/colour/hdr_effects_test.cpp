@@ -40,7 +40,7 @@ u32 CountOf(const std::string& text, const std::string& part)
 
 } // namespace
 
-TEST(FilmCurve, MapsRealBrightnessOntoScreens)
+TEST(FilmCurve, PresetsMatchTheirInverseLookup)
 {
     const struct {
         u32 Preset;
@@ -58,7 +58,7 @@ TEST(FilmCurve, MapsRealBrightnessOntoScreens)
               1e-4f);
 }
 
-TEST(FilmCurve, FindsAnInverseOfAnyShape)
+TEST(FilmCurve, InverseLookupIsFiniteForAnyCurve)
 {
     std::mt19937 random;
     std::uniform_real_distribution<float> any(-1, 1);
@@ -68,7 +68,7 @@ TEST(FilmCurve, FindsAnInverseOfAnyShape)
     }
 }
 
-TEST(ToneMapping, AdaptsByHalves)
+TEST(ToneMapping, ExposureGoesHalfTheWayInEachHalfLife)
 {
     EXPECT_FLOAT_EQ(GetFxAdaptation(0.2f, 0.2f, true), 0.5f);
     EXPECT_FLOAT_EQ(GetFxAdaptation(0.2f, 0.4f, true), 0.75f);
@@ -115,7 +115,7 @@ TEST(ToneMapping, FollowsTheBrightnessOfThePicture)
     EXPECT_TRUE(world.Draw().ends_with("Scene>Color1 >Screen")) << "materials are shown as they are";
 }
 
-TEST(ToneMapping, OperatorsLookAtTheWholePicture)
+TEST(ToneMapping, EachOperatorDrawsItsOwnPasses)
 {
     SEffectsScene world;
     const CMwNodRef<CSceneFxToneMapping> tones = new CSceneFxToneMapping;
@@ -149,7 +149,7 @@ TEST(ToneMapping, OperatorsLookAtTheWholePicture)
     EXPECT_EQ(CountOf(draw(tones->Histogram, true), "ShowHistogram>Screen"), 2u);
 }
 
-TEST(ToneMapping, OnlyMeasuresWhereMaterialsDoIt)
+TEST(ToneMapping, OnlyMeasuresExposureOnDevicesWithoutHdr)
 {
     SEffectsScene world;
     world.Viewport.Device.Caps = 0;
@@ -161,7 +161,7 @@ TEST(ToneMapping, OnlyMeasuresWhereMaterialsDoIt)
     EXPECT_TRUE(drawn.ends_with("GetAutoScale_Adapted_VeryFast>TM_Adapted")) << drawn;
 }
 
-TEST(BloomHdr, MembersTellItsBlurs)
+TEST(BloomHdr, MembersShowTheBlurSizeOfEachLevel)
 {
     CSceneFxBloomHdr bloom;
     const auto blurs = [&] {
@@ -179,7 +179,7 @@ TEST(BloomHdr, MembersTellItsBlurs)
     }
 }
 
-TEST(BloomHdr, GlowsAsTheDisplaySettingsSay)
+TEST(BloomHdr, DisplaySettingsChooseTheGlowQuality)
 {
     SBloomScene world;
     const CMwNodRef<CSceneFxBloomHdr> bloom = world.Bloom;
@@ -216,7 +216,7 @@ TEST(BloomHdr, GlowsAsTheDisplaySettingsSay)
     EXPECT_EQ(combine(), before);
 }
 
-TEST(BloomHdr, HotAirWavers)
+TEST(BloomHdr, DistorEnableAddsTheDistortionPass)
 {
     SBloomScene world;
     const CMwNodRef<CSceneFxBloomHdr> bloom = world.Bloom;
@@ -232,7 +232,7 @@ TEST(BloomHdr, HotAirWavers)
     EXPECT_EQ(ConstantOf(*shader, "InputScale_AnimIn01_ScaleGB").at(0).y, 0);
 }
 
-TEST(Flares, FindTheBrightestOfEachBlock)
+TEST(Flares, SearchRowsAndThenBlocksForBrightPoints)
 {
     SEffectsScene world;
     CSceneFxFlares& flares = world.Activate<CSceneFxFlares>(new CSceneFxFlares);
@@ -245,7 +245,7 @@ TEST(Flares, FindTheBrightestOfEachBlock)
     ExpectProgramsCompile(flares);
 }
 
-TEST(HdrEffects, FilesKeepTheirSettings)
+TEST(HdrEffects, SavedMembersOfBloomHdrSurviveAFile)
 {
     ExpectMembersSurviveFile(CSceneFxBloomHdr::ClassInfo,
                              { "Intensity", "BloomIntensUseCurve", "MinIntensInBloomSrc", "PreDown4x4_Else2x2",

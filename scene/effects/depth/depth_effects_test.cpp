@@ -27,7 +27,7 @@ CMwNodRef<CPlugShaderApply> NewShader(SEffectsScene& world, const char* name, co
 
 } // namespace
 
-TEST(CellEdge, BlursWithoutLosingTheMiddle)
+TEST(CellEdge, BlurScaleKeepsTheMiddleOfAnEdgeDark)
 {
     EXPECT_FLOAT_EQ(GetOutlineBlurGain(3, 50), 1.04f);
     EXPECT_EQ(GetOutlineBlurGain(1, 50), 1);
@@ -35,7 +35,7 @@ TEST(CellEdge, BlursWithoutLosingTheMiddle)
         for (const u32 count : { 0u, 2u, 0xFFFFFFFFu }) EXPECT_TRUE(std::isfinite(GetOutlineBlurGain(count, ratio)));
 }
 
-TEST(CellEdge, DarkensWhatItsShaderFinds)
+TEST(CellEdge, DrawsDetectedEdgesOverThePicture)
 {
     SEffectsScene world;
     const CMwNodRef<CSceneFxCellEdge> effect = new CSceneFxCellEdge;
@@ -68,7 +68,7 @@ TEST(EdgeBlender, WidensTheEdges)
     EXPECT_LT(world.Draw().size(), 10000u);
 }
 
-TEST(OccZCmp, ComparesElsewhereInEachSample)
+TEST(OccZCmp, EachSubSampleHasItsOwnRadiusAndOffset)
 {
     CHmsCamera camera;
     EXPECT_EQ(GetFxOcclusionParams(camera, 0.3f).Radius, 0.3f);
@@ -81,7 +81,7 @@ TEST(OccZCmp, ComparesElsewhereInEachSample)
     EXPECT_EQ(GetFxOcclusionParams(camera, 0.3f).Offset, (GmVec2{ 0.5f, 0 }));
 }
 
-TEST(OccZCmp, DarkensCorners)
+TEST(OccZCmp, DrawsOcclusionAloneOrOverTheScene)
 {
     SEffectsScene world;
     const CMwNodRef<CSceneFxOccZCmp> effect = new CSceneFxOccZCmp;
@@ -97,7 +97,7 @@ TEST(OccZCmp, DarkensCorners)
     EXPECT_EQ(shader->GetBlend(), kBlendModulate);
 }
 
-TEST(MotionBlur, ReadsItsOldTechniques)
+TEST(MotionBlur, ReadsTheTechniqueOfOldFiles)
 {
     for (const auto& [code, name] : { std::pair("03", u"Tech3"), std::pair("02", u"Tech2") }) {
         CSceneFxMotionBlur effect;
@@ -140,7 +140,7 @@ TEST(MotionBlur, ChangesItsTechniqueWhileItRuns)
     EXPECT_EQ(world.Draw(), "Scene>Screen");
 }
 
-TEST(MotionBlur, NeedsMemoryForTheScreen)
+TEST(MotionBlur, NeedsEnoughVideoMemoryForTheScreen)
 {
     SEffectsScene world;
     const CMwNodRef<CSceneFxMotionBlur> effect = new CSceneFxMotionBlur;
@@ -157,7 +157,7 @@ TEST(MotionBlur, NeedsMemoryForTheScreen)
     }
 }
 
-TEST(DepthOfField, BlursTheSceneOrAnyPicture)
+TEST(DepthOfField, BlursTheSceneAloneOrThePictureOfOtherEffects)
 {
     SEffectsScene world;
     const CMwNodRef<CSceneFxDepthOfField> effect = new CSceneFxDepthOfField;
@@ -198,7 +198,7 @@ TEST(DepthOfField, BlursTheSceneOrAnyPicture)
 }
 
 // An effect that lacks what it needs must still pass the picture on. Files can also contain levels that do not exist.
-TEST(HdrAndDepthEffects, PassOnWhatTheyCannotChange)
+TEST(HdrAndDepthEffects, PassThePictureOnWhenResourcesAreMissing)
 {
     const struct {
         u32 ClassId;

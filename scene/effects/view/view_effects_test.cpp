@@ -26,7 +26,7 @@ std::string CellsOf(SHmsNat2 size)
 
 } // namespace
 
-TEST(SuperSample, FilesHoldItsSettings)
+TEST(SuperSample, KeepsItsStoredLayout)
 {
     CSceneFxSuperSample effect;
     const std::vector<u8> file = Save(effect);
@@ -34,7 +34,7 @@ TEST(SuperSample, FilesHoldItsSettings)
     EXPECT_EQ(crc32(0, file.data(), u32(file.size())), 0x09FAA2DBu);
 }
 
-TEST(SuperSample, TakesFarSamplesInTurn)
+TEST(SuperSample, SquareGridsSpreadSuccessiveSamples)
 {
     EXPECT_EQ(CellsOf({ 3, 3 }), "00 20 02 22 10 12 01 21 11 ");
     EXPECT_EQ(CellsOf({ 3, 2 }), "00 10 20 01 11 21 ");
@@ -56,7 +56,7 @@ TEST(SuperSample, WeightsOfAllSamplesAddUpToOne)
     }
 }
 
-TEST(SuperSample, SoftLightsStayAsBright)
+TEST(SuperSample, SoftLightFactorStaysBetweenOneAndEight)
 {
     for (const SHmsNat2 grid : { SHmsNat2{ 2, 2 }, { 5, 5 } }) {
         for (u32 size = 1; size <= 360; ++size) {
@@ -69,7 +69,7 @@ TEST(SuperSample, SoftLightsStayAsBright)
     EXPECT_NEAR(SFxSoftLight(360, { 5, 5 }).Factor, 3.4, 0.05);
 }
 
-TEST(SuperSample, DrawsAllSamplesAndPutsEverythingBack)
+TEST(SuperSample, DrawsAllSamplesAndRestoresCameraAndLights)
 {
     SEffectsScene world;
     CHmsZone& zone = *world.Scene->GetDefaultZone();
@@ -115,7 +115,7 @@ TEST(SuperSample, DrawsAllSamplesAndPutsEverythingBack)
     EXPECT_FALSE(camera.SubSampleEnable);
 }
 
-TEST(SuperSample, SumsUpWithoutBlendingAndOverSeveralFrames)
+TEST(SuperSample, ProgressiveModeAddsSamplesWithoutBlending)
 {
     SEffectsScene world;
     world.Viewport.Device.Caps = 0;
@@ -128,7 +128,7 @@ TEST(SuperSample, SumsUpWithoutBlendingAndOverSeveralFrames)
     ExpectProgramsCompile(effect);
 }
 
-TEST(Stereoscopy, DrawsEachEyeWhereItBelongs)
+TEST(Stereoscopy, OutputSetsTheViewAndWindowOfEachEye)
 {
     SEffectsScene world;
     CSceneFxStereoscopy& effect = world.Activate<CSceneFxStereoscopy>(new CSceneFxStereoscopy);
@@ -182,7 +182,7 @@ TEST(Stereoscopy, DrawsEachEyeWhereItBelongs)
     EXPECT_EQ(Member<u32>(alone, "Output"), 0u);
 }
 
-TEST(HeadTrack, MakesTheScreenAWindow)
+TEST(HeadTrack, EyeFrustumFitsTheEdgesOfTheScreen)
 {
     const GmRect window = GetFxWindowOnScreen({ .IsFullScreen = true }, SFxHead().ScreenSize);
     const SFxEyeCamera eye = GetHeadTrackedEye({}, {}, window);
@@ -193,7 +193,7 @@ TEST(HeadTrack, MakesTheScreenAWindow)
     EXPECT_EQ(eye.Location.Transl, (GmVec3{ 0, 0, -10 }));
 }
 
-TEST(HeadTrack, ReadsWhatAnotherProgramWrites)
+TEST(HeadTrack, ReadsTheHeadPositionFromSharedMemory)
 {
     struct SBlock {
         u32 Words[3];
@@ -242,7 +242,7 @@ TEST(HeadTrack, ReadsWhatAnotherProgramWrites)
     shm_unlink(name.c_str());
 }
 
-TEST(HeadTrack, MovesTheCameraForItsInput)
+TEST(HeadTrack, MovesTheCameraByTheTrackedPosition)
 {
     SEffectsScene world;
     world.Viewport.Device.HeadTrack = { 0.5f, 0.25f };
@@ -261,7 +261,7 @@ TEST(HeadTrack, MovesTheCameraForItsInput)
     EXPECT_EQ(camera.Location, GmIso4());
 }
 
-TEST(Distor2d, TakesThePictureFromAside)
+TEST(Distor2d, DistortsThePictureByItsBitmap)
 {
     SEffectsScene world;
     const CMwNodRef<CSceneFxDistor2d> effect = new CSceneFxDistor2d;

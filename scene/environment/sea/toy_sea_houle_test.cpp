@@ -53,7 +53,7 @@ TEST_F(Swell, HeightsFollowTheTexture)
     EXPECT_EQ(Table->GetHeight({ 12, 34 }), 0);
 }
 
-TEST_F(Swell, CompressedTexturesDoToo)
+TEST_F(Swell, HeightsFollowCompressedTextures)
 {
     const CMwNodRef<CPlugBitmap> texture = MakeTexture(8, High);
     ASSERT_TRUE(CompressToBlocks(*texture->Image, EPlugImgFormat::Bc3Dxt5, *texture->Image));
@@ -70,7 +70,7 @@ TEST_F(Swell, WithoutTextureTheSeaIsFlat)
     EXPECT_EQ(point.Foam, 1);
 }
 
-TEST_F(Swell, ItTilesTheSeaAndBlendsItsTexels)
+TEST_F(Swell, RepeatsItsTextureAndInterpolatesTexels)
 {
     CSceneToySeaHoule& houle = Add(MakeTexture(8, Slope));
     houle.Amplitude = 255;
@@ -135,7 +135,7 @@ TEST_F(Swell, SwellsOfOneTextureShareItsImage)
     EXPECT_FLOAT_EQ(first.Image->HighestHeightShare, float(77 - 128) / 255);
 }
 
-TEST(SwellFiles, NewObjects)
+TEST(SwellFiles, NewObjectsKeepTheirStoredLayout)
 {
     const std::vector<u8> houle = Save(*CMwNodRef<CMwNod>(new CSceneToySeaHoule));
     EXPECT_EQ(houle.size(), 72u);
@@ -145,7 +145,7 @@ TEST(SwellFiles, NewObjects)
     EXPECT_EQ(Crc(table), 0xA43A2535) << ToHex(table);
 }
 
-TEST(SwellFiles, OldSwellsScrollTheirFoamAlike)
+TEST(SwellFiles, FoamOfOldSwellsScrollsLikeTheirHeights)
 {
     const CMwNodRef<CSceneToySeaHoule> houle = new CSceneToySeaHoule;
     ASSERT_TRUE(Load(*houle, R"(00 A0 10 0A  FF FF FF FF

@@ -146,7 +146,7 @@ TEST(Sea, FoamComesAndGoesSlowly)
     EXPECT_NEAR(GridOf(*sea).GetVertexArray().back().Pos.y, 100, 0.01f);
 }
 
-TEST(Sea, IsAsFineAsConfigured)
+TEST(Sea, QualitySettingGivesTheNumberOfGridPoints)
 {
     const CMwNodRef<CSystemConfig> config = new CSystemConfig;
     config->Display = new CSystemConfigDisplay;
@@ -162,7 +162,7 @@ TEST(Sea, IsAsFineAsConfigured)
     }
 }
 
-TEST(Sea, FormerFilesHoldTheirSwell)
+TEST(Sea, ReadsTheSwellsOfOldFiles)
 {
     const CMwNodRef<CSceneToySea> sea = new CSceneToySea;
     ASSERT_TRUE(Load(*sea, "01 10 10 0A  01 00 00 00  01 00 00 00  00 A0 10 0A"
@@ -170,7 +170,7 @@ TEST(Sea, FormerFilesHoldTheirSwell)
     EXPECT_EQ(sea->GetHoules().Houles.size(), 1u);
 }
 
-TEST(SeaWorkers, ShareTheRows)
+TEST(SeaWorkers, DivideTheRowsEvenly)
 {
     std::vector<u32> lengths;
     for (u32 share = 0; share < 4; ++share) {
@@ -180,7 +180,7 @@ TEST(SeaWorkers, ShareTheRows)
     EXPECT_EQ(lengths, (std::vector<u32>{ 2, 2, 3, 3 }));
 }
 
-TEST(SeaWorkers, GiveTheSameSea)
+TEST(SeaWorkers, NumberOfThreadsDoesNotChangeTheSea)
 {
     const CMwNodRef<CSystemConfig> config = new CSystemConfig;
     config->Display = new CSystemConfigDisplay;

@@ -18,7 +18,7 @@ CMwNodRef<CFuncCurvesReal> Curves(std::initializer_list<std::pair<float, CCurveR
 } // namespace
 
 // Files keep the form that the editor has always written.
-TEST(BoatDescriptions, HaveTheirOldForm)
+TEST(BoatDescriptions, StoredFormStaysTheSame)
 {
     const auto check = [](CMwNod& nod, size_t size, u32 crc) {
         const std::vector<u8> stored = Save(nod);
@@ -30,7 +30,7 @@ TEST(BoatDescriptions, HaveTheirOldForm)
     check(*CMwNodRef(new CBoatTeamMateLocationDesc), 32, 0xFC4D8BB0);
 }
 
-TEST(BoatDescriptions, ReadPolarsOfSailors)
+TEST(BoatDescriptions, ReadVppFilesAndReportTheirErrors)
 {
     CFastString error;
     const auto curves = ParseVppFile("VPP_FILE4 1\r\n10 2\t45 5\n 90 7\n", &error);
@@ -107,7 +107,7 @@ TEST(BoatSail, TellsWhichCurveIsMissing)
     EXPECT_EQ(error, "[Sail] Jib, no curve for key BSCoefCurves[0] 1");
 }
 
-TEST(BoatParam, HeelCostsSpeed)
+TEST(BoatParam, BoatSpeedDependsOnTheHeelAngle)
 {
     CBoatParam param;
     const struct {

@@ -21,7 +21,7 @@ CMwNodRef<CBoatSailState> NewSail(EType type)
 
 } // namespace
 
-TEST(BoatSailState, FollowsItsSheet)
+TEST(BoatSailState, SailAngleFollowsTheSheetTarget)
 {
     const CMwNodRef<CBoatSailState> genoa = NewSail(EType::Genoa);
     EXPECT_EQ(genoa->SailState, EState::Down);
@@ -41,7 +41,7 @@ TEST(BoatSailState, FollowsItsSheet)
 
 // Designers can change the speeds of a sail while it is up. After a speed that makes no sense, the sail must move as
 // usual again.
-TEST(BoatSailState, SurvivesWildSpeeds)
+TEST(BoatSailState, RecoversFromInvalidSpeeds)
 {
     const CMwNodRef<CBoatSailState> spi = NewSail(EType::SpiAsym);
     const SBoatWind wind{ 5, 1, 5, 1 };
@@ -57,7 +57,7 @@ TEST(BoatSailState, SurvivesWildSpeeds)
         }
 }
 
-TEST(BoatSailState, IsLooseUntilItIsUp)
+TEST(BoatSailState, SheetAngleIsSmallerBeforeTheSailIsHoisted)
 {
     const CMwNodRef<CBoatSailState> genoa = NewSail(EType::Genoa);
     genoa->Sail->SheetAngleMin = 0.2f;
@@ -73,7 +73,7 @@ TEST(BoatSailState, IsLooseUntilItIsUp)
 }
 
 // As modelled, the sail of this test is nearly flat and stands at x = 0. The wind makes it bulge.
-TEST(BoatSailState, ShapesItsCloth)
+TEST(BoatSailState, ShapesTheSailMeshWithoutChangingTheModel)
 {
     const auto newSolid = [](const CMwNodRef<CPlugVisualIndexedTriangles>& mesh) {
         const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
@@ -164,7 +164,7 @@ TEST(HeadSailChange, ChangeTheHeadSailStepByStep)
     EXPECT_EQ(spi->SailStateCoef, 1);
 }
 
-TEST(BoatRecord, ReadsWhatReplaysHold)
+TEST(BoatRecord, ReadsTheBoatStatesOfReplays)
 {
     const CLogCapture log;
     constexpr const char* kStored = R"(
@@ -210,7 +210,7 @@ TEST(BoatRecord, ReadsWhatReplaysHold)
     EXPECT_EQ(data.GetPosition(), 21u);
 }
 
-TEST(BoatRecord, BlendsWhatIsAlike)
+TEST(BoatRecord, InterpolatesSailsOnlyIfTheyHaveTheSameType)
 {
     SBoatRecord a, b;
     a.StreamSpeed = 4;

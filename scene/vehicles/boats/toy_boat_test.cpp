@@ -85,7 +85,7 @@ struct SailingBoat : testing::Test {
 
 } // namespace
 
-TEST(BoatMotion, FollowsItsCourse)
+TEST(BoatMotion, ComputeTurnFollowsTheTurnRadius)
 {
     const CBoatParam param;
     const float straight = CBoatMotion::GetTurnRadius(param, 0);
@@ -137,7 +137,7 @@ TEST(BoatMotion, HeelsSmoothly)
     }
 }
 
-TEST_F(SailingBoat, LiesAsTheWaterDoes)
+TEST_F(SailingBoat, TiltsWithTheSlopeOfTheWater)
 {
     Params->HeelSpeed = Params->PitchInertia = Params->HeelOscillation = Params->PitchOscillation = 0;
     const CMwNodRef<CSceneToyBoat> boat = NewBoat();
@@ -195,7 +195,7 @@ TEST_F(SailingBoat, GainsSpeedUnderSail)
 
 // Designers change the parameters while the boat sails. After a value that was huge or no number, the boat must sail
 // on.
-TEST_F(SailingBoat, SurvivesWildParameters)
+TEST_F(SailingBoat, SailsOnAfterInvalidParameters)
 {
     AddSail(EBoatSailType::MainSail);
     const CMwNodRef<CSceneToyBoat> boat = NewBoat();
@@ -212,7 +212,7 @@ TEST_F(SailingBoat, SurvivesWildParameters)
 
 // A boat feels the wind and the stream, but not the wind shadow that it casts itself. Here the wind comes from ahead
 // and from one side, and the stream from the same side.
-TEST_F(SailingBoat, FeelsTheWeatherButNotItsOwnShadow)
+TEST_F(SailingBoat, FeelsWindAndStreamButNotItsOwnWindShadow)
 {
     Params->WindShadow = new CMotionWindBlocker;
     const CMwNodRef<CSceneToyBoat> boat = NewBoat({ 10, 0, 10 });
@@ -235,7 +235,7 @@ TEST_F(SailingBoat, FeelsTheWeatherButNotItsOwnShadow)
     EXPECT_FALSE(Scene->FindMotionManager(ClassIdOf<CMotionManagerMeteo>));
 }
 
-TEST_F(SailingBoat, PartsFromWhatItTouches)
+TEST_F(SailingBoat, MovesAwayFromABoatThatItTouches)
 {
     CMwNodRef<CSceneToyBoat> a = NewBoat(), b = NewBoat();
     GmIso4 placeA = Sail(*a, 1), placeB = Sail(*b, 1, { {}, { 1, 0, 0 } });
@@ -257,7 +257,7 @@ TEST_F(SailingBoat, PartsFromWhatItTouches)
     a->SetMemberText("ContactRelSpeedMultCoef", u"0.4");
 }
 
-TEST_F(SailingBoat, IsSlowerAfterATouch)
+TEST_F(SailingBoat, LosesSpeedWhenItHitsAnObstacle)
 {
     AddSail(EBoatSailType::MainSail);
     for (const bool isNew : { false, true }) {
@@ -272,7 +272,7 @@ TEST_F(SailingBoat, IsSlowerAfterATouch)
     }
 }
 
-TEST_F(SailingBoat, NeedsAMateToHaveACrew)
+TEST_F(SailingBoat, HasNoCrewIfTheTeamMateModelIsEmpty)
 {
     Params->TeamDesc = new CBoatTeamDesc;
     Params->TeamDesc->TeamMateIds = { CMwId("Anna") };
@@ -284,7 +284,7 @@ TEST_F(SailingBoat, NeedsAMateToHaveACrew)
     EXPECT_TRUE(boat->GetSolid()->FindTreeById(CMwId("Anna")));
 }
 
-TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
+TEST_F(SailingBoat, CrewWalksToThePlaceOfItsAction)
 {
     const CMwNodRef<CBoatTeamDesc> team = new CBoatTeamDesc;
     team->TeamMateIds = { CMwId("Anna") };
@@ -341,7 +341,7 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
 }
 
 // Boats in old files hold their crew and sails themselves. Loading moves these parts to the boat's parameters.
-TEST_F(SailingBoat, OldOnesAreConverted)
+TEST_F(SailingBoat, OldBoatFilesAreConvertedOnLoading)
 {
     constexpr const char* kStored = R"(
         04 00 10 0A  00 00 00 00
@@ -411,7 +411,7 @@ struct BoatInFrames : SailingBoat {
 
 } // namespace
 
-TEST_F(BoatInFrames, ReplaysMoveBetweenTheirSamples)
+TEST_F(BoatInFrames, ReplayInterpolatesBetweenItsSamples)
 {
     AddSail(EBoatSailType::Genoa);
     const CMwNodRef<CSceneToyBoat> boat = NewBoat();
@@ -438,7 +438,7 @@ TEST_F(BoatInFrames, ReplaysMoveBetweenTheirSamples)
     EXPECT_FALSE(boat->ReadState(begin, &end, 0, SBoatRecord::Version5));
 }
 
-TEST_F(BoatInFrames, OthersAreWhereTheyHaveComeTo)
+TEST_F(BoatInFrames, RemoteBoatsAreMovedAheadByTheMessageDelay)
 {
     const CMwNodRef<CSceneToyBoat> boat = NewBoat();
     std::vector<u8> bytes(21);

@@ -28,7 +28,7 @@ struct VehicleHelpers : testing::Test, SCarScene {
     CSceneHelperDrawer Overlay{ 2 }, InScene{ *Scene };
 };
 
-TEST_F(VehicleHelpers, ShowHowACarDrives)
+TEST_F(VehicleHelpers, DrawDebugLinesForTheFocusedCar)
 {
     const CMwNodRef<CSceneHelperMgrPhyVehicle> view = new CSceneHelperMgrPhyVehicle;
     for (const u32 mode : { 2, 3, 0, 1, 2 }) {
@@ -52,7 +52,7 @@ TEST_F(VehicleHelpers, ShowHowACarDrives)
     EXPECT_FALSE(car->GetCarPhy()->DebugData);
 }
 
-TEST_F(VehicleHelpers, DrawNothingInTheirOtherModes)
+TEST_F(VehicleHelpers, PageModeDrawsNoLines)
 {
     const CMwNodRef<CSceneHelperMgrPhyVehicle> view = new CSceneHelperMgrPhyVehicle;
     const auto car = AddCar();
@@ -67,7 +67,7 @@ TEST_F(VehicleHelpers, DrawNothingInTheirOtherModes)
 }
 
 // All switches of the helper are on while a car drives.
-TEST_F(VehicleHelpers, CanShowEverything)
+TEST_F(VehicleHelpers, CanDrawWithAllSwitchesOn)
 {
     const CMwNodRef<CSceneHelperMgrPhyVehicle> view = new CSceneHelperMgrPhyVehicle;
     for (const SMwMemberInfo& member : view->GetClassInfo().Members)
@@ -82,7 +82,7 @@ TEST_F(VehicleHelpers, CanShowEverything)
     EXPECT_GT(Draw(*view), 50u);
 }
 
-TEST_F(VehicleHelpers, LoadWhatWasRecordedAndSaveNothing)
+TEST_F(VehicleHelpers, CanLoadButNotSaveRecordings)
 {
     CInstallation files;
     const CMwNodRef<CSceneHelperMgrPhyVehicle> view = new CSceneHelperMgrPhyVehicle;
@@ -100,7 +100,7 @@ TEST_F(VehicleHelpers, LoadWhatWasRecordedAndSaveNothing)
     EXPECT_EQ(view->GetRecordingCount(), 0u);
 }
 
-TEST_F(VehicleHelpers, ShowWhatAnotherPlayerSent)
+TEST_F(VehicleHelpers, NetworkHelperDrawsEachReceivedSample)
 {
     const CMwNodRef<CSceneHelperMgr> view = Make(ClassIdOf<CSceneHelperMgrNetwork>);
     const auto ghost = AddCar(CSceneMobil::EControl::Extrapolated);

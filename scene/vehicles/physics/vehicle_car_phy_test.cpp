@@ -46,7 +46,7 @@ CMwNodRef<STestCarModel> MakeLivelyModel(EVehicleGameplayModel gameplay)
 } // namespace
 
 // The speed V at which the forces are in balance follows from 50 - 0.49 V = 4 + V / 36, in km/h.
-TEST(CarPhy, FullGasFindsItsBalanceAndKeepsItsWay)
+TEST(CarPhy, ReachesItsTopSpeedStraightAheadAtFullGas)
 {
     const auto model = MakeModel();
     SCarWorld world;
@@ -58,7 +58,7 @@ TEST(CarPhy, FullGasFindsItsBalanceAndKeepsItsWay)
 }
 
 // With each kind of damper, the wheels must not sink through the road: the next edge would throw the car up.
-TEST(CarPhy, StandsOnAnySuspension)
+TEST(CarPhy, StaysOnTheRoadWithEachDamperModel)
 {
     using enum EVehicleDamperModel;
     for (const EVehicleGameplayModel gameplay : kAllModels)
@@ -93,7 +93,7 @@ TEST(CarPhy, TheSameInputsGiveTheSameBytes)
 
 // Steering to the left must give the same forces as steering to the right, only mirrored. The car is put back into the
 // same motion before each step, so that just the memory of the model can make a difference.
-TEST(CarPhy, LeftAndRightAreAlike)
+TEST(CarPhy, SteeringLeftMirrorsSteeringRight)
 {
     const SVehicleInputs cases[] = { { 1, 0, 0.5f }, { 0, 1, 1 }, { 1, 1, 0.7f }, { 0, 0, 0 } };
     for (const EVehicleGameplayModel gameplay : kAllModels)
@@ -145,7 +145,7 @@ TEST(CarPhy, ADroppedCarComesToRestOnItsWheels)
     }
 }
 
-TEST(CarPhy, WaterAndGolfBallsAreNotFelt)
+TEST(CarPhy, ContactsWithWaterAndGolfBallsAreIgnored)
 {
     for (const ESurfaceId ground : { ESurfaceId::Water, ESurfaceId::GolfBall })
         for (const EVehicleGameplayModel gameplay : { Model02, Model07 }) {
@@ -159,7 +159,7 @@ TEST(CarPhy, WaterAndGolfBallsAreNotFelt)
         }
 }
 
-TEST(CarPhy, ImpulsesAndSpeedLimits)
+TEST(CarPhy, LimitsItsSpeedAndStopsOnHugeImpulses)
 {
     SHmsDynaParams body;
     body.Mass = 800;
@@ -180,7 +180,7 @@ TEST(CarPhy, ImpulsesAndSpeedLimits)
     EXPECT_EQ(car.Body->LinearVelocity, GmVec3());
 }
 
-TEST(CarPhy, WaterCarriesASlowCarAndThrowsAFastOneBack)
+TEST(CarPhy, SlowCarsSinkInWaterAndFastOnesBounce)
 {
     for (const EVehicleGameplayModel gameplay : { Model05, Model07 })
         for (const float speed : { 0.f, SpeedFromKmh(300) }) {
@@ -233,7 +233,7 @@ TEST(CarPhy, BumpsShakeTheCar)
     }
 }
 
-TEST(CarPhy, WallsTakePowerForAWhileButNotForLong)
+TEST(CarPhy, EachWallHitExtendsTheSlowdownUpToALimit)
 {
     const auto model = MakeModel();
     model->Tuning.AntiWallHitDurationFromSpeed = MakeCurve({ { 0, 0 }, { 36, 200 } });
@@ -250,7 +250,7 @@ TEST(CarPhy, WallsTakePowerForAWhileButNotForLong)
 }
 
 // Cars can drive up a wall, also up the invisible wall where the play zone ends.
-TEST(CarPhy, NoWallThrowsOffWhoDrivesUp)
+TEST(CarPhy, OffZoneWallsCanBeDrivenUpLikeConcrete)
 {
     const auto getPlace = [](ESurfaceId wall) {
         const auto model = MakeModel();
@@ -319,7 +319,7 @@ TEST(CarPhy, ContactsCanFollowTheShapeOfTheCar)
     }
 }
 
-TEST(CarPhy, TurboPads)
+TEST(CarPhy, TurboPadsAccelerateByKindAndTime)
 {
     const struct {
         ESurfaceId Pad;
@@ -345,7 +345,7 @@ TEST(CarPhy, TurboPads)
     CSceneVehicleCarPhy::s_TurboRoulettePeriodMs = 1000;
 }
 
-TEST(CarPhy, TheEngineRevsUpBeforeItTakesOff)
+TEST(CarPhy, EngineRpmPeaksAtTakeOffAndGearFollowsSpeed)
 {
     const auto model = MakeModel();
     SCarWorld world;
@@ -377,7 +377,7 @@ TEST(CarPhy, TheEngineRevsUpBeforeItTakesOff)
     EXPECT_EQ(car.CurGear, 2);
 }
 
-TEST(CarPhy, GripAndSteeringOfTheOrdinaryCar)
+TEST(CarPhy, DefaultTuningGivesTheExpectedGripAndSteering)
 {
     const auto model = MakeModel();
     SCarWorld world;
@@ -397,7 +397,7 @@ TEST(CarPhy, GripAndSteeringOfTheOrdinaryCar)
     EXPECT_NEAR(car.SteerAngle, -0.2014f, 1e-4f);
 }
 
-TEST(CarPhy, NoTuningStopsACarForGood)
+TEST(CarPhy, StaysFiniteWithExtremeTunings)
 {
     using CTuning = CPlugVehicleCarPhyTuning;
     struct SCase {
@@ -466,7 +466,7 @@ TEST(CarPhy, NoTuningStopsACarForGood)
     EXPECT_EQ(log.Text, "");
 }
 
-TEST(CarPhy, ForcesThatAreNoNumbersLeaveGravity)
+TEST(CarPhy, StillFallsIfItsForcesAreNotFinite)
 {
     const auto model = MakeModel();
     model->Tuning.AccelCurve = FlatCurve(std::nanf(""));
@@ -480,7 +480,7 @@ TEST(CarPhy, ForcesThatAreNoNumbersLeaveGravity)
 }
 
 // A designer may change the tuning while a car drives.
-TEST(CarPhy, ACarRecoversFromAValueThatWasWrongForAWhile)
+TEST(CarPhy, RecoversAfterAnInvalidTuningIsCorrected)
 {
     using CTuning = CPlugVehicleCarPhyTuning;
     const struct {
@@ -544,7 +544,7 @@ TEST(CarPhy, ACarSlidesOnOutOfABurnout)
     EXPECT_GT(car.Body->Location.Transl.x, 12);
 }
 
-TEST(CarPhy, ACarThatRollsAndSteersMakesDonuts)
+TEST(CarPhy, SteeringTurnsABurnoutIntoADonut)
 {
     for (const float side : { -1.f, 1.f }) {
         const auto model = MakeLivelyModel(Model06);
@@ -593,7 +593,7 @@ TEST(MgrVehiclePhy, CarsOnOneModelKeepTheirOwnWheels)
     EXPECT_EQ(model->Surface->Locations[1], shared);
 }
 
-TEST(MgrVehiclePhy, TheLastCarTakesTheFreePlace)
+TEST(MgrVehiclePhy, DestroyCarMovesTheLastCarToTheFreeIndex)
 {
     struct : CVehiclePhyWatcher {
         void OnContact(const SHmsCollContactInfo&, s32) override {}
@@ -641,7 +641,7 @@ TEST(MgrVehiclePhy, CarsOutliveTheirZones)
     }
 }
 
-TEST(MgrVehiclePhy, ModelsThatCannotDrive)
+TEST(MgrVehiclePhy, ToleratesModelsWithoutSizeSurfaceOrCarTuning)
 {
     const auto model = MakeModel();
     SCarWorld world;
@@ -680,7 +680,7 @@ TEST(CarDebugData, KeepsTheLatestAndRefusesWrongCounts)
     EXPECT_EQ(load()->Forces.Count, 0u);
 }
 
-TEST(CarDebugData, RecordsWhatACarDoes)
+TEST(CarDebugData, RecordsTheFramesAndContactsOfACar)
 {
     const auto model = MakeModel();
     SCarWorld world;

@@ -50,7 +50,7 @@ struct SceneTraffic : testing::Test {
     const CMwNodRef<CSceneMgrTrafficPhy> Manager = new CSceneMgrTrafficPhy;
 };
 
-TEST_F(SceneTraffic, StaysOnItsLaneWhenTouchedAlike)
+TEST_F(SceneTraffic, StaysOnItsLaneWhenTouchedAtASimilarSpeed)
 {
     const STrafficElem& elem = AddElement(50);
     CSceneVehicleCarPhy& player = World.AddCar(*Model, { {}, { 1000, 0, 0 } });
@@ -92,7 +92,7 @@ TEST_F(SceneTraffic, BrakesAndParksWhenHitHeadOn)
     EXPECT_TRUE(elem.Item);
 }
 
-TEST_F(SceneTraffic, BeginsItsLaneAnewWithoutAWayBack)
+TEST_F(SceneTraffic, JumpsFromTheEndOfItsLaneToTheStart)
 {
     STrafficElem& elem = AddElement(50);
     elem.Distance = 399.8f;
@@ -101,7 +101,7 @@ TEST_F(SceneTraffic, BeginsItsLaneAnewWithoutAWayBack)
     EXPECT_LT(elem.PrevPose.Trans.z, 2);
 }
 
-TEST_F(SceneTraffic, ALaneWithoutLengthHangsNothing)
+TEST_F(SceneTraffic, LaneWithoutLengthCausesNoEndlessLoop)
 {
     Manager->ShapedTrajectories[0] = new CPlugTrafficShapedTrajectory;
     Manager->ShapedTrajectories[0]->Points = { {} };

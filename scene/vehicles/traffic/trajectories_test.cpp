@@ -80,7 +80,7 @@ TEST_F(TrafficTrajectories, WithoutGroundACarStandsAtItsLane)
     EXPECT_EQ(FitToGround(nothing, {}, { 500, 7, 0 }, {}), (GmTransQuat{ {}, { 500, 7, 0 } }));
 }
 
-TEST_F(TrafficTrajectories, EachLaneKeepsItsPlace)
+TEST_F(TrafficTrajectories, LaneWithoutTrajectoryKeepsItsPlaceInTheList)
 {
     CPlugTrafficGraph graph;
     for (const bool isForward : { true, false }) {
@@ -100,7 +100,7 @@ TEST_F(TrafficTrajectories, EachLaneKeepsItsPlace)
 
 // A lane that is too long gets no trajectory, because each metre costs time. The other lanes of the map still get
 // theirs.
-TEST_F(TrafficTrajectories, LanesWithoutEndHaveNone)
+TEST_F(TrafficTrajectories, TooLongLanesGetNoTrajectory)
 {
     CPlugTrafficGraph graph;
     for (const float length : { 1e7f, 50.f }) {

@@ -35,7 +35,7 @@ std::string Written(ECarSampleFormat format, const SVehicleVisState& state)
     return ToHex(buffer.Bytes);
 }
 
-TEST(CarSamples, KeepACarInFewBytes)
+TEST(CarSamples, StoreTheStateOfACarIn68Or17Bytes)
 {
     constexpr const char* kState = "6F 18 FF 7F 33 33 97 01 97 01 97 01 97 01 BF FF 00 00 00 7F 7F 00 7F "
                                    "7F 10 7F 10 7F 10 7F 10 2B 80 2A 7F 00 00 00 00 E4 00 03";
@@ -56,7 +56,7 @@ TEST(CarSamples, KeepACarInFewBytes)
 }
 
 // A car that brakes without gas must still show its brake lights.
-TEST(CarSamples, TellOfBrakesAlsoWithoutGas)
+TEST(CarSamples, KeepTheBrakeStateWithAndWithoutGas)
 {
     for (const float throttle : { 0.f, 1.f })
         for (const bool isBraking : { false, true }) {
@@ -71,7 +71,7 @@ TEST(CarSamples, TellOfBrakesAlsoWithoutGas)
         }
 }
 
-TEST(CarSamples, TellTheEngineInSevenBits)
+TEST(CarSamples, CompactFormatStoresTheRpmInSevenBits)
 {
     const struct {
         SCarRpmRange Range;
@@ -94,7 +94,7 @@ TEST(CarSamples, TellTheEngineInSevenBits)
 }
 
 // Recordings hold one sample after the other, so a wrong size would spoil all that follow.
-TEST(CarSamples, OfEveryVersionTakeTheirOwnBytes)
+TEST(CarSamples, EachVersionReadsItsExactSize)
 {
     // The bytes that the position, rotation and velocities of a car take. `kFlagged` begins with a byte of flags, which
     // is 0 here: no velocities follow.
@@ -117,7 +117,7 @@ TEST(CarSamples, OfEveryVersionTakeTheirOwnBytes)
     EXPECT_FALSE(ReadCarSample(buffer, 0, kRpm, &sample));
 }
 
-TEST(CarSamples, ThatAreDamagedChangeNothing)
+TEST(CarSamples, TruncatedSamplesAreRefused)
 {
     SVehicleVisState wreck = DrivingState();
     wreck.PartModes[kVehicleHood] = SVehicleVisState::kDetached;
@@ -145,7 +145,7 @@ TEST(CarSamples, ThatAreDamagedChangeNothing)
 
 // Older recordings hold velocities as plain numbers, which may be damaged. No sample may get a velocity that is
 // infinite or NaN from them.
-TEST(CarSamples, HaveNoVelocityThatIsNoNumber)
+TEST(CarSamples, DamagedSamplesGiveNoInfiniteVelocity)
 {
     for (u32 flags = 0; flags < 256; ++flags) {
         std::vector<u8> bytes(200, 0xFF);
@@ -173,7 +173,7 @@ std::string Described(const SCarSample& sample)
                   s.Dirt, s.DamageLevels[1], s.DamageLevels[8]);
 }
 
-TEST(CarSamples, OfOldVersionsTellWhatTheyKnow)
+TEST(CarSamples, ReadTheValuesOfOldVersions)
 {
     const std::string speeds = "6F 18  FF 7F  33 33 ", place16(16 * 2, '0'), place15(15 * 2, '0'), place26(26 * 2, '0');
     const std::string wheels = "80 FF  FF 40 06  00 00 00  00 80 10  00 00 00 "; // jitter, steer angle, four wheels
@@ -217,7 +217,7 @@ TEST(CarSamples, OfOldVersionsTellWhatTheyKnow)
     }
 }
 
-TEST(VehicleVisState, MeetsBetweenTwoStates)
+TEST(VehicleVisState, InterpolatesBetweenTwoStates)
 {
     SVehicleVisState a, b;
     a.Wheels[0].RotAngle = 1608.3f;

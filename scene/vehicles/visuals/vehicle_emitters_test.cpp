@@ -10,7 +10,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(VehicleEmitters, GlassBreaksWhereItIs)
+TEST(VehicleEmitters, GlassShardsAppearAtTheBrokenPane)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     auto& particles = static_cast<CSceneMgrParticle&>(*scene->CreateManager(ClassIdOf<CSceneMgrParticle>));

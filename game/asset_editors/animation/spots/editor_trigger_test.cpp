@@ -75,7 +75,7 @@ struct Triggers : testing::Test, SEditedClip {
 
 } // namespace
 
-TEST_F(Triggers, AreKeptAsTheyAre)
+TEST_F(Triggers, AreArchivedInAFixedLayout)
 {
     SPlugAnimPhasedClipRef trigger;
     trigger.Position.z = -2;
@@ -91,7 +91,7 @@ TEST_F(Triggers, AreKeptAsTheyAre)
 }
 
 // Unless a trigger is turned, its capsule lies along the x axis, with the middle at the trigger's place.
-TEST_F(Triggers, AreSelectedWhereverTheyAreSeen)
+TEST_F(Triggers, CanBeClickedAnywhereOnTheirCapsule)
 {
     SPlugAnimPhasedClipRef trigger;
     trigger.Value1 = 0.5f;

@@ -32,7 +32,7 @@ struct SSpot : SEditedClip {
 
 } // namespace
 
-TEST(AnimSpots, ThreeClipsBecomeOne)
+TEST(AnimSpots, ThreePhasesCanBeJoinedIntoOneClip)
 {
     SSpot stage;
     ConcatPhases(*stage.File, stage.Spot);
@@ -55,7 +55,7 @@ TEST(AnimSpots, ThreeClipsBecomeOne)
     }
 }
 
-TEST(AnimSpots, PhasesBeginWhereTheOneBeforeEnds)
+TEST(AnimSpots, PhasesBeginWithTheLastPoseOfTheOneBefore)
 {
     SSpot stage;
     const CMwNodRef<CPlugAnimFile> character = new CPlugAnimFile;
@@ -73,7 +73,7 @@ TEST(AnimSpots, PhasesBeginWhereTheOneBeforeEnds)
     EXPECT_TRUE(getTurn(2, 3).IsNearlyEqual(idle));
 }
 
-TEST(AnimSpots, LeaveWithTheirClips)
+TEST(AnimSpots, RemovingASpotRemovesItsClips)
 {
     SSpot stage;
     stage.File->AddPhasedClip("Sit");
