@@ -29,7 +29,7 @@ class CFuncEnum : public CFunc {
 
     CMwId Id;
     // The picture of an atlas that is shown if the caller names none. While this name is set, pictures of atlases keep
-    // their proportions. Files do not hold the name.
+    // their proportions in square places. Files do not hold the name.
     CMwId DefaultSpriteName;
     CFastBuffer<CMwNodRef<CPlug>> Values;
     CFastArray<u32> ValuesAtlasYs; // for each value, its row in the atlas; kNoRow if it has none

@@ -330,7 +330,7 @@ void CGameCtnMediaClipPlayer::ApplyBucket(EBucket bucket, SMediaBlockTime time)
     const float now = time.Time;
     const auto isInRange = [now](const CGameCtnMediaBlock& block) { return IsInRange(block, now - block.TimeOffset); };
     const CBlocks& blocks = m_Buckets[bucket];
-    SwitchOffEnded(blocks, isInRange);
+    SwitchOffOutOfRange(blocks, isInRange);
     for (u32 i = 0; i < blocks.size(); ++i) { // scripts of blocks may change the list
         const CMwNodRef<CGameCtnMediaBlock> block = blocks[i];
         if (!IsInstalledHere(*block) || !isInRange(*block)) continue;
@@ -347,7 +347,7 @@ void CGameCtnMediaClipPlayer::ApplyGhosts(EBucket bucket, const SMediaBlockTime&
 {
     const auto isInRange = [this](const CGameCtnMediaBlock& block) { return IsInRange(block, GetTime()); };
     const CBlocks& blocks = m_Buckets[bucket];
-    SwitchOffEnded(blocks, isInRange);
+    SwitchOffOutOfRange(blocks, isInRange);
     for (u32 i = 0; i < blocks.size(); ++i) {
         const CMwNodRef<CGameCtnMediaBlock> block = blocks[i];
         if (!IsInstalledHere(*block)) continue;

@@ -139,7 +139,7 @@ TEST(ServerInfo, StateKeepsItsByteFormat)
     EXPECT_EQ(ToHex(buffer.Bytes), ToHex(Hex(R"(
         00 00 00 00  00 00 00 00                            // State, ChallengeSequenceNumber
         00 00 00 00  00 00 00 00  00 00 00 00  00 00 00 00  // round, round to play, ValidationSeed, RoundStartTime
-        03 00 00 00  FF FF FF FF  00 00 00 00               // an id, with its version; its value
+        03 00 00 00  FF FF FF FF  00 00 00 00               // the version of ids, the map; MapCheck
         00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00
         FF FF FF FF  18 00 00 00                            // ladder match; downloads allowed, with ladder
         01 00 00 00  00)"))); // the size of what newer games add; DisableHorns is false

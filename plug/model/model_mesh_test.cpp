@@ -60,7 +60,7 @@ TEST(ModelMesh, ACopyIsAMeshOfItsOwn)
 // A triangle with a material and one UV layer.
 constexpr const char* kTriangle = R"(
     03 30 07 09  00 00 00 00                                             // no frames
-    04 30 07 09  03 00 00 00 FF FF FF FF                                 // blend shapes without a name
+    04 30 07 09  03 00 00 00 FF FF FF FF                                 // no name for blend shapes
     0B 30 07 09  00 00 00 00  00 00 00 00                                // no spheres, no boxes
     0C 30 07 09  0A 00 00 00 00 00 00 00
     0E 30 07 09  00 00 00 00                                             // no influences

@@ -550,14 +550,14 @@ literal_num:
 literal_float_or_float_neg:
       DROVASCRIPT_FLOAT
     | DROVASCRIPT_MINUS DROVASCRIPT_FLOAT
-        { $$ = scan.Negated($2); }
+        { $$ = scan.NegateNumber($2); }
     ;
 
 literal_num_neg:
       DROVASCRIPT_MINUS DROVASCRIPT_NATURAL
-        { $$ = scan.Negated($2); }
+        { $$ = scan.NegateNumber($2); }
     | DROVASCRIPT_MINUS DROVASCRIPT_FLOAT
-        { $$ = scan.Negated($2); }
+        { $$ = scan.NegateNumber($2); }
     ;
 
 literal_string:

@@ -146,11 +146,12 @@ template <class... T> bool ReadToolParameters(xmlrpc_env* fault, xmlrpc_value* v
         int left = xmlrpc_array_size(fault, values);
         CFastString format = "(";
         const auto expect = [&](auto& each) {
-            if (IsToolParameterExpected(each, left-- > 0)) format += each.kLetter;
+            if (IsToolParameterExpected(each, left-- > 0)) format += each.kFormat;
         };
         std::apply([&](T&... each) { (expect(each), ...); }, parameters);
         format += ')';
-        const auto pointers = std::apply([](T&... each) { return std::tuple_cat(each.Places()...); }, parameters);
+        const auto pointers =
+            std::apply([](T&... each) { return std::tuple_cat(each.GetValuePointers()...); }, parameters);
         const auto decompose = [&](auto*... each) {
             xmlrpc_decompose_value(fault, values, format.c_str(), each...);
             // Forgets the values that were read, because the library has already released them.
@@ -180,14 +181,14 @@ template <class... T> bool ReadToolMembers(xmlrpc_env* fault, xmlrpc_value* valu
     std::tuple<SToolParameter<T>...> read;
     const auto decompose = [&](auto&... each) {
         CFastString format = "{";
-        ((format += CFastString("s:") + each.kLetter + ','), ...);
+        ((format += CFastString("s:") + each.kFormat + ','), ...);
         format += "*}";
-        const auto pointers = std::tuple_cat(std::tuple_cat(std::tuple(members.Name), each.Places())...);
+        const auto pointers = std::tuple_cat(std::tuple_cat(std::tuple(members.Name), each.GetValuePointers())...);
         std::apply([&](auto... pointer) { xmlrpc_decompose_value(fault, values, format.c_str(), pointer...); },
                    pointers);
         if (!fault->fault_occurred) return ((*members.Value = each.Get()), ..., true);
         // Forgets these pointers, because the library has already released the values behind them.
-        (std::apply([](auto*... pointer) { ((*pointer = {}), ...); }, each.Places()), ...);
+        (std::apply([](auto*... pointer) { ((*pointer = {}), ...); }, each.GetValuePointers()), ...);
         return false;
     };
     return std::apply(decompose, read);

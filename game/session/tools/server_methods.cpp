@@ -14,8 +14,8 @@ struct SToolTeam {
     CFastStringInt ZonePath;
 };
 template <> struct SToolParameter<SToolTeam> {
-    static constexpr const char* kLetter = "sds";
-    auto Places()
+    static constexpr const char* kFormat = "sds";
+    auto GetValuePointers()
     {
         return std::tuple_cat(Name.GetValuePointers(), Hue.GetValuePointers(), ZonePath.GetValuePointers());
     }

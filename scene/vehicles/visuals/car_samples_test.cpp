@@ -150,7 +150,7 @@ TEST(CarSamples, DamagedSamplesGiveNoInfiniteVelocity)
     for (u32 flags = 0; flags < 256; ++flags) {
         std::vector<u8> bytes(200, 0xFF);
         bytes[0] = u8(flags);
-        std::ranges::fill_n(bytes.begin() + 1, 9, u8(0)); // position 0, so that only the velocity is damaged
+        std::ranges::fill_n(bytes.begin() + 1, 9, u8(0)); // position 0 where velocities are plain numbers
         CClassicBufferMemory buffer(std::move(bytes));
         SCarSample sample;
         if (ReadCarSample(buffer, 2, kRpm, &sample)) EXPECT_TRUE(std::isfinite(sample.Place->Velocity.x)) << flags;
