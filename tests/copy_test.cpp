@@ -79,7 +79,7 @@ TEST(Copies, KeepTheSavedFormOfEveryClass)
         SCOPED_TRACE(info->Name);
         const CMwNodRef<CMwNod> made(info->Factory()), nod(info->Factory());
         std::vector<CMwNodRef<CMwNod>> held;
-        // a skeleton's lists must have the same length
+        // a skeleton's lists take no elements from tools, because all must have the same length
         if (info != &CPlugSkel::ClassInfo) held = GiveMembersOwnValues(*made, false);
         if (auto* const visual = dynamic_cast<CPlugVisual*>(made.Get())) Furnish(*visual);
         if (auto* const visual = dynamic_cast<CPlugVisual3D*>(made.Get())) Furnish(*visual);

@@ -170,7 +170,7 @@ TEST(ShaderApply, TakesNoEmptySampler)
     EXPECT_EQ(shader->GetTexCoordCount(), 1u);
 }
 
-// Older files store these flags in other bits.
+// Older files store most of these flags in other bits, and lack some.
 TEST(ShaderApply, ReadsFormerFlags)
 {
     const struct {
@@ -212,7 +212,7 @@ TEST(ShaderApply, ReadsFormerFlags)
     }
 }
 
-// Older shaders had five layers in fixed places, and their textures decided the blending.
+// Older shaders had five layers in fixed places, and their textures helped to decide the blending.
 TEST(ShaderApply, ReadsFormerLayers)
 {
     for (const auto& [nbComp, blend, chunk] :
