@@ -70,7 +70,7 @@ TEST(SceneFiles, KeepTheMobilsAndLightsOfAScene)
 
     const CMwNodRef<CSceneMobil> bare = new CSceneMobil;
     scene->AddObject(*bare, { PlaceAt({ 4, 0, 0 }) });
-    // A CSceneMobilSolid is not saved, because its owner makes it anew.
+    // A CSceneMobilSolid is not saved with its scene.
     scene->AddObject(*new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*NewSolid())));
 
     const std::vector<u8> file = SaveFile(*scene);
@@ -134,7 +134,7 @@ TEST(Scenes, KeepMobilsLinksAndZonesConsistent)
     }
 }
 
-// Returns a scene and what stands in it, so that the caller can let go of these objects in any order.
+// Returns a scene and what belongs to it, so that the caller can let go of these objects in any order.
 static std::vector<CMwNodRef<CMwNod>> SetAScene(CHmsViewport& viewport)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-// The player's settings may allow shadows of no car, of the player's own, or of all.
+// The settings may allow the shadows of no player, of local players, or of all.
 TEST(SceneVisItemFlags, ShadowsFollowThePlayerShadowSetting)
 {
     const struct {

@@ -8,7 +8,7 @@
 
 #include <cmath>
 
-// An object with the members that a camera effect shows to its script.
+// An object with some of the members that a camera effect shows to its script. `Leave` runs an action of the test.
 class CTestEffect : public CMwNod {
     MW_CLASS(CTestEffect, CMwNod)
 

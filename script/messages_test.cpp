@@ -5,8 +5,8 @@
 
 namespace {
 
-// Messages of parser and compiler, each with a short text that gives it. Those about directives, such as #Include, are
-// in script/compiler/texts_test.cpp.
+// Messages of parser and compiler, each with a short text that gives it. Most of those about directives, such as
+// #Include, are in script/compiler/texts_test.cpp.
 constexpr struct {
     const char *Text, *Messages;
 } kTexts[] = {

@@ -11,7 +11,7 @@ TEST(ResourceFile, EmptyObjectIsSavedWithTheExpectedBytes)
 {
     const CMwNodRef<CMwNod> nod(new CMwNod);
     EXPECT_EQ(ToHex(SaveFile(*nod, kSaveWithoutEditorData | kSaveCompressed)), ToHex(Hex(R"(
-        // magic, version, binary, plain references, packed body, without the chunks for editors, class
+        // magic, version, binary, a letter without meaning, packed body, without the chunks for editors, class
         4B 56 5A  06 00  42 55 43 52  00 10 00 01
         00 00 00 00  01 00 00 00  00 00 00 00       // no header chunks, one node, no references
         04 00 00 00  08 00 00 00  15 01 DE CA FA 11 00 00)")));
@@ -128,7 +128,7 @@ TEST(ResourceFile, DamagedOnesDoNotLoad)
     EXPECT_EQ(log.Text, "Wrong .Kvz format : <fid not fidfile>\n");
 }
 
-// Version 3 has no letter for the kind of archive, 4 no mark of files that are only named, 5 no header chunks.
+// Version 3 has no letter about the chunks for editors, 4 no mark of files that are only named, 5 no header chunks.
 TEST(ResourceFile, OlderVersionsLoad)
 {
     const CInstallation files;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// An object that asks for another file while its own file is read.
+// An object that loads `s_Ref`, if it is set, while its own file is read.
 class CTestAsking : public CMwNod {
     MW_CLASS(CTestAsking, CMwNod)
 

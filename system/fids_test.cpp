@@ -43,7 +43,7 @@ TEST(FileTree, BrowseListsNewFilesAndDropsDeletedOnes)
 }
 
 // The game sees only one of two files or folders whose names differ in case only, and no file with characters in its
-// name that it does not know. It has no other place than the log to tell this to the user.
+// name that it does not know. The log tells this to the user.
 TEST(FileTree, LogsFilesItLeavesOutOnlyOnce)
 {
     CInstallation files;

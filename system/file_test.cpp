@@ -92,7 +92,7 @@ TEST(SystemFile, RunsHighFrequencyCallsDuringLongReadsAndWrites)
     EXPECT_TRUE(write(1000));
     EXPECT_EQ(calls.Count, 0u);
     EXPECT_TRUE(write(1'000'000));
-    EXPECT_GE(calls.Count, 1u); // one call, or more on a busy machine
+    EXPECT_GE(calls.Count, 1u);
     u32 before = calls.Count;
     SleepAlertable(15);
     EXPECT_GT(calls.Count, before);
@@ -158,7 +158,7 @@ TEST(SystemFile, ReplacesTheOldFileOnlyOnceFullyWritten)
     EXPECT_FALSE(WriteFile(path, "x", CSystemFile::Appends));
 }
 
-// Runs `work` in a process of its own, and returns its exit code.
+// Runs `work` in a process of its own. Returns its exit code, or -1 if the process was killed.
 static int RunApart(auto work)
 {
     const pid_t child = fork();
@@ -168,7 +168,7 @@ static int RunApart(auto work)
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-// If a file cannot be replaced, its new content is not lost: the user can still rename the temporary file.
+// If a new file cannot get its own name, its content is not lost: the user can still rename the temporary file.
 TEST(SystemFile, KeepsItsTemporaryFileIfItCannotReplaceTheTarget)
 {
     const CTemporaryFolder folder;

@@ -14,7 +14,7 @@
 
 namespace {
 
-// One of 50,000 objects that fill a file of 100 MB.
+// One of 50,000 objects in a file that has 100 MB before it is compressed.
 class CBenchPart : public CMwNod {
     MW_CLASS(CBenchPart, CMwNod)
 

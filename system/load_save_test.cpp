@@ -28,7 +28,7 @@ static bool SaveFamily(const CFastStringInt& drive)
     return CSystemArchiveNod::SaveNodToFile(drive + u"Family\\Bob.Test.Kvz", *parent);
 }
 
-// A file names others by their place relative to itself. So they are found on both drives, and in another process.
+// A file names others by their place relative to itself. Here, one process saves the files, and another loads them.
 TEST(ResourceFiles, LoadTheFilesThatTheyReferTo)
 {
     for (const CFastStringInt drive : { u":data:\\GameData\\", u":user:\\" }) {

@@ -14,6 +14,6 @@ TEST(MediaFiles, AreLoadedOnceByTheirNumbers)
     ASSERT_TRUE(common);
     EXPECT_EQ(static_cast<CPlugFileText&>(*common).Text, "float4 Time;");
     EXPECT_EQ(LoadMediaNod(kMediaNumberMark + 33), common);
-    for (u32 index : { 36, 35, 4000 }) // a missing file, a number without a file, and one that is not in the list
+    for (u32 index : { 36, 35, 4000 }) // a missing file, a number without a file, and one that is too high
         EXPECT_FALSE(LoadMediaNod(kMediaNumberMark + index)) << index;
 }

@@ -1,7 +1,7 @@
 #include "core/log.h"
 #include "system/archive_nod.h"
 
-// Reads arbitrary bytes as a whole file, behind "KVZ" and the version, and saves what loads. Neither may crash.
+// Reads a binary file of arbitrary bytes, except for the first seven, and saves what loads. Neither may crash.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     const CLogCapture quiet;

@@ -1,5 +1,5 @@
-// Tests content from strangers that is made to do harm: a few kilobytes that need gigabytes of memory, or hours. Each
-// kind of content has a row in `kKinds`.
+// Tests content from strangers that is made to do harm: small files and scripts that need gigabytes of memory, or
+// hours. Each kind of content but scripts has a row in `kKinds`.
 #include "core/log.h"
 #include "core/text/format.h"
 #include "function/shaders.h"
@@ -197,8 +197,8 @@ TEST(HostileContent, StaysWithinMemoryAndTimeLimits)
     }
 }
 
-// A script is also stopped if the engine's functions take long on its behalf. `Before` and the loops after it use up
-// most of the time that the script has.
+// A script is also stopped if the engine's functions do too much work for it. `Before` and the loops after it use up
+// most of the work that the script may cause.
 TEST(HostileContent, ScriptsWithSlowEngineCallsAreStopped)
 {
     const struct {

@@ -51,7 +51,7 @@ std::string CStandInMasterServer::Answer(const std::string& request)
 }
 
 // Reads attachments from a text such as ";2;Put;2;3;abc;0;;". It has the number of all attachments, and for each
-// request its name, the number of its attachments, and the size and the bytes of each.
+// request that has some its name, the number of its attachments, and the size and the bytes of each.
 static std::vector<std::string> ReadAttachments(std::string_view text)
 {
     const auto take = [&] {

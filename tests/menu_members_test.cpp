@@ -7,11 +7,11 @@
 #include <algorithm>
 #include <iterator>
 
-// Pages name members of the menus as texts. If such a name is mistyped, the control is greyed out, and no message says
+// Pages name members of the menus as texts. If such a name is mistyped, the control cannot be used, and no message says
 // why.
 TEST(MenuMembers, ExistIfPagesBindControlsToThem)
 {
-    // These buttons do nothing, because the menus have no such members.
+    // Buttons that name these members do nothing, because the menus do not have them.
     constexpr std::string_view kMissing[] = {
         "MenuMain_OnMultiplayer",
         "MenuStatistics",

@@ -148,7 +148,8 @@ void Fill(CGameCtnNetForm& form)
         return writePack();
     case CGameCtnNetForm::PlayerSetting:
         return DoFields(archive, u16(1), u32());
-    case CGameCtnNetForm::Vehicles: // for the current map and for the next one: the vehicle, and its skins
+    // Whether only the next map is new; then for the current map and for the next one: the vehicle, and its skins.
+    case CGameCtnNetForm::Vehicles:
         return DoFields(archive, u8(), SGameCtnIdentifier(), u8(), SGameCtnIdentifier(), u8());
     }
 }
@@ -238,13 +239,13 @@ protected:
                    Made = fs::read_symlink("/proc/self/exe").parent_path() / Table.filename();
     const std::string kHowToGrow = "README.md says how a message gets a new field.";
 
-    std::map<std::string, std::string> m_Known; // the lines of the table for which no message was found yet
+    std::map<std::string, std::string> m_Known; // the bytes in the table by their names, emptied after the comparison
     std::set<const CMwClassInfo*> m_Classes;
     std::ofstream m_File{ Made };
     CNetMachine<> Guest{ "ann" };
 
 private:
-    // Some messages leave a part of their fields to the code that receives them. These functions read that part.
+    // The content of some messages is only checked by the code that receives them. These functions run that code.
     void Receive(CNetNod&) {}
     void Receive(CGameNetFormAdmin& form)
     {
@@ -275,7 +276,8 @@ private:
 } // namespace
 
 // People who play together may have older and newer programs. A test that reads only what it has written itself does
-// not notice a changed message. So the bytes of each message stand in a table, which this test makes anew.
+// not notice a changed message. So the bytes of each message stand in a table. This test compares them, and writes a
+// new table beside its program.
 TEST_F(MessageForms, EveryMessageIsSentAsByProgramsInUse)
 {
     CheckForm<CNetFormQuerrySessions>();

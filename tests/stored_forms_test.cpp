@@ -25,7 +25,8 @@
 
 #include <map>
 
-// Adds elements to lists that tools cannot add to, because their elements must fit each other or may not be null.
+// Adds elements that `s_WritesSampleElements` cannot add, because they must fit each other or may not be null. A ghost
+// gets a duration, because its events are not stored without one.
 static void AddElements(CMwNod& nod)
 {
     const auto add = [&]<class T>(void (*elements)(T&)) {
@@ -48,18 +49,17 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
     const CMwNodRef<CMwNod> nod(info.Factory());
     if (info.ClassId == ClassIdOf<CHmsLightMap> || info.ClassId == ClassIdOf<CGameCtnChallenge> ||
         info.IsKindOf(ClassIdOf<CGameCtnBlockInfo>))
-        // gives a new object what loaded ones of these classes always have: a mood, parameters, or the slots of their
-        // kind
+        // gives a new object what loaded ones of these classes always have, such as the mood of a light map
         nod->OnArchiveRead();
     nod->OnCreate();
     AddElements(*nod);
-    // A new object has the language of this computer, which must not matter here.
+    // A new CSystemConfig has the language of this computer, which must not matter here.
     if (info.ClassId == ClassIdOf<CSystemConfig>) static_cast<CSystemConfig&>(*nod).Language = "en";
     return isForEditors ? SaveFile(*nod, 0) : Save(*nod);
 }
 
 // Stores an object with one element in each list, so that new fields of the elements are noticed, too. If its class
-// refuses this, the lists stay empty.
+// refuses this, only the lists that AddElements fills have elements.
 static std::vector<u8> StoreWithElements(const CMwClassInfo& info, bool isForEditors)
 {
     const CLogCapture quiet;
@@ -104,7 +104,8 @@ static CFastString DescribeNote()
 }
 
 // A new field in a chunk that files have already makes all these files unreadable. Tests that read what they have
-// written themselves do not notice this. So the forms of all classes stand in a table, which this test makes anew.
+// written themselves do not notice this. So the known forms of all classes stand in a table, and this test compares the
+// present ones with them.
 TEST(StoredForms, EveryClassIsStoredAsInExistingFiles)
 {
     const fs::path table = FindSources() / "tests/stored_forms.txt",

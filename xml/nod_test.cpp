@@ -130,7 +130,7 @@ TEST(XmlHeader, RefersOnlyToFilesInTheDataFolder)
     CSystemFid* const first = files->GetDataFolder()->GetFidByPath(u"Solids\\a.txt");
     CSystemFid* const second = files->GetDataFolder()->GetFidByPath(u"b.txt");
     TiXmlDocument tree;
-    // Headers have node classes of their own: CHdrElement and CHdrText.
+    // CreateXmlNodFromTiXml never makes a CHdrElement or a CHdrText, so they are made here.
     const auto makeElement = [&](const char* name, const char* text) {
         CMwNodRef<CHdrElement> element(new CHdrElement);
         element->BuildFromTiXml(tree.LinkEndChild(new TiXmlElement(name)));

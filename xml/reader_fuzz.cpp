@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-// Any text must be read, or refused at a position within it.
+// Whatever the text is, XmlReader must not go beyond its end.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     const std::string_view text(reinterpret_cast<const char*>(data), size);

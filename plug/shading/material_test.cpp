@@ -83,7 +83,7 @@ TEST(Material, OldNotCollidableFlagBecomesASurfaceId)
     EXPECT_EQ(material->Flags.Former, 0u);
 }
 
-// A tree asks its material, which may yield another shader at any time.
+// A tree without a shader of its own asks its material, which may yield another one at any time.
 TEST(Material, GivesTreesTheirShader)
 {
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(new CPlugShaderApply);

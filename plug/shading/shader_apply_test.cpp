@@ -170,7 +170,7 @@ TEST(ShaderApply, RefusesNullSamplers)
     EXPECT_EQ(shader->GetTexCoordCount(), 1u);
 }
 
-// Older files store these flags in other bits.
+// Older files store most of these flags in other bits, and lack some.
 TEST(ShaderApply, ConvertsFlagsOfOldFiles)
 {
     const struct {
@@ -212,7 +212,7 @@ TEST(ShaderApply, ConvertsFlagsOfOldFiles)
     }
 }
 
-// Older shaders had five layers in fixed places, and their textures decided the blending.
+// Older shaders had five layers in fixed places, and their textures helped to decide the blending.
 TEST(ShaderApply, ReadsTextureLayersOfOldFiles)
 {
     for (const auto& [nbComp, blend, chunk] :

@@ -228,8 +228,9 @@ TEST_F(ShaderPrograms, CustomVariantsAreLoadedOnRequest)
     EXPECT_EQ(material->GetAllShaders().at(1)->Fid, &Fid("Deferred.Kvz"));
     EXPECT_EQ(material->GetEntries()[0].Level.Major, 3u);
 
-    // This variant names the shader's own file, and a shader must not refer to its own file when it is saved.
     shader->Customs[CPlugShader::kDepthToAlpha] = {};
+    // The variant for kDblSideBlackBack comes from the shader's own file. It is not saved, because a file that needs
+    // itself does not load.
     SaveShader(shader);
     EXPECT_TRUE(LoadShader());
 }

@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-// Whatever a description says, its defaults lie below the data folder, and it can be written again.
+// Whatever a description says, its files and folders lie below the data folder, and it can be written again.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static CSystemEngine s_Engine;

@@ -2,7 +2,7 @@
 #include "plug/sound/file_wav.h"
 #include "plug/sound/mix.h"
 
-// Reads arbitrary bytes as a sound file. What was read must play.
+// Reads arbitrary bytes as a WAV file, and mixes what was read.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     const CLogCapture quiet;

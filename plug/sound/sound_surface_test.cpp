@@ -6,7 +6,7 @@
 
 #include <cstring>
 
-// Programs before and after this one know another number of surfaces.
+// Older and newer programs may know another number of surfaces.
 TEST(SoundSurface, ReadsFilesWithAnyNumberOfSurfaces)
 {
     for (u32 count : { 0u, 20u, 60u }) {

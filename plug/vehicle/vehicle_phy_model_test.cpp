@@ -234,8 +234,8 @@ TEST(VehicleFiles, DamagedFilesFailWithoutTakingMemory)
     EXPECT_EQ(shared.SharedEntries.capacity() + model.Wheels.capacity(), 0u);
 }
 
-// A vehicle by a newer program does not load at all. Objects of most other classes keep what was read before the
-// unknown version.
+// The physics of a vehicle do not load at all if a chunk has a newer version. Objects of most other classes keep what
+// was read before the unknown version.
 TEST(VehicleFiles, FilesOfNewerProgramsAreRefused)
 {
     CPlugVehiclePhyModel model;

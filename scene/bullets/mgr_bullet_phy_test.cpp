@@ -72,7 +72,7 @@ TEST_F(Bullets, LaserAimsWithThreeDivergingRays)
 TEST_F(Bullets, LasersHitBulletsOnlyIfLaserVsBulletIsSet)
 {
     AddBall(10, { 0, 0, 60 }, 4);
-    Manager.BulletCapsules = { { { { 0, 0.3f, 40 }, { 1, 0, 0 }, 1 }, 0.2f, 1 }, // 0.3 m off the ray: still a hit
+    Manager.BulletCapsules = { { { { 0, 0.3f, 40 }, { 1, 0, 0 }, 1 }, 0.2f, 1 }, // 0.3 m off the gun's axis: a hit
                                { { { 0.5f, 0.3f, 20 }, { 1, 0, 0 }, 1 }, 0.2f, 2 },
                                { { { 0, 0, 90 }, { 1, 0, 0 }, 1 }, 5, 1 } }; // this bullet is behind the ball
     EXPECT_EQ(Aim().BulletCapsuleIndex, 0xFFFFFFFF);

@@ -33,7 +33,7 @@ struct SStage {
 
 } // namespace
 
-// Checks that the pose of a character stays finite, whatever states and events other players send of it.
+// Checks that the pose of a character stays finite, whatever states and events a recording holds.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static SStage& s_Stage = *new SStage;

@@ -102,8 +102,8 @@ TEST(CharVis, ScenesShareAModelHandleButNotTheChosenSkin)
     EXPECT_EQ(CSceneGlobalMgrAnim::Get().GetSkelBindings().size(), bindingCount);
 }
 
-// A character can get new clips while it is shown, for example when an author gives a seat clips of its own during a
-// test of the map.
+// A character can get new clips while it is shown, because items that are placed on the map can bring clips of their
+// own.
 TEST(CharVis, ShownCharactersGetNewCinematicClips)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
@@ -127,15 +127,14 @@ TEST(CharVis, SoundsStayLoadedUntilTheLastHandleIsGone)
     auto first = CSceneGlobalMgrCharVis::Get().GetHandle(*model),
          second = CSceneGlobalMgrCharVis::Get().GetHandle(*model);
     const u32 loaded = jump->GetRefCount();
-    model->Sound_Notice_Jump = nullptr; // as in an editor, which changes loaded models
+    model->Sound_Notice_Jump = nullptr; // a tool may change this while the model is in use
     first = nullptr;
     EXPECT_EQ(jump->GetRefCount(), loaded - 1);
     second = nullptr;
     EXPECT_EQ(jump->GetRefCount(), 1u);
 }
 
-// Other players can send any number for a skin, a weapon, a ground or a state. An unknown skin is shown as the first
-// one.
+// A recording can hold any number for a skin, a weapon, a ground or a state. An unknown skin is shown as the first one.
 TEST(CharVis, UnknownSkinNumberShowsTheFirstSkin)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
@@ -301,7 +300,7 @@ TEST(CharVis, ExhaustedCharactersBreatheLoudly)
     EXPECT_EQ(source.Pitch, 1.075f);
 }
 
-// A shot flashes exactly once, however late the message about it arrives.
+// A shot flashes exactly once, however late its event arrives.
 TEST(CharVis, EachShotFlashesOnce)
 {
     constexpr u32 kFire = 10;

@@ -44,7 +44,7 @@ protected:
         return Member<CMwNodRef<CSceneMobil>>(*Decals, "Decal3dMobil")->GetTree()->GetChilds()[group]->GetChilds();
     }
 
-    const CLogCapture Log; // catches what each build logs about the memory
+    const CLogCapture Log; // catches what the manager logs about the memory
     const CMwNodRef<CPlugDecalModel> FlatModel = new CPlugDecalModel, SpriteModel = new CPlugDecalModel;
     const CMwNodRef<CScene3d> Scene = new CScene3d;
     CSceneDecalsManager* Decals;
@@ -211,7 +211,7 @@ TEST_F(SceneDecals, KeepTheNamesOfMissingModels)
     EXPECT_EQ(ToHex(saved.Bytes), ToHex(buffer.Bytes));
 }
 
-// Decals of the oldest maps hold neither opacity nor mirroring: they are opaque, and not mirrored.
+// Decals of old macroblocks hold neither opacity nor mirroring: they are opaque, and not mirrored.
 TEST_F(SceneDecals, DecalsOfOldFilesAreOpaqueAndNotMirrored)
 {
     const CInstallation system;

@@ -79,7 +79,7 @@ TEST(SceneFx, RefusesDamagedChains)
     EXPECT_FALSE(first->SetInput(first.Get()));
 }
 
-// Old chunks are read to their end, and the values that are still used are kept.
+// Old chunks are read to their end. These change nothing, because their values are empty or no longer used.
 TEST(SceneFx, ReadsOldChunks)
 {
     const std::string none = " FF FF FF FF ", zero = " 00 00 00 00 ",

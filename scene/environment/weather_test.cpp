@@ -85,7 +85,7 @@ TEST(WeatherFiles, NewCloudsAndSnowKeepTheirStoredLayout)
     const CMwNodRef<CSceneMobilSnow> rain = new CSceneMobilSnow;
     rain->OnArchiveRead();
     EXPECT_TRUE(rain->GetSolid());
-    EXPECT_EQ(Save(*rain).size(), 78u); // the drops are made after loading, and not saved
+    EXPECT_EQ(Save(*rain).size(), 78u); // the particles are made after loading, and not saved
 }
 
 TEST(Weather, LeavesAndCloudsCreateAMissingTree)
@@ -179,8 +179,8 @@ TEST(Lightning, PeriodsRepeatWhenTheTimeRunsBackwards)
     EXPECT_EQ(channel.End - channel.Start, 29484);
 }
 
-// The same flashes are seen when the time runs ten minutes forwards, and back again. Each flash that a camera sees
-// thunders once.
+// The same flashes are seen when the time runs ten minutes forwards, and back again. A flash that a camera sees
+// thunders once, when it begins.
 TEST_F(Clouds, ThunderOnceForEachFlashThatIsSeen)
 {
     Lightning->NodeList = { FlatCurve(1).Get() };

@@ -7,7 +7,7 @@
 #include <cstring>
 #include <gtest/gtest.h>
 
-// The words of an SSceneCharVisState. Most records in these tests hold in each word its own place: 7 in word 7.
+// The words of an SSceneCharVisState. Some tests put its own index into each word, to tell the words apart.
 using CharWords = std::array<u32, 30>;
 
 template <class Record, class... Version> static std::vector<u8> Store(Record record, Version... version)
@@ -18,7 +18,7 @@ template <class Record, class... Version> static std::vector<u8> Store(Record re
     return std::move(buffer.Bytes);
 }
 
-// Returns false if the data is damaged, or if some of it is left.
+// Returns false if the data cannot be read, or if some of it is left.
 template <class Record, class... Version> static bool Read(Record& record, std::vector<u8> bytes, Version... version)
 {
     const CLogCapture quiet;

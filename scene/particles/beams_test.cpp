@@ -74,7 +74,7 @@ TEST_F(Beams, HelicesInATubeAreSeenFromBothSides)
 
 TEST_F(Beams, RingCountDependsOnTheBeamLength)
 {
-    // the factor for distant rings: without a camera near them, all rings are distant
+    // the share of their sides that distant rings keep; without a camera near them, all rings are distant
     Model->BeamWithCylinders_CoeffLowDef = 0.2f;
     constexpr u32 kCylinder = 2 * 6, kRing = 8 * 5;
     const struct {
@@ -98,7 +98,7 @@ TEST_F(Beams, HelixWindsAroundTheBeamAxis)
 {
     const auto beam = Add(CModel::DoubleHelix, 1);
     Model->Helix_VerticesCountPerTurn = 30;
-    Model->Helix_MaxHelixCount = 0; // removes the first helix; the second one is always smooth
+    Model->Helix_MaxHelixCount = 0; // leaves only the second helix
     const auto& mesh = static_cast<const CPlugVisual3D&>(Draw());
     ASSERT_EQ(mesh.GetVertexCount(), 3 * (5 * 10 + 1u));
     for (const SPlugVisual3DVertex& vertex : mesh.GetVertexArray()) {

@@ -236,8 +236,8 @@ TEST_F(SceneParticles, ReplaceTheOldest)
     EXPECT_EQ(SpriteXs(), (Floats{ 5, 6, 3, 4 }));
 }
 
-// The group has room for a single particle, which its emitter takes. Another one, such as that of an impact, is left
-// out.
+// A group of this kind shows one particle for each emitter. A particle without an emitter, such as that of an impact,
+// is left out.
 TEST_F(SceneParticles, FullOneParticleGroupIgnoresFurtherParticles)
 {
     Sub.ParticleEmitterSubModel = CSubModel::EKind::OneParticle;
@@ -424,8 +424,7 @@ TEST_F(SceneParticles, EachEmitterDrawsItsOwnStripOfMarks)
         left.Loc.Transl = { float(i), 0, 0 };
         Move(right, { float(i), 0, 5 }, 100 * i);
     }
-    // Each of the two strips has two vertices for the emitter and two for each of its four marks. The oldest mark is as
-    // opaque as the others, because it is joined to a newer one.
+    // Each of the two strips has two vertices for the emitter and two for each of its four marks.
     EXPECT_EQ(Mesh().GetVertexCount(), 20u);
     EXPECT_EQ(Group().GetShownCount(), 8u);
     for (size_t i = 0; i < Mesh().GetIndexArray().size(); i += 6) {

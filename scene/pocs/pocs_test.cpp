@@ -115,7 +115,7 @@ TEST(SceneSounds, EachSoundHasAtMostFortySourcesAndReusesThem)
     EXPECT_EQ(scene->Sounds.size(), 40u);
     EXPECT_EQ(scene->Sounds[3]->GetLocation().Transl.z, 3);
 
-    scene->NewSector(); // a new sector must not replace the sound manager, nor end its sounds
+    scene->NewSector(); // a new sector must not replace the sound manager
     EXPECT_EQ(scene->GetManager<CSceneSoundManager>(), &manager);
     scene->RemoveObject(*mobil);
     EXPECT_FALSE(scene->Sounds[39]->IsBusy());

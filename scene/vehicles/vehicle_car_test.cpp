@@ -43,8 +43,8 @@ TEST_F(VehicleCar, DrivesWithoutAVisModel)
     }
 }
 
-// A damaged door comes off above 50 km/h. At first it must be where it was on the car: players must not see it fly in
-// from elsewhere.
+// A damaged door comes off after some time above 50 km/h. At first it must be where it was on the car: players must not
+// see it fly in from elsewhere.
 TEST_F(VehicleCar, LosesADamagedDoorAtSpeed)
 {
     const auto car = AddCar();
@@ -181,7 +181,7 @@ TEST_F(VehicleCar, LeavesNoTrailWhenItIsPutElsewhere)
     EXPECT_LE(countAt(201), before + 2);
 }
 
-// A car smokes while ForcedSkid is set, as in a burnout, though its wheels do not slip.
+// A car smokes while ForcedSkid is set, as in a burnout, even if its wheels do not slip.
 TEST_F(VehicleCar, SmokesWhileForcedSkidIsSet)
 {
     const CMwNodRef<CPlugVehicleVisEmitterModel> smoke = new CPlugVehicleVisEmitterModel;
@@ -190,7 +190,7 @@ TEST_F(VehicleCar, SmokesWhileForcedSkidIsSet)
     smoke->NeedsSkid = true;
     smoke->AddsRateInForcedSkid = 1;
     Look->VisModelShared->EmitterModels = { CMwNodRef<CMwNod>(smoke.Get()) };
-    Look->InstanceQuality.Solid = nullptr; // the car has no body, because smoke needs none
+    Look->InstanceQuality.Solid = nullptr; // a car without a visible body must smoke, too
     const auto car = AddCar();
     for (const bool skids : { false, true }) {
         car->GetCarPhy()->ForcedSkid = skids;
@@ -501,7 +501,8 @@ TEST_F(VehicleCar, StandsOnTheGroundOfANewCollisionZone)
     EXPECT_GT(car->GetCarPhy()->Body->Location.Transl.y, -1);
 }
 
-// The car has to find the water below it, and not itself, which is nearer. Otherwise, it would make no splash.
+// The car has to find the water below it, and not itself, which is nearer. Otherwise, its wheels would not be heard in
+// the water.
 TEST_F(VehicleCar, SplashesWhereItHitsTheWater)
 {
     const CMwNodRef<CPlugParticleEmitterModel> splash = new CPlugParticleEmitterModel;

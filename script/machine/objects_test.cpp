@@ -60,8 +60,8 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
         { "declare Text T; declare Integer[] L; declare CTestScripted P; Describe(T, L, P); log(Describe(T, L, P));"
           "log(T); log(L); log(P);",
           "True\n!!\n[1, 2]\n(CTestScripted*)Right\n" },
-        // The script's own function Describe is called in place of the method of that name. Its parameters must not
-        // remain in the variables that are declared after the call.
+        // The script's own function Describe is called in place of the method of that name. The variables that are
+        // declared after the call must not change each other.
         { "Text Describe(Text T, Integer[] L, CTestScripted P) { return T ^ L; }"
           "main() { log(Describe(\"a\", [1], Next)); declare A = \"b\"; declare B = [2]; declare C = \"c\"; declare D "
           "= [3];"
@@ -76,7 +76,7 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
           "Parts.add(Next); log(R); log(L); log(Points[Parts[0]]); log(Parts.exists(L));",
           "(CTestScripted*)Right\n(CTestScripted*)Null\nTrue\n12\nFalse\n1\n(CTestScripted*)Right\n"
           "(CTestScripted*)Null\n2\nFalse\n" },
-        // An operation that is not possible stops the script, and changes nothing.
+        // An operation that is not possible stops the script.
         { "declare P <=> Next.PartCreate(Next.Id); Next.Parts.clear(); log(P.Height);", "",
           "[1, 66] Invalid access to parameter (Null object or elem not found in array) : Next.Parts[##Right].Height" },
         { "Speed = 200;", "", "[1, 12] Integer out of range for param (NaturalRange) : Speed" },

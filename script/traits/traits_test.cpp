@@ -68,8 +68,8 @@ TEST(ScriptTraits, ScriptsDeclareThemForObjects)
               "[1, 44] Trying to set a read-only value\n");
 }
 
-// A variable that is declared "for This" keeps the object in a slot of its function. After the block, other variables
-// may use this slot.
+// A variable that is declared "for This" keeps the object in a slot of its function. After the block, no number may get
+// this slot, because the function releases the object in it when it ends.
 TEST(ScriptTraits, DeclarationsEndWithTheirBlock)
 {
     CMwNodRef<CTestScripted> nod = new CTestScripted;

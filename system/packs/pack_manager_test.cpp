@@ -151,7 +151,7 @@ TEST_F(PackManager, NoticesThatAFileHasGone)
     EXPECT_FALSE(content->GetFid());
 }
 
-// Files in packs share one mark in place of a checksum, so only their names tell them apart.
+// Until their checksums are computed, files in packs share one mark, so only their names tell them apart.
 TEST_F(PackManager, DistinguishesFilesInPacksByName)
 {
     constexpr int kCount = 150;
@@ -163,8 +163,8 @@ TEST_F(PackManager, DistinguishesFilesInPacksByName)
     EXPECT_TRUE(Manager->FindPackDescByChecksum(CSystemPackDesc::kInContainer, u"skins\\120.tga"));
 }
 
-// Another player may name a missing file by many names, and many versions of it. Maps may also have the same file in
-// many folders.
+// Another player may name a missing file by many names, and many versions of it. The same file may also lie here under
+// many names.
 TEST_F(PackManager, FindsExistingFilesAmongManyNamesAndVersions)
 {
     constexpr int kCount = 150;

@@ -65,8 +65,8 @@ TEST_F(Sharing, DependsOnTheFolderAndTypeOfAFile)
         EXPECT_EQ(GetSharing(Write(name)), sharing) << name;
 }
 
-// A link to a single file may have come in an archive from the web, so the file is not shared. Only the player can have
-// made a link from a whole folder to another disk.
+// A link to a single file may have come in an archive from the web, so the file is not shared. A whole folder that the
+// player keeps elsewhere may be shared.
 TEST_F(Sharing, LinksToSingleFilesAreNeverShared)
 {
     using enum ESharing;
@@ -120,8 +120,9 @@ TEST_F(Sharing, OnlySignsAreFoundByNameAlone)
     }
 }
 
-// A map can name a file, such as a sign, by its checksum and an address. The address is forgotten with the map.
-// Otherwise, the author of the first map that a player opens could replace the same sign on all other maps.
+// A map can name a file, such as a sign, by its checksum and an address. The address in the next map replaces that of
+// the last one, and the index saves neither. Otherwise, the author of the first map that a player opens could replace
+// the same sign on all other maps.
 TEST_F(Sharing, UrlsFromMapsAreNotSavedInTheIndex)
 {
     const SSha256 checksum = ComputeSha256("sign");

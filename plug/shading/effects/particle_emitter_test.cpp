@@ -60,7 +60,8 @@ TEST(ParticleEmitter, OldValuesSurviveSavingInTheNewFormat)
     file << 0x0805A011u << kNone << kNone << 0.5f << 0.25f << 0.75f;  // no material, no shader, ratio, pivot
     file << 10.f << 11.f << 12.f << 13.f << kNone << 1u << 1u << 77u; // splash angles, colours, count
     for (u32 i = 0; i < 13; ++i) file << float(20 + i);               // the values from the period to the transparency
-    file << kNone << kNone << 1u << 0u << 7u << 0u; // no curves over life, then the kind and the rendering
+    // no curves over life, then the kind and the rendering, with an unused value behind each
+    file << kNone << kNone << 1u << 0u << 7u << 0u;
     // an unknown SpawnCond, SpawnMinDist, two unused values, the scales with a kind of rendering between them, friction
     file << 9u << 3.f << 0.f << 0u << 4.f << 7u << 5.f << 6.f << 7.f;
     file << kNone << 1u << 1u << 8u << 0u;

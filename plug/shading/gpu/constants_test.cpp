@@ -14,7 +14,7 @@ TEST(GpuConstants, EachIsFoundByItsName)
     EXPECT_FALSE(FindGpuConstant("fogrgb"));
 }
 
-// Files hold the numbers, so no constant may move.
+// The number of a constant is its place in constants.inc, so a new one belongs at the end.
 TEST(GpuConstants, KeepTheirNumbers)
 {
     const struct {

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Compiles a text with "DOn" defined. `badLines` gets the lines that were logged as bad.
+// Compiles a text with "DOn" defined. `badLines` gets the messages about bad lines.
 SGpuCompiledProgram Compile(std::string text, std::string* badLines = nullptr)
 {
     const CLogCapture log;

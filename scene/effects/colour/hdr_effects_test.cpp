@@ -15,7 +15,7 @@
 
 namespace {
 
-// A scene in which the bloom stands behind another effect, which gives it a bitmap to draw into.
+// A scene in which the picture of the HDR bloom goes to another effect, which gives the bloom a bitmap to draw into.
 struct SBloomScene : SEffectsScene {
     SBloomScene()
     {

@@ -17,7 +17,7 @@ CMwNodRef<CFuncCurvesReal> Curves(std::initializer_list<std::pair<float, CCurveR
 
 } // namespace
 
-// Files keep the form that the editor has always written.
+// The form in which files store these objects must not change.
 TEST(BoatDescriptions, StoredFormStaysTheSame)
 {
     const auto check = [](CMwNod& nod, size_t size, u32 crc) {
@@ -119,7 +119,7 @@ TEST(BoatParam, BoatSpeedDependsOnTheHeelAngle)
     EXPECT_EQ(param.GetBoatSpeedCoefFromHeel(0.9f), 1);
 }
 
-// Chunk 8 holds half of the boat's width (its beam), and more numbers that are no longer used.
+// Chunk 8 holds half of the boat's width, and some numbers that are no longer used.
 TEST(BoatParam, ReadsOldTunings)
 {
     constexpr const char* kReals = "00 00 80 3F ";

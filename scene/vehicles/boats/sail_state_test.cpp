@@ -39,8 +39,8 @@ TEST(BoatSailState, SailAngleFollowsTheSheetTarget)
     EXPECT_EQ(spi->SheetSound, CBoatSailState::Silent);
 }
 
-// Designers can change the speeds of a sail while it is up. After a speed that makes no sense, the sail must move as
-// usual again.
+// Designers can change the speeds of a sail while its boat sails. After a speed that makes no sense, the sail must move
+// as usual again.
 TEST(BoatSailState, RecoversFromInvalidSpeeds)
 {
     const CMwNodRef<CBoatSailState> spi = NewSail(EType::SpiAsym);
@@ -131,7 +131,7 @@ TEST(HeadSailChange, ChangeTheHeadSailStepByStep)
     EXPECT_FALSE(headSailChange.Request(nullptr));
     EXPECT_TRUE(headSailChange.Request(genoa.Get()));
     EXPECT_EQ(headSailChange.GetTargetType(), EType::Genoa);
-    headSailChange.Advance(1.5f); // half way through the second step: each step takes a second
+    headSailChange.Advance(1.5f); // half way through the second manoeuvre: each takes a second
     EXPECT_EQ(genoa->SailState, EState::HaulUp);
     EXPECT_EQ(genoa->SailStateCoef, 0.5f);
     EXPECT_FALSE(headSailChange.Request(genoa.Get()));

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Makes a sea whose water rises along x and z.
+// Makes a sea whose water rises by `slope` for each metre along x and z.
 CMwNodRef<CSceneToySea> NewSea(GmVec2 slope)
 {
     const CMwNodRef<CPlugBitmap> texture = new CPlugBitmap;

@@ -4,7 +4,7 @@
 #include <benchmark/benchmark.h>
 
 // Returns the seconds of processor time that each car takes for a step. The cars are spread over a flat floor. If
-// `gameplay` is null, bare bodies only fall on it.
+// `gameplay` is null, they are bare bodies, which nothing drives.
 static double DriveCars(u32 count, const EVehicleGameplayModel* gameplay)
 {
     constexpr u32 kSteps = 1000;

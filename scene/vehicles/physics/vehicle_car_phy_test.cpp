@@ -24,7 +24,7 @@ CMwNodRef<STestCarModel> MakeModel(EVehicleGameplayModel gameplay = Model07, u32
     return new STestCarModel(gameplay, wheelCount);
 }
 
-// Makes a model that is tuned so that it uses everything that the older gameplay models can do.
+// Makes a model with forces that the default tuning leaves out, such as those of the dampers.
 CMwNodRef<STestCarModel> MakeLivelyModel(EVehicleGameplayModel gameplay)
 {
     CMwNodRef<STestCarModel> model = MakeModel(gameplay);
@@ -57,7 +57,7 @@ TEST(CarPhy, ReachesItsTopSpeedStraightAheadAtFullGas)
     EXPECT_GT(car.Body->Location.GetAxisZ().z, std::cos(kPi / 180));
 }
 
-// With each kind of damper, the wheels must not sink through the road: the next edge would throw the car up.
+// With each of these dampers, the car must stand on the road, and not sink through it.
 TEST(CarPhy, StaysOnTheRoadWithEachDamperModel)
 {
     using enum EVehicleDamperModel;
@@ -92,7 +92,7 @@ TEST(CarPhy, TheSameInputsGiveTheSameBytes)
 }
 
 // Steering to the left must give the same forces as steering to the right, only mirrored. The car is put back into the
-// same motion before each step, so that just the memory of the model can make a difference.
+// same motion before each step, so that small differences of the motion do not add up.
 TEST(CarPhy, SteeringLeftMirrorsSteeringRight)
 {
     const SVehicleInputs cases[] = { { 1, 0, 0.5f }, { 0, 1, 1 }, { 1, 1, 0.7f }, { 0, 0, 0 } };
@@ -269,7 +269,7 @@ TEST(CarPhy, OffZoneWallsCanBeDrivenUpLikeConcrete)
     EXPECT_EQ(getPlace(ESurfaceId::OffZone), getPlace(ESurfaceId::Concrete));
 }
 
-// The clock of a player is set back when the server has stalled.
+// A player's clock follows that of the server, and can be set back.
 TEST(CarPhy, DrivesOnWhenTheClockIsSetBack)
 {
     for (const EVehicleGameplayModel gameplay : kAllModels) {
@@ -292,15 +292,15 @@ TEST(CarPhy, DrivesOnWhenTheClockIsSetBack)
     }
 }
 
-// An edge between two pieces of ground must not stop a car that stands on its wheels.
+// While a car with NormalEnv stands on its wheels, the normal of a contact beside it is turned towards the car.
 TEST(CarPhy, ContactsCanFollowTheShapeOfTheCar)
 {
     const struct {
         GmVec3 Point, Expected;
         bool IsWheel;
     } cases[] = {
-        { { 1, 0.01f, 1.05f }, { 0, 0.9f, 0.4f }, true }, // under a wheel: the contact stays as it is
-        { { 0.1f, 0.1f, 0 }, { 0, 0.9f, 0.4f }, false },  // under the body: this contact stays as it is, too
+        { { 1, 0.01f, 1.05f }, { 0, 0.9f, 0.4f }, true }, // under a wheel: the normal stays as it is
+        { { 0.1f, 0.1f, 0 }, { 0, 0.9f, 0.4f }, false },  // under the body: this normal stays as it is, too
         { { 1, 0.4f, 0 }, { -1, 0, 0 }, false },          // beside the car: the expected normal points towards the car
         { { 0.6f, 0.9f, 0 }, { -0.8f, -0.6f, 0 }, false },
     };

@@ -42,7 +42,7 @@ TEST_F(TrafficTrajectories, FollowTheGround)
         const auto& points = way->Points;
         ASSERT_GT(points.size(), 30u);
         EXPECT_FLOAT_EQ(points.front().Distance, 0);
-        EXPECT_NEAR(points.back().Distance, 30, 1); // 1 m of tolerance, because splines have a sample for each metre
+        EXPECT_NEAR(points.back().Distance, 30, 1); // the last sample of a spline lies up to 1 m before its end
         EXPECT_NEAR(points.front().Pose.Trans.z, direction > 0 ? 10 : 40, 1);
         for (size_t i = 0; i < points.size(); ++i) {
             const GmVec3& place = points[i].Pose.Trans;

@@ -93,7 +93,7 @@ TEST(CarSamples, CompactFormatStoresTheRpmInSevenBits)
     }
 }
 
-// Recordings hold one sample after the other, so a wrong size would spoil all that follow.
+// The buffer holds more bytes than the sample: reading must stop where the sample ends.
 TEST(CarSamples, EachVersionReadsItsExactSize)
 {
     // The bytes that the position, rotation and velocities of a car take. `kFlagged` begins with a byte of flags, which
@@ -150,7 +150,8 @@ TEST(CarSamples, DamagedSamplesGiveNoInfiniteVelocity)
     for (u32 flags = 0; flags < 256; ++flags) {
         std::vector<u8> bytes(200, 0xFF);
         bytes[0] = u8(flags);
-        std::ranges::fill_n(bytes.begin() + 1, 9, u8(0)); // position 0 where velocities are plain numbers
+        // Velocities that are plain numbers follow a position of 9 bytes. It is 0, so that only they are damaged.
+        std::ranges::fill_n(bytes.begin() + 1, 9, u8(0));
         CClassicBufferMemory buffer(std::move(bytes));
         SCarSample sample;
         if (ReadCarSample(buffer, 2, kRpm, &sample)) EXPECT_TRUE(std::isfinite(sample.Place->Velocity.x)) << flags;
