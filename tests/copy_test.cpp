@@ -78,13 +78,7 @@ TEST(Copies, SaveTheSameBytesAsTheirOriginals)
         if (info->IsKindOf(ClassIdOf<CSystemFid>)) continue; // files are named by other objects, and never copied
         SCOPED_TRACE(info->Name);
         const CMwNodRef<CMwNod> made(info->Factory()), nod(info->Factory());
-<<<<<<< HEAD
         const std::vector<CMwNodRef<CMwNod>> held = GiveMembersOwnValues(*made, false);
-=======
-        std::vector<CMwNodRef<CMwNod>> held;
-        // a skeleton's lists take no elements from tools, because all must have the same length
-        if (info != &CPlugSkel::ClassInfo) held = GiveMembersOwnValues(*made, false);
->>>>>>> com
         if (auto* const visual = dynamic_cast<CPlugVisual*>(made.Get())) Furnish(*visual);
         if (auto* const visual = dynamic_cast<CPlugVisual3D*>(made.Get())) Furnish(*visual);
         EXPECT_TRUE(Load(*nod, Save(*made))); // loads it first, because files round some values
