@@ -118,7 +118,7 @@ protected:
     // If `true`, Render() mixes the samples, for a capture or a fixed time. Otherwise the device plays them as time
     // passes.
     virtual void SetRendersInSteps(bool) {}
-    virtual void Render(u32 /*ms*/) {}
+    virtual void RenderStep(u32 /*ms*/) {}
 
     std::vector<s16> m_Captured; // the samples of both channels alternate
     static constexpr u32 kSamplesPerSec = 44100;

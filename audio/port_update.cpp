@@ -272,7 +272,7 @@ void CAudioPort::Update()
         for (const SMixedSound& mixed : m_MixedSounds)
             if (mixed.Mix.IsHeard == isHeard) mixed.Sound->Voice->SetMix(mixed.Mix);
 
-    if (IsCapturing || m_FixedTimeMs != kNoFixedTime) Render(ms);
+    if (IsCapturing || m_FixedTimeMs != kNoFixedTime) RenderStep(ms);
     for (const SMixedSound& mixed : m_MixedSounds) {
         CAudioSound& sound = *mixed.Sound;
         sound.Voice->Advance(seconds);

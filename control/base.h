@@ -59,7 +59,10 @@ class CControlBase : public CSceneToy {
     // Visibility. A control that was hidden stays on the screen until its hiding effect has ended.
     void SetIsVisible(bool isVisible) override;
     bool GetIsVisible() const override { return !IsHiddenExternal; }
-    bool IsHidden() const { return IsHiddenInternal; } // also true inside a hidden container, or outside of a scene
+    bool IsActuallyHidden() const
+    {
+        return IsHiddenInternal;
+    } // also true inside a hidden container, or outside of a scene
     virtual bool UpdateVisibility(bool force);
     bool IsVisualFocus() const;
     bool IsVisualSelect() const;

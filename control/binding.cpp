@@ -97,7 +97,7 @@ std::optional<SRange> FindRange(const SMwMemberPath::STargetInfo& target, const 
     if (hasOwn)
         range = { target.Member->Min, target.Member->Max };
     else if (target.Type == EMwParam::Natural)
-        range = { double(given.Min), double(given.Max) };
+        range = { double(given.FallbackMin), double(given.FallbackMax) };
     else
         return {};
     range.IsLogarithmic = target.Type == EMwParam::Real && given.IsLogarithmic && range.Min > 0;

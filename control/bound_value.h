@@ -2,10 +2,11 @@
 
 #include "core/members/member_path.h"
 
-// How a control scales the number that it shows. `Min` and `Max` are the range of an unsigned number whose member has
-// none. With `IsLogarithmic`, the steps of a real number grow with its value, if its range begins above 0.
+// How a control scales the number that it shows. `FallbackMin` and `FallbackMax` are the range of an unsigned number
+// whose member has none. With `IsLogarithmic`, the steps of a real number grow with its value, if its range begins
+// above 0.
 struct SControlValueRange {
-    s32 Min = 0, Max = 0;
+    s32 FallbackMin = 0, FallbackMax = 0;
     bool IsLogarithmic = false;
 };
 

@@ -206,11 +206,12 @@ CMwNodRef<CControlBase> CControlContainer::CreateControlByTypeName(std::string_v
 CMwNodRef<CControlBase> CControlContainer::CreateChild(const SNewControl& values)
 {
     CMwNodRef<CControlBase> control = CreateControlByTypeName(values.Type);
-    if (!control && values.Owner) control = CreateControlForMemberName(values.Owner, values.MemberPath, values.Style);
+    if (!control && values.MemberOwner)
+        control = CreateControlForMemberName(values.MemberOwner, values.MemberPath, values.Style);
     if (!control) return nullptr;
     if (!values.Id.empty()) control->Id = CMwId(values.Id);
     if (values.Style) control->SetStyle(values.Style);
-    if (values.Owner || !values.MemberPath.empty()) control->BindMember(values.Owner, values.MemberPath);
+    if (values.MemberOwner || !values.MemberPath.empty()) control->BindMember(values.MemberOwner, values.MemberPath);
     if (!values.Text.empty())
         control->SetText(values.Text);
     else if (control->IsKindOf(ClassIdOf<CControlButton>) && control->GetStyleOrDefault().ButtonDefaultIcons)

@@ -35,7 +35,7 @@ class CControlContainer : public CControlBase {
     struct SNewControl {
         std::string_view Id = {}, Type = {};
         CFastStringInt Text = {};
-        CMwNod* Owner = nullptr;
+        CMwNod* MemberOwner = nullptr;
         std::string_view MemberPath = {};
         CControlStyle* Style = nullptr;
     };

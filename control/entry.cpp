@@ -68,7 +68,7 @@ void CControlEntry::SetText(const CFastStringInt& text, u32 cursor)
     const auto held = Hold(this);
     FocusControl(*this);
     if (m_Edition) {
-        m_Edition->Replace(text);
+        m_Edition->ReplaceWholeText(text);
         m_Edition->SetCursor(cursor);
         Draw();
         return;

@@ -58,9 +58,9 @@ bool CControlFrameAnimated::OnInputEvent(const SInputValue& event)
     return DoScrolling || CControlFrame::OnInputEvent(event);
 }
 
-// Shifts all children by `history` from the places that they have before any scrolling. These places are remembered, so
+// Shifts all children by `offset` from the places that they have before any scrolling. These places are remembered, so
 // that rounding errors do not add up.
-void CControlFrameAnimated::SetHistory(GmVec2 history)
+void CControlFrameAnimated::SetHistory(GmVec2 offset)
 {
     const GmVec2 former{ ScrollHorizontalHistory, ScrollVerticalHistory };
     std::vector<SHome> homes;
@@ -69,13 +69,13 @@ void CControlFrameAnimated::SetHistory(GmVec2 history)
         const auto known = std::ranges::find(m_Homes, Childs[i].Get(), &SHome::Child);
         const bool isAtPlace = known != m_Homes.end() && known->Place == GmVec2{ place.x, place.y };
         const GmVec2 home = isAtPlace ? known->Home : GmVec2{ place.x - former.x, place.y - former.y };
-        place.x = home.x + history.x;
-        place.y = home.y + history.y;
+        place.x = home.x + offset.x;
+        place.y = home.y + offset.y;
         homes.push_back({ Childs[i].Get(), home, { place.x, place.y } });
     }
     m_Homes = std::move(homes);
-    ScrollHorizontalHistory = history.x;
-    ScrollVerticalHistory = history.y;
+    ScrollHorizontalHistory = offset.x;
+    ScrollVerticalHistory = offset.y;
     UpdateChildren();
 }
 
@@ -161,10 +161,10 @@ void CControlFrameAnimated::ScrollOn(u32 now)
     }
     const float elapsed = float(now - m_StartTime) * 0.001f;
     m_IsAtEnd = !(elapsed < m_Seconds);
-    const GmVec2 history = m_IsAtEnd ? m_To : m_From + (m_To - m_From) * (elapsed / m_Seconds);
-    ScrolledHorizontalDistance = history.x - m_From.x;
-    ScrolledVerticalDistance = history.y - m_From.y;
-    SetHistory(history);
+    const GmVec2 offset = m_IsAtEnd ? m_To : m_From + (m_To - m_From) * (elapsed / m_Seconds);
+    ScrolledHorizontalDistance = offset.x - m_From.x;
+    ScrolledVerticalDistance = offset.y - m_From.y;
+    SetHistory(offset);
 }
 
 void CControlFrameAnimated::StartNextStep()

@@ -41,7 +41,7 @@ private:
     void ScrollOn(u32 now);
     void StartNextStep();
     void StartScrollTo(GmVec2 target, float seconds);
-    void SetHistory(GmVec2 history);
+    void SetHistory(GmVec2 offset);
     void SetDoScrolling(bool isScrolling);
 
     float ScrollVerticalDistance = 0, ScrollHorizontalDistance = 0; // how far one scroll moves the children

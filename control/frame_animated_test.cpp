@@ -99,7 +99,7 @@ TEST_F(AnimatedFrames, HideWithoutWaitingForTheHidingEffect)
         frame->SetStyle(style.Get());
         frame->Draw();
         frame->SetIsVisible(false);
-        EXPECT_EQ(frame->IsHidden(), frame == Scrolling.Get());
+        EXPECT_EQ(frame->IsActuallyHidden(), frame == Scrolling.Get());
     }
 }
 

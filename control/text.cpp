@@ -68,7 +68,7 @@ SControlText CControlText::MakeText(CFastStringInt text, ETextMode usualMode) co
 
 void CControlText::ShowText(const SControlText& text, const SControlTextIcon* icon)
 {
-    const CMwNodRef<CPlugTree> drawTree = IsHidden() ? nullptr : GetDrawTree();
+    const CMwNodRef<CPlugTree> drawTree = IsActuallyHidden() ? nullptr : GetDrawTree();
     if (!drawTree) return;
     if (TextTree && TextTree->GetParent() != drawTree.Get()) ReleaseTextTrees();
     const CControlStyle& style = GetStyleOrDefault();
@@ -113,7 +113,7 @@ void CControlText::ForgetTextSize()
 
 GmBoxAligned CControlText::ComputeBox(bool excludeBackground)
 {
-    if (!IsHidden() && Box.IsEmpty()) SetBoxFromText();
+    if (!IsActuallyHidden() && Box.IsEmpty()) SetBoxFromText();
     return CControlBase::ComputeBox(excludeBackground);
 }
 

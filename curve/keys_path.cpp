@@ -30,11 +30,11 @@ MW_CLASS_TABLE(CFuncKeysPath) = {
         {0x000, kReadOnly, [](Self& path, CClassicArchive& archive) { path.ArchiveCurve(archive); }},
         {0x001, kReadOnly, [](Self& path, CClassicArchive& archive) {
             path.ArchiveCurve(archive);
-            path.ArchiveStartAndEnd(archive);
+            path.ArchiveOuterPoses(archive);
         }},
         {0x002, kSaved, [](Self& path, CClassicArchive& archive) {
             path.ArchiveCurve(archive);
-            path.ArchiveStartAndEnd(archive);
+            path.ArchiveOuterPoses(archive);
             archive.DoBool(&path.UseTangentOrientation);
         }},
     },
@@ -65,18 +65,18 @@ void CFuncKeysPath::ArchiveCurve(CClassicArchive& archive)
     if (DrawMode == BetaSpline) archive.DoReal(&CurveParam2);
 }
 
-void CFuncKeysPath::ArchiveStartAndEnd(CClassicArchive& archive)
+void CFuncKeysPath::ArchiveOuterPoses(CClassicArchive& archive)
 {
-    for (std::optional<GmTransQuat>* end : { &Start, &End }) {
-        bool isThere = end->has_value();
+    for (std::optional<GmTransQuat>* pose : { &PoseBeforeFirstKey, &PoseAfterLastKey }) {
+        bool isThere = pose->has_value();
         archive.DoBool(&isThere);
         if (!isThere) {
-            end->reset();
+            pose->reset();
             continue;
         }
-        if (!*end) end->emplace();
-        (*end)->Trans.Archive(archive);
-        GmQuat& turn = (*end)->Rot; // w first, as in the keys, but unlike GmQuat::Archive
+        if (!*pose) pose->emplace();
+        (*pose)->Trans.Archive(archive);
+        GmQuat& turn = (*pose)->Rot; // w first, as in the keys, but unlike GmQuat::Archive
         for (float* part : { &turn.w, &turn.x, &turn.y, &turn.z }) archive.DoReal(part);
     }
 }
@@ -102,8 +102,12 @@ GmQuat CFuncKeysPath::EvaluateTurn(const SKeySpan& span) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;
     const u32 from = span.Prev, to = span.Next;
-    const GmQuat& before = from > 0 ? keys[from - 1].Rot : Start ? Start->Rot : keys.back().Rot;
-    const GmQuat& after = to + 1 < keys.size() ? keys[to + 1].Rot : End ? End->Rot : keys.front().Rot;
+    const GmQuat& before = from > 0             ? keys[from - 1].Rot
+                           : PoseBeforeFirstKey ? PoseBeforeFirstKey->Rot
+                                                : keys.back().Rot;
+    const GmQuat& after = to + 1 < keys.size() ? keys[to + 1].Rot
+                          : PoseAfterLastKey   ? PoseAfterLastKey->Rot
+                                               : keys.front().Rot;
     return GmQuat().SquadSegment(before, keys[from].Rot, keys[to].Rot, after, span.Factor);
 }
 
@@ -134,9 +138,11 @@ GmVec3 CFuncKeysPath::BlendNeighbours(const SKeySpan& span, const GmVec4& weight
 {
     const CFastBuffer<SKey>& keys = Track.Keys;
     const u32 a = span.Prev, b = span.Next;
-    const GmVec3 before = a > 0 ? keys[a - 1].Trans : Start ? Start->Trans : keys[0].Trans * 2 - keys[1].Trans;
+    const GmVec3 before = a > 0                ? keys[a - 1].Trans
+                          : PoseBeforeFirstKey ? PoseBeforeFirstKey->Trans
+                                               : keys[0].Trans * 2 - keys[1].Trans;
     const GmVec3 after = b + 1 < keys.size() ? keys[b + 1].Trans
-                         : End               ? End->Trans
+                         : PoseAfterLastKey  ? PoseAfterLastKey->Trans
                                              : keys[b].Trans * 2 - keys[b - 1].Trans;
     return before * weights.x + keys[a].Trans * weights.y + keys[b].Trans * weights.z + after * weights.w;
 }
@@ -177,7 +183,7 @@ SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
     const float slack = (1 - CurveParam1) / 2;
     SHermiteCurve curve{ a, b, {}, {} };
     if (from == 0)
-        curve.FromTangent = Start ? (a - Start->Trans) * 0.5f : b - a;
+        curve.FromTangent = PoseBeforeFirstKey ? (a - PoseBeforeFirstKey->Trans) * 0.5f : b - a;
     else if (DrawMode == BSplineBias)
         curve.FromTangent = (a - keys[from - 1].Trans) * ((1 + CurveParam1) / 2);
     else
@@ -185,7 +191,7 @@ SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
     if (from + 2 < keys.size())
         curve.ToTangent = (keys[from + 2].Trans - a) * slack;
     else
-        curve.ToTangent = End ? (End->Trans - a) * 0.5f : b - a;
+        curve.ToTangent = PoseAfterLastKey ? (PoseAfterLastKey->Trans - a) * 0.5f : b - a;
     return curve;
 }
 
@@ -200,12 +206,12 @@ SHermiteCurve CFuncKeysPath::GetTangentCurve(u32 from) const
     if (from > 0) {
         curve.FromTangent.Normalize();
         curve.FromTangent *= Length(b.Trans - keys[from - 1].Trans);
-    } else if (Start)
-        curve.FromTangent = (b.Trans - Start->Trans) * 0.5f;
+    } else if (PoseBeforeFirstKey)
+        curve.FromTangent = (b.Trans - PoseBeforeFirstKey->Trans) * 0.5f;
     if (from + 2 < keys.size()) {
         curve.ToTangent.Normalize();
         curve.ToTangent *= Length(keys[from + 2].Trans - a.Trans);
-    } else if (End)
-        curve.ToTangent = (End->Trans - a.Trans) * 0.5f;
+    } else if (PoseAfterLastKey)
+        curve.ToTangent = (PoseAfterLastKey->Trans - a.Trans) * 0.5f;
     return curve;
 }

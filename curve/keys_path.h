@@ -30,12 +30,12 @@ class CFuncKeysPath : public CFuncKeysTransQuat {
     float CurveParam1 = 0; // tension or bias, depending on DrawMode
     float CurveParam2 = 1; // skew of BezierSpline and BetaSpline; at 1, earlier and later keys weigh the same
     bool UseTangentOrientation = false;
-    // `Start` lies before the first key, `End` after the last one. They only shape the curve.
-    std::optional<GmTransQuat> Start, End;
+    // `PoseBeforeFirstKey` lies before the first key, `PoseAfterLastKey` after the last one. They only shape the curve.
+    std::optional<GmTransQuat> PoseBeforeFirstKey, PoseAfterLastKey;
 
 private:
     void ArchiveCurve(CClassicArchive& archive);
-    void ArchiveStartAndEnd(CClassicArchive& archive);
+    void ArchiveOuterPoses(CClassicArchive& archive);
 
     bool IsBetaSpline() const;
     bool HasStoredTangents() const;

@@ -218,11 +218,11 @@ bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
             const bool isNew = next.SearchNumber != m_SearchNumber;
             if (!isNew && !next.IsOpen) continue;
             const GmVec2 a = outline[i], b = outline[(i + 1) % 3];
-            const GmVec2 straight = FromAbove(from) - visit.Entry;
-            const std::optional<float> along = FindCrossing(a, b, visit.Entry, FromAbove(from));
+            const GmVec2 straight = FromAbove(from) - visit.ExitPoint;
+            const std::optional<float> along = FindCrossing(a, b, visit.ExitPoint, FromAbove(from));
             const bool isOnWay = along && *along >= 0 && *along <= 1;
-            const GmVec2 crossing = isOnWay ? visit.Entry + straight * *along : (a + b) * 0.5f;
-            const float cost = visit.CostG + Distance(visit.Entry, crossing);
+            const GmVec2 crossing = isOnWay ? visit.ExitPoint + straight * *along : (a + b) * 0.5f;
+            const float cost = visit.CostG + Distance(visit.ExitPoint, crossing);
             float rest = next.CostH;
             if (isNew) {
                 const GmVec3 gap = Abs(m_Nodes[neighbour].Centroid - from);
@@ -260,7 +260,7 @@ bool CPfmMesh::FindPath(u32 startPlaneId, const GmVec3& from, const GmVec3& to, 
 
     FRoute route{ { from, start } };
     for (u32 at = start; at != goal; at = m_Nodes[at].Visit.Next)
-        route.push_back({ m_Planes[at].Project(m_Nodes[at].Visit.Entry), at });
+        route.push_back({ m_Planes[at].Project(m_Nodes[at].Visit.ExitPoint), at });
     route.push_back({ to, goal });
 
     path->clear();

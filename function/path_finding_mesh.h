@@ -57,7 +57,7 @@ private:
         bool IsOpen = false;
         float CostG = 0, CostH = 0; // the cost from the goal to here, and an estimate of the rest
         u32 Next = kNone;           // the next triangle on the way to the goal
-        GmVec2 Entry;               // the point where the way crosses into Next
+        GmVec2 ExitPoint;           // the point where the way crosses into Next
     };
     // A copy of all that a search reads of a triangle. The copies lie close together, because a search over a large
     // mesh mostly waits for memory.

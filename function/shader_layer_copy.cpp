@@ -47,8 +47,8 @@ void CFuncShaderLayerUV::RequestSubTexture(float u, CPlugBitmap& target) const
     const float passed = u * float(GetNbSubTexture()) * 0.99999f - float(picture);
     SPlugPixelRequest& request = *target.GetPixelRequest();
     request.Source = m_CopySource;
-    request.A = rectOf(picture);
-    request.B = rectOf((picture + 1) % GetNbSubTexture());
+    request.BlendRectA = rectOf(picture);
+    request.BlendRectB = rectOf((picture + 1) % GetNbSubTexture());
     request.WeightOfA = isSmooth ? 0.5f + std::cos(passed * kPi) * 0.5f : 1 - passed;
     request.IsWanted = true;
 }

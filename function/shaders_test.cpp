@@ -84,8 +84,8 @@ TEST(FuncShaderLayerUV, StoresOnlyTheChunkOfItsSignalType)
     EXPECT_EQ(shader->BitmapApply[0]->TexCoordTransform[0], 1);
 }
 
-// A text file holds the members of all signal types. "Amplitude" and the two angles are the same numbers, which must
-// not change when all of these members are loaded.
+// BlendRectA text file holds the members of all signal types. "Amplitude" and the two angles are the same numbers,
+// which must not change when all of these members are loaded.
 TEST(FuncShaderLayerUV, LoadingTheAnglesKeepsTheAmplitude)
 {
     const auto scroll = MakeFunc(CFuncShaderLayerUV::TransLinear);
@@ -173,7 +173,8 @@ TEST(FuncShaderLayerUV, RequestsTheSubTextureToCopyOrBlend)
     func->ApplyAt(0.875f, *shader, cache);
     ASSERT_EQ(shown->GetPixelUpdate(), CPlugBitmap::kBlended);
     const SPlugPixelRequest& blend = *shown->GetPixelRequest();
-    EXPECT_TRUE(blend.IsWanted && blend.A.X0 == 8 && blend.A.Y0 == 4 && blend.B.X0 == 0 && blend.B.Y0 == 0);
+    EXPECT_TRUE(blend.IsWanted && blend.BlendRectA.X0 == 8 && blend.BlendRectA.Y0 == 4 && blend.BlendRectB.X0 == 0 &&
+                blend.BlendRectB.Y0 == 0);
     EXPECT_NEAR(blend.WeightOfA, 0.5f, 1e-3f);
 
     // Now the shader shows the source bitmap itself, which is not copied into itself.

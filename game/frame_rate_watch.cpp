@@ -41,11 +41,11 @@ void SFrameRateWatch::Tick()
     while (m_Times.front() - m_Times.back() > kWindowMs) DropOldest();
 }
 
-void SFrameRateWatch::Push(u32 time)
+void SFrameRateWatch::Push(u32 nowMs)
 {
     if (m_Times.size() == m_Times.GetMaxCount()) DropOldest();
-    if (!m_Times.empty()) Count(time - m_Times.front(), 1);
-    m_Times.PushFront(time);
+    if (!m_Times.empty()) Count(nowMs - m_Times.front(), 1);
+    m_Times.PushFront(nowMs);
 }
 
 void SFrameRateWatch::DropOldest()

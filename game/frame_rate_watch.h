@@ -16,7 +16,7 @@ public:
 
 private:
     void Clear();
-    void Push(u32 time);
+    void Push(u32 nowMs);
     void DropOldest();
     void Count(u32 intervalMs, s32 by) { (intervalMs < 83 ? m_FastCount : m_SlowCount) += u32(by); }
 

@@ -12,8 +12,8 @@ class CHmsDecalArray : public CMwNod {
         GmMat3 Rotation;
         GmVec3 Center, HalfDiag;
         float Opacity = 1;
-        u8 Variant = 0;
-        bool Flag = false;
+        u8 AtlasIndex = 0;
+        bool FlipU = false;
     };
 
     CMwNodRef<CMwNod> Source; // the model of the decals
@@ -32,7 +32,7 @@ class CHmsLightArray : public CMwNod {
     };
     // A light that reaches only what lies between two heights. These count from its position.
     struct SColumn : SBall {
-        float MinY = 0, MaxY = 0, Size = 0, MinDotN = 0;
+        float MinY = 0, MaxY = 0, HalfSize = 0, MinDotN = 0;
     };
 
     CMwNodRef<CMwNod> Source; // the light that is repeated at each place; null in the arrays of characters

@@ -72,9 +72,9 @@ MW_CLASS_TABLE(CHmsItem) = {
         FORMER(0x00F, ReadOldFlagsAndGroups),
         FORMER(0x010, ReadOldFlagsAndGroups),
         {0x011, kSaved, [](Self& item, CClassicArchive& archive) {
-            item.Flags.RunTime = 0;
+            item.Flags.UnsavedBits = 0;
             DoBits(archive, &item.Flags);
-            item.Flags.RunTime = 0;
+            item.Flags.UnsavedBits = 0;
             DoBits(archive, &item.Groups);
             archive.DoNat16(&item.VIdFlags);
         }},
@@ -141,7 +141,7 @@ void CHmsItem::ReadOldFlagsAndGroups(CClassicArchive& archive, u32 chunk)
     Flags = std::bit_cast<SFlags>(flags & ~kNoLongerUsed);
     Flags.LightLensFlareEnable = true;
     if (chunk == 0x00A) {
-        Flags.RunTime = 0;
+        Flags.UnsavedBits = 0;
         VIdFlags = u16(flags >> 24);
     }
     // The bit of `UseAccurateBBoxTest` meant at first that the item is reflected.
@@ -168,7 +168,7 @@ void CHmsItem::OnArchiveRead()
     SetIsStatic(Flags.IsStatic);
     for (CHmsCorpus* corpus : GetCorpora()) {
         corpus->Zone->ChangeCorpusCategory(*corpus, GetCategory());
-        corpus->Zone->Classify(*corpus);
+        corpus->Zone->UpdateRenderPassLists(*corpus);
         corpus->Zone->OnCorpusVisibilityChanged(*corpus);
     }
 }
@@ -295,7 +295,7 @@ void CHmsItem::UpdateCategory()
 
 void CHmsItem::UpdateRenderPassLists()
 {
-    for (CHmsCorpus* corpus : GetCorpora()) corpus->Zone->Classify(*corpus);
+    for (CHmsCorpus* corpus : GetCorpora()) corpus->Zone->UpdateRenderPassLists(*corpus);
 }
 
 void CHmsItem::SetCallback(u32 index, CCallback* callback)

@@ -23,7 +23,7 @@ class CHmsItem : public CMwNod {
         bool CanFakeShadow : 1 = true;
         bool LightLensFlareEnable : 1 = true;
         bool IsStatic : 1 = false; // also true whenever `IsVisionStatic` is
-        u32 RunTime : 2 = 0;
+        u32 UnsavedBits : 2 = 0;
     };
     struct SGroups { // files store these bits in one word
         // comes on by itself if the item casts shadows, but is in no other cast group

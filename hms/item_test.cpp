@@ -8,7 +8,7 @@
 TEST(HmsItem, SavesANewItemWithItsDefaults)
 {
     CHmsItem item;
-    item.Flags.RunTime = 3;
+    item.Flags.UnsavedBits = 3;
     EXPECT_EQ(ToHex(Save(item)),
               ToHex(Hex("01 30 00 06 FF FF FF FF  11 30 00 06 00 00 80 18 00 C0 F1 FF 00 00  01 DE CA FA")));
 }

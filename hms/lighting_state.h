@@ -20,9 +20,9 @@ struct SHmsLightingState {
         void Update(float level, u32 time);
     };
     // The colour and the emblem of one base of a map. The first group belongs to no base.
-    struct SGroup {
+    struct SBaseColoring {
         float Hue = 0, Intensity = 0;
-        std::array<float, 4> AtlasCoords = {};
+        std::array<float, 4> EmblemAtlasCoords = {};
     };
     using SWind = std::array<float, 12>;
     static constexpr SWind kNoWind = { 1, 1, 1, 1, 0, 0, 0, 0, 0, 0, 0, 1 };
@@ -52,7 +52,7 @@ struct SHmsLightingState {
     std::optional<STransition> Transition;
     float BoShieldSizeScale = 1;
     u32 GroupCount = 1;
-    std::array<SGroup, 16> Groups = { SGroup{ 0, 1, { 1, 1 } } };
+    std::array<SBaseColoring, 16> Groups = { SBaseColoring{ 0, 1, { 1, 1 } } };
     float AuxReal0 = 0, AuxReal1 = 0;
     // SceneFlagA and SceneFlagB are false in the scenes of menus. SceneFlagA is also false while the editor captures an
     // icon.

@@ -75,7 +75,7 @@ void CHmsMgrVisDynaDecal2d::ReleaseKind(const CPlugDecalModel& model)
     m_HaveKindsChanged = true;
 }
 
-void CHmsMgrVisDynaDecal2d::Count(SCell& cell, u32 kind, s32 change)
+void CHmsMgrVisDynaDecal2d::ChangeDecalCounts(SCell& cell, u32 kind, s32 change)
 {
     if (kind >= cell.CountByKind.size()) cell.CountByKind.resize(kind + 1);
     cell.CountByKind[kind] += change;
@@ -83,18 +83,19 @@ void CHmsMgrVisDynaDecal2d::Count(SCell& cell, u32 kind, s32 change)
     m_DecalCount += change;
 }
 
-bool CHmsMgrVisDynaDecal2d::AddDecal(const CPlugDecalModel& model, const GmIso4& location, float size, bool flag,
-                                     u32 value, float opacity)
+bool CHmsMgrVisDynaDecal2d::AddDecal(const CPlugDecalModel& model, const GmIso4& location, float size, bool isFlipped,
+                                     u32 atlasCell, float opacity)
 {
     const size_t kind = size_t(FindKind(model) - m_Kinds.begin());
     const s32 index = CellIndex(location.Transl);
     SCell& cell = index < 0 ? m_Outside : m_Cells[index];
     if (kind == m_Kinds.size() || !cell.Ring) return false;
 
-    if (!cell.Ring->empty() && cell.Ring->size() == cell.Ring->GetMaxCount()) Count(cell, cell.Ring->back().Kind, -1);
+    if (!cell.Ring->empty() && cell.Ring->size() == cell.Ring->GetMaxCount())
+        ChangeDecalCounts(cell, cell.Ring->back().Kind, -1);
     const GmVec3 sizes = { size, size, size };
-    cell.Ring->PushFront({ location, sizes, UnitToByte(opacity), u8(kind), u16(value & 0x7FFF), flag });
-    Count(cell, u32(kind), 1);
+    cell.Ring->PushFront({ location, sizes, UnitToByte(opacity), u8(kind), u16(atlasCell & 0x7FFF), isFlipped });
+    ChangeDecalCounts(cell, u32(kind), 1);
     if (!cell.Box.IsEmpty() && size > cell.LargestSize) {
         cell.LargestSize = size;
         cell.Box.HalfDiag = m_Grid.CellSize * 0.5f + sizes;
@@ -112,7 +113,7 @@ void CHmsMgrVisDynaDecal2d::RemoveDecals(std::vector<SDecalRef> decals)
         if (!cell.Ring) return;
         const auto slot = std::ranges::find(*cell.Ring, decals[i].Decal, [](const SHmsDecal2d& d) { return &d; });
         if (slot == cell.Ring->end()) return;
-        Count(cell, slot->Kind, -1);
+        ChangeDecalCounts(cell, slot->Kind, -1);
         for (SDecalRef& later : std::span(decals).subspan(i + 1))
             if (later.Decal == &cell.Ring->back()) later.Decal = &*slot;
         *slot = cell.Ring->back();

@@ -8,9 +8,9 @@ struct SHmsDecal2d {
     GmIso4 Location;
     GmVec3 Size;
     u8 Opacity = 0;
-    u8 Kind = 0;        // the index of the decal's model in GetKinds() of the manager
-    u16 Value : 15 = 0; // `Value` and `Flag` are those that were given to AddDecal
-    bool Flag : 1 = false;
+    u8 Kind = 0;            // the index of the decal's model in GetKinds() of the manager
+    u16 AtlasCell : 15 = 0; // `AtlasCell` and `IsFlipped` are those that were given to AddDecal
+    bool IsFlipped : 1 = false;
 };
 
 // Keeps the flat decals of a scene in a grid over the map. Each cell has room for a fixed number of decals: when it is
@@ -53,7 +53,7 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
     bool HaveKindsChanged() const { return m_HaveKindsChanged; }
 
     // Returns false if the model is not among the kinds, or if no decals can be at that place.
-    bool AddDecal(const CPlugDecalModel& model, const GmIso4& location, float size, bool flag, u32 value,
+    bool AddDecal(const CPlugDecalModel& model, const GmIso4& location, float size, bool isFlipped, u32 atlasCell,
                   float opacity);
     void RemoveDecals(std::vector<SDecalRef> decals); // stops at the first decal that is not in its `Cell`
 
@@ -69,7 +69,7 @@ private:
     std::vector<SKind>::iterator FindKind(const CPlugDecalModel& model);
     float GetIndexAlong(u32 axis, float offset) const;
     void EnsureRing(SCell& cell) const;
-    void Count(SCell& cell, u32 kind, s32 change);
+    void ChangeDecalCounts(SCell& cell, u32 kind, s32 change);
 
     SGrid m_Grid;
     std::vector<SCell> m_Cells; // x runs fastest

@@ -24,9 +24,9 @@ struct Decals2d : testing::Test {
         if (!Models[number]) Models[number] = new CPlugDecalModel;
         return *Models[number];
     }
-    bool Add(u32 model, const GmVec3& at, u32 value = 0, float size = 1, float opacity = 1)
+    bool Add(u32 model, const GmVec3& at, u32 atlasCell = 0, float size = 1, float opacity = 1)
     {
-        return Manager.AddDecal(Model(model), { {}, at }, size, true, value, opacity);
+        return Manager.AddDecal(Model(model), { {}, at }, size, true, atlasCell, opacity);
     }
     CHmsMgrVisDynaDecal2d::SCell& CellAt(const GmVec3& at) { return *Manager.GetCellRange({ at, {} })[0]; }
 
@@ -41,7 +41,7 @@ TEST_F(Decals2d, CellKeepsOnlyTheNewest64Decals)
 {
     for (u32 i = 0; i < 65; ++i) EXPECT_TRUE(Add(i == 0 ? 70 : 71, Near, i, 1, i == 64 ? 1.5f : 0.5f));
     const auto& ring = *CellAt(Near).Ring;
-    EXPECT_EQ(std::tuple(ring.size(), +ring.back().Value, +ring.front().Value), std::tuple(64u, 1, 64));
+    EXPECT_EQ(std::tuple(ring.size(), +ring.back().AtlasCell, +ring.front().AtlasCell), std::tuple(64u, 1, 64));
     EXPECT_EQ(std::pair(+ring.back().Opacity, +ring.front().Opacity), std::pair(127, 255));
     EXPECT_EQ(CellAt(Near).CountByKind, (std::vector<u32>{ 0, 64 }));
     EXPECT_FALSE(Add(72, Near));
@@ -65,7 +65,7 @@ TEST_F(Decals2d, DecalCountsMatchAPlainListAfterRandomSteps)
             for (const SHmsDecal2d& decal : *cell.Ring) {
                 if (GmRandIntSeeded(&seed, 0, 1)) continue;
                 removed.push_back({ &cell, &decal });
-                *std::ranges::find(list, std::pair<u32, u32>(+decal.Value, decal.Kind)) = list.front();
+                *std::ranges::find(list, std::pair<u32, u32>(+decal.AtlasCell, decal.Kind)) = list.front();
                 list.erase(list.begin());
             }
             Manager.RemoveDecals(removed);

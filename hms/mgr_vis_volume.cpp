@@ -15,5 +15,5 @@ void CHmsMgrVisVolume::AddVolume(const GmBoxAligned& box, const SSource& source,
         if (source.StyleKey == kNoStyle || found == Styles.end()) return;
         style = &*found;
     }
-    Volumes.push_back({ box, Opaque(joinedHighSides), Opaque(joinedLowSides), style->Words });
+    Volumes.push_back({ box, Opaque(joinedHighSides), Opaque(joinedLowSides), style->DensityAndColorBits });
 }

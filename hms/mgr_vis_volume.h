@@ -10,7 +10,7 @@ public:
     static constexpr u32 kNoStyle = 0xFFFFFFFF;
 
     struct SStyle {
-        std::array<u32, 4> Words = {}; // the fog's density and its linear colour, as the bits of floats
+        std::array<u32, 4> DensityAndColorBits = {}; // the fog's density and its linear colour, as the bits of floats
         u32 Key = kNoStyle;
     };
     // Names the style of a volume: `Style`, or if that is null, the one of the manager's `Styles` that has the key
@@ -22,7 +22,7 @@ public:
     struct SVolume {
         GmBoxAligned Box;
         u32 JoinedHighSides, JoinedLowSides; // 0xAARRGGBB: red stands for the side along x, green for y, blue for z
-        std::array<u32, 4> StyleWords;
+        std::array<u32, 4> DensityAndColorBits;
     };
 
     void ClearVolumes() { Volumes.clear(); }

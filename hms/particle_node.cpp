@@ -39,7 +39,7 @@ bool CHmsParticleNode::Accepts(const SHmsParticleSpawn& spawn) const
 
 void CHmsParticleNode::AddSpawn(SHmsParticleSpawn spawn)
 {
-    spawn.Interval = 0;
+    spawn.SpreadDuration = 0;
     if (Accepts(spawn)) Spawns.push_back(spawn);
 }
 
@@ -47,7 +47,7 @@ void CHmsParticleNode::AddSpawn(SHmsParticleSpawn spawn)
 void CHmsParticleNode::AddSpawnOverInterval(const SHmsParticleSpawn& spawn, u32 now)
 {
     constexpr float kShortestDelay = 0.001f, kLongestDelay = 2000000;
-    if (!Accepts(spawn) || !(spawn.Interval > 0)) return;
+    if (!Accepts(spawn) || !(spawn.SpreadDuration > 0)) return;
     const float delay = m_Slots[spawn.Slot].Model.BirthBegin;
     if (delay > kShortestDelay)
         m_DelayedSpawns.push_back({ spawn, now + u32(std::nearbyint(std::min(delay, kLongestDelay) * 1000 + 0.5f)) });
@@ -96,13 +96,13 @@ GmColor CHmsParticleNode::GetLightColor(const SHmsParticleSpawn& spawn, const Gm
     if (!(spawn.GivenLighting.x < 0)) return ambient;
     if (spawn.GivenLightColor.r >= 0) return spawn.GivenLightColor;
     GmColor color = ambient;
-    const bool isOnSurface = spawn.Interval <= 0 && spawn.Normal.x > -1.001f;
+    const bool isOnSurface = spawn.SpreadDuration <= 0 && spawn.Normal.x > -1.001f;
     if (isOnSurface && Zone && Zone->GetVertexPacker())
         Zone->GetVertexPacker()->GetLightMapColorAt(&color, spawn.Location.Transl, kSearchDistance);
     return color;
 }
 
-s32 CHmsParticleNode::GetSurfaceSampler(CPlugVisualIndexed& visual, u32 wordA, u32 wordB)
+s32 CHmsParticleNode::GetSurfaceSampler(CPlugVisualIndexed& visual, u32 rendererWordA, u32 rendererWordB)
 {
     for (size_t i = 0; i < m_Samplers.size(); ++i)
         if (m_Samplers[i].Visual.Get() == &visual) {
@@ -117,7 +117,7 @@ s32 CHmsParticleNode::GetSurfaceSampler(CPlugVisualIndexed& visual, u32 wordA, u
     }
     const s32 index = m_FreeSamplers.back();
     m_FreeSamplers.pop_back();
-    m_Samplers[size_t(index)] = { &visual, 1, { wordA, wordB }, std::move(samples) };
+    m_Samplers[size_t(index)] = { &visual, 1, { rendererWordA, rendererWordB }, std::move(samples) };
     return index;
 }
 

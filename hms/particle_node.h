@@ -15,13 +15,13 @@ struct SHmsParticleSpawn {
     u32 Slot = 0;
     CPlugParticleGpuSpawn::SParams Params; // describes a splash, in which `cParticleSplash` is the number of particles
     GmIso4 Location;
-    GmVec4 Context;                 // passed on to the renderer
+    GmVec4 VelocityAndHue;          // passed on to the renderer
     GmVec2 GivenLighting{ -1, -1 }; // passed on to the renderer; if it is given, `LightColor` is the ambient light
     GmColor GivenLightColor{ -1, -1, -1 }; // the `LightColor`, unless this is negative or `GivenLighting` is given
     GmVec3 Normal{ -2, -2, -2 };           // the normal of the surface at `Location`, if there is one
     // How many seconds the emitter took from `PreviousPosition` to `Location`. The particles are spread over this way.
     // 0: all are born at `Location`.
-    float Interval = 0;
+    float SpreadDuration = 0;
     GmVec3 PreviousPosition;
     GmColor LightColor; // set by CHmsParticleNode::Update
 };
@@ -29,13 +29,13 @@ struct SHmsParticleSpawn {
 // A request for new particles on a skinned mesh.
 struct SHmsParticleSkinSpawn {
     u32 Slot = 0;
-    s32 Sampler = -1;
+    s32 SurfaceSampler = -1;
     u32 Count = 0;
     float VelLength = 0, VelLengthVariation = 0, VelEmitterCoef = 0;
     u32 JointCount = 0;
     std::array<GmIso4, 45> Joints;
-    GmVec4 Context;
-    float Interval = 0;
+    GmVec4 VelocityAndHue;
+    float SpreadDuration = 0;
     GmVec3 PreviousPosition;
 };
 
@@ -69,7 +69,7 @@ public:
     void Clear(); // removes all emitters, spawns and discards, but keeps the samplers of meshes
 
     // AddSpawn and AddSpawnOverInterval ignore spawns that are no splash, or have no emitter or no particles.
-    // AddSpawnOverInterval also ignores spawns without an `Interval`.
+    // AddSpawnOverInterval also ignores spawns without an `SpreadDuration`.
     void AddSpawn(SHmsParticleSpawn spawn);
     void AddSpawnOverInterval(const SHmsParticleSpawn& spawn, u32 now); // delayed by the emitter's `BirthBegin`
     void AddSkinSpawn(const SHmsParticleSkinSpawn& spawn) { SkinSpawns.push_back(spawn); }
@@ -81,7 +81,7 @@ public:
 
     // Returns the index of the mesh's sampler, which all callers share, or -1 if the mesh cannot be sampled.
     // ReleaseSurfaceSampler sets the caller's index to -1.
-    s32 GetSurfaceSampler(CPlugVisualIndexed& visual, u32 wordA = 0, u32 wordB = 0);
+    s32 GetSurfaceSampler(CPlugVisualIndexed& visual, u32 rendererWordA = 0, u32 rendererWordB = 0);
     void ReleaseSurfaceSampler(s32* index);
     const std::vector<SHmsSurfaceSampler>& GetSamplers() const { return m_Samplers; }
 

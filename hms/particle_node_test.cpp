@@ -64,7 +64,7 @@ TEST_F(ParticleNode, SpawnsWithoutEmitterOrParticlesAreDropped)
 TEST_F(ParticleNode, DelayedSpawnsComeWhenTheyAreDue)
 {
     SHmsParticleSpawn spawn;
-    spawn.Interval = 0.1f;
+    spawn.SpreadDuration = 0.1f;
     for (u32 now : { 1000u, 50000000u }) {
         SetEmitter(0.0011f);
         Node->AddSpawnOverInterval(spawn, now);

@@ -50,8 +50,8 @@ struct SHmsAtlasRect {
 
 // The place of a rendered bitmap on the flat part of a solid that shows it.
 struct SHmsSurfaceMapping {
-    GmIso4 UvToVisual; // from texture coordinates, and the height above the surface, to the space of the visual
-    GmIso4 Location;   // the place of the visual in the solid
+    GmIso4 UvToVisual;    // from texture coordinates, and the height above the surface, to the space of the visual
+    GmIso4 VisualToSolid; // the place of the visual in the solid
     GmScaleOffset2 Window = {};
 };
 
@@ -102,7 +102,7 @@ public:
     struct SLook {
         float EnergyScale = 1;
         bool ShowsTeamColors = false;
-        std::array<GmColor, 2> TeamColors;
+        std::array<GmColor, 2> OwnTeamColors;
         float TeamGain = 0;          // how strongly the first team colour shows on the whole body
         float TeleportIntensity = 0; // how strong the effect is with which an eliminated body vanishes, from 0 to 1
         GmColor Highlight = {};

@@ -16,7 +16,7 @@ struct SHmsSurfaceSampler {
 
     CMwNodRef<CPlugVisualIndexed> Visual; // null if this sampler is free
     u32 RefCount = 0;
-    std::array<u32, 2> Words = {}; // values for renderers, given by the code that first asked for this sampler
+    std::array<u32, 2> RendererWords = {}; // values for renderers, given by the code that first asked for this sampler
     std::vector<SHmsSurfaceSample> Samples;
 };
 

@@ -149,7 +149,7 @@ void CHmsZone::AddCorpus(CHmsCorpus& corpus)
     corpus.m_Category = corpus.Item->GetCategory();
     SetListed(CorpusCats[*corpus.m_Category], corpus, &CHmsCorpus::m_Place, true);
     if (MRTileH > kSmallestTileH) RegisterWaterPlane(corpus);
-    Classify(corpus);
+    UpdateRenderPassLists(corpus);
     if (m_VertexPacker && IsScenery(*corpus.m_Category)) m_VertexPacker->AddCorpus(corpus);
 }
 
@@ -173,11 +173,11 @@ void CHmsZone::ChangeCorpusCategory(CHmsCorpus& corpus, EHmsCategory category)
     SetListed(CorpusCats[*corpus.m_Category], corpus, &CHmsCorpus::m_Place, false);
     SetListed(CorpusCats[category], corpus, &CHmsCorpus::m_Place, true);
     corpus.m_Category = category;
-    Classify(corpus);
+    UpdateRenderPassLists(corpus);
     if (m_VertexPacker) IsScenery(category) ? m_VertexPacker->AddCorpus(corpus) : m_VertexPacker->RemoveCorpus(corpus);
 }
 
-void CHmsZone::Classify(CHmsCorpus& corpus)
+void CHmsZone::UpdateRenderPassLists(CHmsCorpus& corpus)
 {
     if (corpus.m_Category) SetRenderPassLists(corpus, corpus.Item);
 }

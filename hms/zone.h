@@ -106,7 +106,8 @@ protected:
     virtual void AddCorpus(CHmsCorpus& corpus);
     virtual void RemoveCorpus(CHmsCorpus& corpus);
     virtual void OnCorpusVisibilityChanged(CHmsCorpus&) {}
-    virtual void Classify(CHmsCorpus& corpus); // updates the lists of corpora that ask for passes of their own
+    virtual void
+    UpdateRenderPassLists(CHmsCorpus& corpus); // updates the lists of corpora that ask for passes of their own
 
 private:
     friend CHmsPoc;

@@ -42,7 +42,7 @@ protected:
     void AddCorpus(CHmsCorpus& corpus) override;
     void RemoveCorpus(CHmsCorpus& corpus) override;
     void OnCorpusVisibilityChanged(CHmsCorpus& corpus) override;
-    void Classify(CHmsCorpus&) override {} // does nothing, because a layer has no special passes
+    void UpdateRenderPassLists(CHmsCorpus&) override {} // does nothing, because a layer has no special passes
 
 private:
     GmBoxAligned GetFrustumBoxOrBounds() const;

@@ -218,20 +218,20 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
 {
     for (const CMwId& material : solid.MaterialIds) {
         const auto name = ParseLibraryMaterialName(material.GetText());
-        const CMwId recordName = name ? CMwId(name->Record) : material;
-        const auto record = std::ranges::find(m_Materials, recordName, &SLibraryMaterial::Name);
-        if (record == m_Materials.end()) continue;
-        const bool takesTextures = !record->TexturesToProvide.empty(),
+        const CMwId libraryMaterialName = name ? CMwId(name->LibraryMaterial) : material;
+        const auto libraryMaterial = std::ranges::find(m_Materials, libraryMaterialName, &SLibraryMaterial::Name);
+        if (libraryMaterial == m_Materials.end()) continue;
+        const bool takesTextures = !libraryMaterial->TexturesToProvide.empty(),
                    hasNamedSome = name && !name->TextureBase.empty();
         const CFastString text = "material \"" + material.GetText() + "\" ";
         if (name && !takesTextures)
-            Warn(text + "shows nothing in the game: name it \"" + name->Record +
+            Warn(text + "shows nothing in the game: name it \"" + name->LibraryMaterial +
                  "\", because the game has its own textures for that");
         if (!hasNamedSome && takesTextures)
-            Warn(text + "does not name its textures. For example, \"_" + recordName.GetText() +
+            Warn(text + "does not name its textures. For example, \"_" + libraryMaterialName.GetText() +
                  "_Rock\" shows Texture/Rock_D.tga");
         if (!hasNamedSome) continue;
-        for (const ETextureKind kind : record->TexturesToProvide)
+        for (const ETextureKind kind : libraryMaterial->TexturesToProvide)
             ConvertTexture(PathGetFolder(m_Path) + u"Texture\\", FromUtf8OrLatin1(name->TextureBase), kind);
     }
 }
@@ -268,9 +268,9 @@ CMwNodRef<CPlugSurface> CObjectImport::MakeSurface(CPlugModelTree& tree)
                      kSurfaceNames.begin()[u32(surface)] +
                      " of the material before it: add its own surface to its name, as in _TDSN_Rock_Stone.");
             surface = name->SurfaceId.value_or(surface);
-        } else if (const auto record = std::ranges::find(m_Materials, material.Name, &SLibraryMaterial::Name);
-                   record != m_Materials.end())
-            surface = record->SurfaceId;
+        } else if (const auto libraryMaterial = std::ranges::find(m_Materials, material.Name, &SLibraryMaterial::Name);
+                   libraryMaterial != m_Materials.end())
+            surface = libraryMaterial->SurfaceId;
         material.Material = GetBareSurfaceMaterial(surface);
     }
     CompactMaterials(*mesh);

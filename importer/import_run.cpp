@@ -29,8 +29,8 @@ bool CImportRun::ConvertTexture(CSystemFid& source, CSystemFid& target, const ST
     });
     if (texture == m_Textures.end()) {
         CFastStringInt message;
-        const bool isDone = ConvertTextureToDds(source, target, wanted, &message);
-        texture = m_Textures.insert(texture, { &source, wanted.Format, isDone, message });
+        const bool hasSucceeded = ConvertTextureToDds(source, target, wanted, &message);
+        texture = m_Textures.insert(texture, { &source, wanted.Format, hasSucceeded, message });
     }
     if (!texture->IsDone) *error += texture->Error;
     return texture->IsDone;

@@ -26,7 +26,7 @@ TEST(MaterialLibraries, AreListedForArtists)
 TEST(LibraryMaterial, SourceMaterialNameGivesRecordTextureAndSurface)
 {
     const struct {
-        const char *Name, *Record, *TextureBase;
+        const char *Name, *LibraryMaterial, *TextureBase;
         std::optional<ESurfaceId> SurfaceId;
     } cases[] = {
         { "_TDSN_Rock_grass", "TDSN", "Rock", ESurfaceId::Grass },
@@ -35,11 +35,11 @@ TEST(LibraryMaterial, SourceMaterialNameGivesRecordTextureAndSurface)
         { "_TDSN", "TDSN", "", {} },
         { "_", "", "", {} },
     };
-    for (const auto& [name, record, textureBase, surfaceId] : cases) {
+    for (const auto& [name, libraryMaterial, textureBase, surfaceId] : cases) {
         SCOPED_TRACE(name);
         const auto parsed = ParseLibraryMaterialName(name);
         ASSERT_TRUE(parsed);
-        EXPECT_EQ(parsed->Record, record);
+        EXPECT_EQ(parsed->LibraryMaterial, libraryMaterial);
         EXPECT_EQ(parsed->TextureBase, textureBase);
         EXPECT_EQ(parsed->SurfaceId, surfaceId);
     }

@@ -77,7 +77,7 @@ private:
     bool AddMesh(CPlugModelMesh& mesh, const GmIso4& location, u32 lodMask)
     {
         if (const char* why = FindInfluenceCountFault(mesh)) return Fail(Widen(why));
-        CMeshPartsForVisuals parts(mesh, m_Params, GetEnlargement(location));
+        CMeshPartsForVisuals parts(mesh, m_Params, GetScaleInModel(location));
         while (const auto part = parts.Next()) {
             if (!part->GetVertexCount()) { // all of its polygons were without area
                 Warn(kNothingToShow);

@@ -68,7 +68,7 @@ TEST(ModelToSolid2, AMeshHasItsMaterialAndItsPlaceInTheLightMap)
     // the width.
     ASSERT_TRUE(model->PreLight);
     EXPECT_NEAR(model->PreLight->UnitsPerUv, 2 / 0.99f, 1e-5f);
-    EXPECT_EQ(model->PreLight->Used, (SPlugPreLight::SRect{ {}, { 0.99f, 0.99f } }));
+    EXPECT_EQ(model->PreLight->FirstUvRect, (SPlugPreLight::SRect{ {}, { 0.99f, 0.99f } }));
 }
 
 TEST(ModelToSolid2, LevelsOfDetailHaveMasks)

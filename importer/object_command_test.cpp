@@ -504,7 +504,7 @@ TEST(ObjectCommand, AnAnimatedItemRefersToItsFiles)
     const auto& physics = static_cast<CPlugMapObjectPhyModel&>(*item->PhyModel);
     ASSERT_EQ(physics.AnimPlacements.size(), 1u);
     const SPlugAnimPhasedClipRef& placement = physics.AnimPlacements[0];
-    EXPECT_EQ(GmVec4(placement.Angle, placement.Position.x, placement.Position.y, placement.Position.z), GmVec4());
+    EXPECT_EQ(GmVec4(placement.Yaw, placement.Position.x, placement.Position.y, placement.Position.z), GmVec4());
     EXPECT_EQ(GmVec2(placement.Value1, placement.Value2), GmVec2(1, 1));
     EXPECT_EQ(placement.ClipName, CMwId("Walk"));
     EXPECT_TRUE(physics.AnimFile && physics.Surface);

@@ -143,17 +143,17 @@ const SInputDesc* CInputBindingsConfig::FindActionForObject(CMwId device, u32 ob
 
 std::vector<CInputBindingsConfig::SConfigBindings> CInputBindingsConfig::GetKeys() const
 {
-    std::vector<SConfigBindings> keys;
+    std::vector<SConfigBindings> configs;
     for (const CInputBindingsConfig* config = this; config; config = config->Parent.Get())
-        keys.push_back({ config->m_Bindings, config->m_DeviceIds });
-    return keys;
+        configs.push_back({ config->m_Bindings, config->m_DeviceIds });
+    return configs;
 }
 
-void CInputBindingsConfig::SetKeys(const std::vector<SConfigBindings>& keys)
+void CInputBindingsConfig::SetBindingsWithParents(const std::vector<SConfigBindings>& configs)
 {
     CInputBindingsConfig* config = this;
-    for (size_t i = 0; config && i < keys.size(); ++i, config = config->Parent.Get()) {
-        config->m_Bindings = keys[i].Bindings;
-        config->m_DeviceIds = keys[i].DeviceIds;
+    for (size_t i = 0; config && i < configs.size(); ++i, config = config->Parent.Get()) {
+        config->m_Bindings = configs[i].Bindings;
+        config->m_DeviceIds = configs[i].DeviceIds;
     }
 }

@@ -48,7 +48,7 @@ class CInputBindingsConfig : public CMwNod {
         std::vector<CMwId> DeviceIds;
     };
     std::vector<SConfigBindings> GetKeys() const;
-    void SetKeys(const std::vector<SConfigBindings>& keys);
+    void SetBindingsWithParents(const std::vector<SConfigBindings>& configs);
 
     CFastString Name;
     u32 Version = 0;

@@ -18,7 +18,7 @@ bool SInputEventIterator::Next(SInputEvent* event)
     }
 }
 
-void SInputEventStore::SSlot::Leave(SEntry entry)
+void SInputEventStore::SSlot::RememberDroppedEntry(SEntry entry)
 {
     if (!KeepsDroppedEntry)
         Entries.push_front(entry);
@@ -97,7 +97,7 @@ void SInputEventStore::Insert(SEntry entry)
 {
     SSlot& slot = m_Slots[entry.Packed >> 24];
     const bool isFull = m_Limit != 0 && m_Entries.size() >= m_Limit;
-    if (isFull && entry.Time < m_Entries.front().Time) return slot.Leave(entry);
+    if (isFull && entry.Time < m_Entries.front().Time) return slot.RememberDroppedEntry(entry);
     if (isFull) DropOldest();
     for (std::deque<SEntry>* entries : { &m_Entries, &slot.Entries })
         entries->insert(std::ranges::upper_bound(*entries, entry.Time, {}, &SEntry::Time), entry);

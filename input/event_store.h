@@ -74,7 +74,7 @@ private:
         bool KeepsDroppedEntry =
             false; // the first entry has left the store, and only tells the state before the next one
 
-        void Leave(SEntry entry);
+        void RememberDroppedEntry(SEntry entry);
         const SEntry* Find(u32 time) const;
     };
     static constexpr u32 kNone = 0xFFFFFFFF;

@@ -18,12 +18,12 @@ void CHeldInputs::OnInputEvent(const SInputValue& event)
 {
     const auto [input, value] = AsClick(event);
     if (input->Kind != EInputValueKind::Button) return;
-    Update();
+    ForgetReleased();
     std::erase(m_Inputs, input);
     if (value != 0) m_Inputs.push_back(input);
 }
 
-void CHeldInputs::Update()
+void CHeldInputs::ForgetReleased()
 {
     const CInputPort* const port = CInputEngine::GetPort();
     const SInputActionMap* const map = port ? port->CurrentActionMap : nullptr;

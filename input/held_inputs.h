@@ -17,8 +17,9 @@ bool IsInputNotHeld(const SInputDesc* input);
 class CHeldInputs {
 public:
     void OnInputEvent(const SInputValue& event);
-    void Update(); // must be called in each frame: removes inputs that were released while other code got the events
-    void Release() { m_Inputs.clear(); }
+    void
+    ForgetReleased(); // must be called in each frame: removes inputs that were released while other code got the events
+    void ForgetAll() { m_Inputs.clear(); }
     bool Has(const SInputDesc* input) const;
 
 private:

@@ -59,8 +59,8 @@ public:
         FindCopy(model)->RemoveManaged(motion);
         if (!FindCopy(model)->HasManaged()) Drop(*FindCopy(model));
     }
-    void AddManagerObject(CMwNod& object) override { Members.insert(&object); }
-    void RemoveManagerObject(CMwNod& object) override { Members.erase(&object); }
+    void AddManagerObject(CMwNod& object) override { ObjectsAndEmitters.insert(&object); }
+    void RemoveManagerObject(CMwNod& object) override { ObjectsAndEmitters.erase(&object); }
 
     SMotionSky* GetMotionSky() override { return this; }
     bool HasViewport() const override { return IsRendered; }
@@ -80,29 +80,30 @@ public:
     }
 
     SMotionLeaves* GetMotionLeaves() override { return this; }
-    void AddEmitter(CMwNod&, CMotionEmitterLeaves& emitter) override { Members.insert(&emitter); }
-    void RemoveEmitter(CMwNod&, CMotionEmitterLeaves& emitter) override { Members.erase(&emitter); }
+    void AddEmitter(CMwNod&, CMotionEmitterLeaves& emitter) override { ObjectsAndEmitters.insert(&emitter); }
+    void RemoveEmitter(CMwNod&, CMotionEmitterLeaves& emitter) override { ObjectsAndEmitters.erase(&emitter); }
 
     SMotionFlocks* GetMotionFlocks() override { return this; }
-    void AddEmitter(CMotionEmitterFlock& emitter) override { Members.insert(&emitter); }
+    void AddEmitter(CMotionEmitterFlock& emitter) override { ObjectsAndEmitters.insert(&emitter); }
     void UpdateEmitter(CMotionEmitterFlock&) override { ++FlockUpdates; }
-    void RemoveEmitter(CMotionEmitterFlock& emitter) override { Members.erase(&emitter); }
+    void RemoveEmitter(CMotionEmitterFlock& emitter) override { ObjectsAndEmitters.erase(&emitter); }
 
     SMotionParticles* GetMotionParticles() override { return this; }
     std::shared_ptr<SMotionEmission> CreateEmitter(CPlugParticleEmitterModel&) override
     {
-        return Particles.emplace_back(std::make_shared<SMotionEmission>());
+        return ParticleEmitters.emplace_back(std::make_shared<SMotionEmission>());
     }
     void DestroyEmitter(SMotionEmission& emitter) override
     {
-        Particles.remove_if([&](const auto& other) { return other.get() == &emitter; });
+        ParticleEmitters.remove_if([&](const auto& other) { return other.get() == &emitter; });
     }
 
     const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
     const CMwNodRef<CHmsZone> Zone = new CHmsZone;
     std::vector<CMwNodRef<CMotionManager>> Managers;
-    std::set<const void*> Members; // what is in the scene: objects of managers, and emitters of leaves and birds
-    std::list<std::shared_ptr<SMotionEmission>> Particles;
+    std::set<const void*>
+        ObjectsAndEmitters; // what is in the scene: objects of managers, and emitters of leaves and birds
+    std::list<std::shared_ptr<SMotionEmission>> ParticleEmitters;
     const CMwNodRef<CMwNod> Sea = new CMwNod;
     GmVec3 SeaHeightFactors; // its slope along x, its height at the origin, its slope along z
     bool IsRendered = false;

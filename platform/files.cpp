@@ -241,7 +241,7 @@ bool HasChangedSince(std::u16string_view path, std::u16string_view other)
 }
 
 std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern,
-                                                  std::vector<std::string>* nameless)
+                                                  std::vector<std::string>* unnameable)
 {
     std::string path = folder.empty() ? "." : HostPath(folder);
     const CFolderHandle handle(opendir(path.c_str()));
@@ -259,7 +259,7 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
         const std::string_view hostName = entry->d_name;
         std::optional<std::u16string> name = FromHostFileName(hostName);
         if (name && folder.size() + name->size() > kMaxPath) name.reset();
-        if (!name && nameless) nameless->emplace_back(hostName);
+        if (!name && unnameable) unnameable->emplace_back(hostName);
         if (hostName == "." || hostName == ".." || !name ||
             !MatchPattern<std::u16string_view>(GetNameKey(*name), key, std::equal_to()))
             continue;

@@ -38,9 +38,10 @@ struct SFileEntry {
 };
 // Lists the files and folders in a folder, sorted without regard to case. Leaves out names that no path of the engine
 // can hold, all but one of several names that differ only in case, and links to a folder that the path itself leads
-// through. Returns nothing if reading fails. `nameless` receives the names that no path can hold, whatever the pattern.
+// through. Returns nothing if reading fails. `unnameable` receives the names that no path can hold, whatever the
+// pattern.
 std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern = u"*",
-                                                  std::vector<std::string>* nameless = nullptr);
+                                                  std::vector<std::string>* unnameable = nullptr);
 
 bool HasEntries(std::u16string_view folder); // also true if the folder exists, but cannot be read
 

@@ -247,7 +247,7 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     Set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     Set(CURLOPT_LOW_SPEED_TIME, 120L); // otherwise, a server that never answers would hold up other requests
     Set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
-    if (!m_Request.Limits.NoCookies) {
+    if (!m_Request.Restrictions.NoCookies) {
         Set(CURLOPT_SHARE, m_Curl.Cookies);
         Set(CURLOPT_COOKIEFILE, "");
     }
@@ -301,7 +301,7 @@ void CCurlTransfer::Limit()
 {
     const char* const proxy = IsLoopback(m_Request.Url) ? "" : FindProxy(m_Request.Url);
     m_HasProxy = *proxy;
-    if (m_Request.Limits.NoOtherHost || m_Request.Limits.NoPrivateAddress) {
+    if (m_Request.Restrictions.NoOtherHost || m_Request.Restrictions.NoPrivateAddress) {
         Set(CURLOPT_PROXY, proxy);
         Set(CURLOPT_NOPROXY, "");
     }
@@ -318,10 +318,10 @@ bool CCurlTransfer::Refuses(const std::string& address)
     const bool isInside = IsPrivateHost(m_HasProxy ? host : address);
     const bool isOtherHost = strcasecmp(host.c_str(), m_FirstHost.c_str()) != 0;
     m_WasOutside |= !isInside;
-    if (isInside &&
-        (m_Request.Limits.NoPrivateAddress || (m_Request.Limits.NoPrivateRedirect && m_WasOutside && isOtherHost)))
+    if (isInside && (m_Request.Restrictions.NoPrivateAddress ||
+                     (m_Request.Restrictions.NoPrivateRedirect && m_WasOutside && isOtherHost)))
         m_Refusal = kNoConnection;
-    else if (m_Request.Limits.NoOtherHost && isOtherHost)
+    else if (m_Request.Restrictions.NoOtherHost && isOtherHost)
         m_Refusal = kNotAllowed;
     else {
         if (!m_HasProxy) s_AreInside.try_emplace(GetBareName(host), isInside).first->second &= isInside;

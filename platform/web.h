@@ -7,7 +7,7 @@
 #include <vector>
 
 // What a request may not do, for example because a stranger has named its address.
-struct SWebLimits {
+struct SWebRestrictions {
     bool NoCookies = false;        // does not use the cookies that other requests share
     bool NoOtherHost = false;      // a redirect to another host makes the request fail
     bool NoPrivateAddress = false; // refuses private addresses (see IsPrivateHost), by whatever name
@@ -26,7 +26,7 @@ struct SWebRequest {
     u32 RangeStart = 0;
     bool FollowsRedirects = true;
     std::string ProxyUser, ProxyPassword; // never told to the server
-    SWebLimits Limits;
+    SWebRestrictions Restrictions;
 };
 
 // A request on its way. It only goes on during PerformWebTransfers, and ends when this object is destroyed.

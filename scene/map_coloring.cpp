@@ -100,14 +100,15 @@ void CSceneMgrMapColoring::UpdateVis()
     if (CHmsZone* const zone = GetScene()->GetDefaultZone()) {
         // Groups[0] is for what belongs to no base; group i shows BaseStates[i - 1].
         SHmsLightingState& shown = zone->LightingState;
-        if (const auto emblem = FindEmblem(EmblemBitmap.Get(), 0)) shown.Groups[0].AtlasCoords = *emblem;
+        if (const auto emblem = FindEmblem(EmblemBitmap.Get(), 0)) shown.Groups[0].EmblemAtlasCoords = *emblem;
         const size_t count = std::min<size_t>({ shown.GroupCount, shown.Groups.size(), BaseStates.size() + 1 });
         for (size_t i = 1; i < count; ++i) {
             const SSceneMapColoringState& state = BaseStates[i - 1];
-            SHmsLightingState::SGroup& group = shown.Groups[i];
+            SHmsLightingState::SBaseColoring& group = shown.Groups[i];
             group.Hue = state.Hue;
             group.Intensity = state.Intensity;
-            if (const auto emblem = FindEmblem(EmblemBitmap.Get(), state.EmblemIndex)) group.AtlasCoords = *emblem;
+            if (const auto emblem = FindEmblem(EmblemBitmap.Get(), state.EmblemIndex))
+                group.EmblemAtlasCoords = *emblem;
         }
     }
     for (size_t i = 0; i < std::min(m_CapturableMobils.size(), CapturableStates.size()); ++i)

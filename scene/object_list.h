@@ -14,26 +14,26 @@ void ArchiveObjectList(CClassicArchive& archive, CScene& scene, CFastBuffer<CMwN
         CMwNodRef<CSceneSector> Sector;
         GmIso4 Location;
     };
-    CFastBuffer<CMwNodRef<T>> objects;
+    CFastBuffer<CMwNodRef<T>> savedObjects;
     std::vector<SPlace> places;
     for (const CMwNodRef<T>& object : list) {
         if (!object->IsSavedWithScene || object->Carrier) continue;
-        objects.push_back(object);
+        savedObjects.push_back(object);
         const SSceneLocation location = object->GetSceneLocation();
         places.push_back({ location.Sector, location.Location });
     }
     if constexpr (std::is_same_v<T, CSceneMobil>)
         if (useTable) {
-            archive.DoCount(&objects, sizeof(u32));
-            for (CMwNodRef<T>& object : objects) DoMobilPtr(archive, &object, true);
+            archive.DoCount(&savedObjects, sizeof(u32));
+            for (CMwNodRef<T>& object : savedObjects) DoMobilPtr(archive, &object, true);
         }
-    if (!useTable) archive.DoNodList(&objects);
+    if (!useTable) archive.DoNodList(&savedObjects);
     archive.DoCount(&places, sizeof(u32) + sizeof(GmIso4));
-    if (places.size() != objects.size()) archive.ThrowCorrupted("The numbers of objects and places differ");
+    if (places.size() != savedObjects.size()) archive.ThrowCorrupted("The numbers of objects and places differ");
     for (size_t i = 0; i < places.size(); ++i) {
         DoFields(archive, places[i].Sector, places[i].Location);
-        if (!archive.IsWriting && objects[i])
-            scene.AddObject(*objects[i], { places[i].Location, places[i].Sector.Get() });
+        if (!archive.IsWriting && savedObjects[i])
+            scene.AddObject(*savedObjects[i], { places[i].Location, places[i].Sector.Get() });
     }
 }
 

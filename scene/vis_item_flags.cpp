@@ -9,7 +9,7 @@ void SSceneVisItemFlags::ApplyToItem(CHmsItem& item, SShadowCounts counts, const
     item.Flags.LightLensFlareEnable = item.Groups.IsVisible;
     const u32 count = IsLocalPlayer ? counts.LocalPlayer : counts.Others;
     item.SetShadowTexCast(HasShadow && config.PlayerShadowFor(IsLocalPlayer) ? count : 0, HasShadow);
-    item.Flags.CanFakeShadow = HasOcclusion && config.PlayerOcclusionFor(IsLocalPlayer);
+    item.Flags.CanFakeShadow = HasFakeShadow && config.PlayerOcclusionFor(IsLocalPlayer);
 }
 
 void SSceneVisItemFlags::ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const

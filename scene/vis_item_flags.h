@@ -5,7 +5,7 @@
 // How the item of a car or a character is to be shown. The player's settings can still switch off shadows and
 // occlusion.
 struct SSceneVisItemFlags {
-    bool IsVisible = true, HasOcclusion = false, HasShadow = false;
+    bool IsVisible = true, HasFakeShadow = false, HasShadow = false;
     bool IsLocalPlayer = false;
     // True while the only screen looks out of the item. The item is then hidden, even if IsVisible is set.
     bool IsCameraInside = false;

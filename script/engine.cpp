@@ -47,7 +47,7 @@ CScript* CScriptEngine::CompileScript(std::string_view text, SScriptCompilationP
     log->Messages.clear();
     if (std::unique_ptr<CScript> script = ::CompileScript(text, params, log))
         return m_Scripts.emplace_back(std::move(script)).get();
-    AddNewest(m_Failures, { FromUtf8(text), *log, params.ClassAliases });
+    AddNewest(m_FailedCompilations, { FromUtf8(text), *log, params.ClassAliases });
     return nullptr;
 }
 

@@ -39,12 +39,15 @@ public:
     void UnregisterLibrary(const CScriptLibraryDefined& library);
     const CScriptLibraryDefined* GetLibrary(std::string_view name) const;
 
-    struct SFailure {
+    struct SFailedCompilation {
         CFastStringInt Source;
         SScriptCompilationLog Log;
         std::span<const SScriptClassAlias> ClassAliases;
     };
-    std::vector<SFailure> TakeFailedCompilations() { return std::exchange(m_Failures, {}); } // the newest 100 failures
+    std::vector<SFailedCompilation> TakeFailedCompilations()
+    {
+        return std::exchange(m_FailedCompilations, {});
+    } // the newest 100 failures
 
     // What a debugger has not yet seen of a context that is gone. It is kept because many contexts do not last for a
     // frame.
@@ -65,7 +68,7 @@ private:
     // declared after m_Scripts, so that they are destroyed before their scripts
     std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts;
     std::vector<const CScriptLibraryDefined*> m_Libraries;
-    std::vector<SFailure> m_Failures;
+    std::vector<SFailedCompilation> m_FailedCompilations;
     std::vector<SEndedContextReport> m_EndedReports;
     std::vector<CScriptExecutionContext*> m_Running;
     std::vector<std::function<void()>> m_Pending;

@@ -110,7 +110,7 @@ TEST(ScriptEngine, ShowsScriptsToADebugger)
     EXPECT_EQ(positions + "," + position(), " 0 0,S 3 8, 6 21, 6 31, 6 31");
 
     EXPECT_FALSE(engine.CompileScript("Now = 1;\nlog(2);", {}, &log));
-    const std::vector<CScriptEngine::SFailure> failures = engine.TakeFailedCompilations();
+    const std::vector<CScriptEngine::SFailedCompilation> failures = engine.TakeFailedCompilations();
     ASSERT_EQ(failures.size(), 1u);
     EXPECT_EQ(failures[0].Source, u"Now = 1;\nlog(2);");
     EXPECT_EQ(failures[0].Log.FirstError()->Column, 4);
@@ -123,7 +123,7 @@ namespace {
 class CQuit : public CScriptLibraryFunction {
 public:
     explicit CQuit(std::function<void()> action) : CScriptLibraryFunction("Quit"), m_Action(std::move(action)) {}
-    const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>*) const override
+    const SScriptType* GetSignature(CScriptTypes& types, std::vector<const SScriptType*>*) const override
     {
         return types.Get(EScriptType::Void);
     }
@@ -223,7 +223,7 @@ namespace {
 class CDigits : public CScriptLibraryFunction {
 public:
     CDigits() : CScriptLibraryFunction("Digits") {}
-    const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const override
+    const SScriptType* GetSignature(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const override
     {
         parameters->push_back(types.Get(EScriptType::Integer));
         return types.List(types.Get(EScriptType::Integer));

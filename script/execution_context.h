@@ -44,10 +44,10 @@ public:
 private:
     friend void CountScriptWork(u64 amount);
     class CTimedRun;
-    // Returns false when the run is over. Returns true when Run must go on with the other value of `ChecksLevels`,
-    // because the current function may nest too deeply, or no longer can.
-    template <bool ChecksLevels> bool Run();
-    void CheckLevel(u32 operation) const;
+    // Returns false when the run is over. Returns true when Run must go on with the other value of
+    // `ChecksNestingLevels`, because the current function may nest too deeply, or no longer can.
+    template <bool ChecksNestingLevels> bool Run();
+    void CheckNestingLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
     CFastString GetCalledName(const SScriptOperation& op) const;
     // Sets m_Place to the place in the script that CodePlaces has for the operation. If that is 0, sets it to
@@ -60,8 +60,8 @@ private:
     void CheckTime();
     void ReleaseAll();
     void Begin();
-    void Enter(u32 function, u32 level, const SScriptOperation* call);
-    const SScriptOperation& Leave(const SScriptOperation& op);
+    void EnterFunction(u32 function, u32 nestingLevel, const SScriptOperation* call);
+    const SScriptOperation& LeaveFunction(const SScriptOperation& op);
     bool CanNestTooDeeply() const;
 
     // Declares one function for each of SCRIPT_LONG_OPERATIONS.
@@ -102,7 +102,7 @@ private:
     u32 CountOf(const SScriptSlot& list);
     void CountListsAgain();
     CScriptTraitStorage* FindStorage(const SScriptSlot& owner, const SScriptTrait& trait);
-    SScriptPath* FindPath(CMwNod* nod, const SMwMemberPath& called);
+    SScriptPath* FindPath(CMwNod* nod, const SMwMemberPath& searchStart);
     void StoreMethodOutput(const SMwArgType& type, const void* from, const SMwMemberPath& called, SScriptSlot& to,
                            const SScriptType& scriptType);
     template <class F> u32 FindElement(const SScriptSlot& list, F&& isIt);
@@ -117,7 +117,7 @@ private:
         const SScriptFunction* Function;
         const SScriptOperation* Operation; // the operation that called the function
         u32 Frame;                         // the called function's first slot, as an index in m_Slots
-        u32 Level;
+        u32 NestingLevel;
     };
     std::vector<SCall> m_Calls;
     std::vector<SScriptSlot> m_Slots, m_Globals;

@@ -15,7 +15,7 @@ public:
 
     // Returns the type of the function's result, and puts those of its parameters into `parameters`. All of them are
     // objects of `types`.
-    virtual const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const = 0;
+    virtual const SScriptType* GetSignature(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const = 0;
     // `result` has the default value of its type before the call.
     virtual void Invoke(CScriptExecutionContext& context, std::span<const SScriptSlot> arguments,
                         SScriptSlot& result) const = 0;
@@ -29,7 +29,7 @@ template <class R, class... A> class CScriptCalculation : public CScriptLibraryF
 public:
     CScriptCalculation(CFastString name, R (*run)(A...)) : CScriptLibraryFunction(std::move(name)), m_Run(run) {}
 
-    const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const override
+    const SScriptType* GetSignature(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const override
     {
         *parameters = { types.OfArgument({ ParamKind<A>, 0, false, EnumOrNull<A> })... };
         return types.OfArgument({ ParamKind<R>, 0, false, EnumOrNull<R> });

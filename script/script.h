@@ -12,23 +12,23 @@ class CScriptLibraryFunction;
 struct SScriptPlace {
     s32 Line, Column;
     u32 File;
-    u32 Level;
-    u32 Operation; // the index in CScript::Code at which the element begins
+    u32 NestingLevel;
+    u32 FirstOperation; // the index in CScript::Code at which the element begins
 };
 
 // A function that a script has or includes. Its frame begins with the parameters.
 struct SScriptFunction {
     CFastString Name;
-    const SScriptType* Type;
+    const SScriptType* ResultType;
     std::vector<const SScriptType*> Parameters = {};
     // The C++ function that the program provides for it, which has no operations. Null for functions of scripts, and
     // once the library of the C++ function is gone.
     const CScriptLibraryFunction* Native = nullptr;
     bool IsIncluded = false; // comes from a text or library that the script includes
-    u32 Begin = 0;           // the index of the function's first operation
+    u32 FirstOperation = 0;  // the index of the function's first operation
     u32 FrameSize = 0;
     std::vector<u32> PayloadSlots = {};
-    u32 DeepestLevel = 0;
+    u32 DeepestNestingLevel = 0;
 };
 
 // A variable that belongs to an object.
@@ -70,7 +70,7 @@ public:
     struct SEngineListLoop {
         // The operations at which a loop over a list of an engine object begins, and checks that the list has kept its
         // length.
-        u32 Begin, End;
+        u32 FirstOperation, CountCheck;
     };
     std::vector<SEngineListLoop> EngineListLoops;
     CScriptMemoryUse InsertedLabelTextMemory;

@@ -242,7 +242,7 @@ TEST(Script, StopsAfterTooMuchProcessorTime)
 {
     struct CSlow : CScriptLibraryFunction {
         CSlow() : CScriptLibraryFunction("Slow") {}
-        const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>*) const override
+        const SScriptType* GetSignature(CScriptTypes& types, std::vector<const SScriptType*>*) const override
         {
             return types.Get(EScriptType::Void);
         }

@@ -99,12 +99,13 @@ private:
     static CMwNodRef<CMwNod> Clone(CMwNod& nod, std::span<CMwNod* const> shared, CFileBudget* budget);
     struct SBody {
         std::shared_ptr<const void> Owner;
-        std::span<const u8> Bytes;
+        std::span<const u8> StoredBytes;
     };
     bool Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, SBody& body,
                  CMwNodRef<CMwNod>* referenceToRelease = nullptr);
-    // Reads the object from Buffer. `file`, if given, owns this buffer, and is released as soon as all bytes are read.
-    CMwNodRef<CMwNod> ReadFile(std::unique_ptr<CClassicBuffer> file = nullptr);
+    // Reads the object from Buffer. `fileToRelease`, if given, owns this buffer, and is released as soon as all bytes
+    // are read.
+    CMwNodRef<CMwNod> ReadFile(std::unique_ptr<CClassicBuffer> fileToRelease = nullptr);
     void DoHeader();
     void WriteReferences();
     void ReadReferences();

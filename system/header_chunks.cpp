@@ -32,15 +32,15 @@ static u64 BlockSize(const std::vector<SSystemHeaderChunks::SChunk>& chunks)
     return size;
 }
 
-bool SSystemHeaderChunks::Build(CMwNod& nod, const std::vector<CFastStringInt>& folders)
+bool SSystemHeaderChunks::Build(CMwNod& nod, const std::vector<CFastStringInt>& folderReferences)
 {
     Chunks.clear();
-    if (!folders.empty()) {
+    if (!folderReferences.empty()) {
         CClassicBufferMemory data;
         CClassicArchive archive(data, CClassicArchive::Writes);
-        u32 count = u32(folders.size());
+        u32 count = u32(folderReferences.size());
         archive.DoNat32(&count);
-        for (CFastStringInt path : folders) archive.DoStringInt(&path);
+        for (CFastStringInt path : folderReferences) archive.DoStringInt(&path);
         Chunks.push_back({ CMwNod::ClassInfo.ClassId, data.GetSize(), false, 0, std::move(data.Bytes) });
     }
     return AppendChunks(nod.GetClassInfo(), nod, Chunks) && Chunks.size() < kMaxChunks && BlockSize(Chunks) < kMaxBlock;

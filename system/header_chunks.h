@@ -14,9 +14,9 @@ struct SSystemHeaderChunks {
     };
     std::vector<SChunk> Chunks;
 
-    // Makes the chunks of an object. One of them lists the `folders` that it refers to, if there are any. Returns false
-    // if a chunk cannot be written, or if the chunks are too many or too large for a file.
-    bool Build(CMwNod& nod, const std::vector<CFastStringInt>& folders);
+    // Makes the chunks of an object. One of them lists the `folderReferences` that it refers to, if there are any.
+    // Returns false if a chunk cannot be written, or if the chunks are too many or too large for a file.
+    bool Build(CMwNod& nod, const std::vector<CFastStringInt>& folderReferences);
     void Archive(CClassicArchive& archive);
     const SChunk* Find(u32 chunkId) const; // also finds a chunk of an older file, where its class had another id
 };

@@ -168,7 +168,7 @@ bool CSystemArchiveNod::SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32
     CClassicBufferMemory head;
     SBody body;
     return archive.Compose(nod, options, head, body) && buffer.WriteAll(head.Bytes.data(), head.GetSize()) &&
-           buffer.WriteAll(body.Bytes.data(), u32(body.Bytes.size()));
+           buffer.WriteAll(body.StoredBytes.data(), u32(body.StoredBytes.size()));
 }
 
 static bool HoldsExactly(CSystemFid& fid, std::span<const u8> head, std::span<const u8> body)
@@ -216,8 +216,8 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
         archive.m_Folder = fid.Folder;
         if (!archive.Compose(nod, options, head, body, referenceToRelease)) return false;
     }
-    if (!ifChanged || !HoldsExactly(fid, head.Bytes, body.Bytes)) {
-        if (!fid.WriteContent(head.Bytes, body.Bytes)) {
+    if (!ifChanged || !HoldsExactly(fid, head.Bytes, body.StoredBytes)) {
+        if (!fid.WriteContent(head.Bytes, body.StoredBytes)) {
             LogWriteError(fid.GetFullFileName());
             return false;
         }

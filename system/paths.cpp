@@ -287,7 +287,7 @@ SUrl UrlSplit(std::string_view url)
     const size_t scheme = clean.find("://");
     if (scheme == clean.npos) return {};
     SUrl out;
-    out.Scheme = clean.substr(0, scheme + 3);
+    out.SchemeWithSlashes = clean.substr(0, scheme + 3);
     const size_t path = std::min(clean.find_first_of("/?#", scheme + 3), clean.size());
     out.Host = clean.substr(scheme + 3, path - scheme - 3);
     out.Path = clean.substr(path);

@@ -67,7 +67,7 @@ bool IsKvzFileName(std::u16string_view path); // returns true for the names of r
 bool StringIntEndsWithNoCase(std::u16string_view text, std::string_view suffix);
 
 struct SUrl {
-    CFastString Scheme; // with its "://"
+    CFastString SchemeWithSlashes; // with its "://"
     CFastString Host;
     u32 Port = 0;
     CFastString Path;

@@ -82,7 +82,7 @@ TEST(Paths, AreMadeRelative)
 TEST(Paths, UrlsAreTakenApart)
 {
     const SUrl url = UrlSplit(" http://me@host.org:8080/a//b?c=1/2\n");
-    EXPECT_EQ(url.Scheme, "http://");
+    EXPECT_EQ(url.SchemeWithSlashes, "http://");
     EXPECT_EQ(url.Host, "host.org");
     EXPECT_EQ(url.Port, 8080u);
     EXPECT_EQ(url.Path, "/a/b?c=1/2");

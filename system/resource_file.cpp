@@ -271,12 +271,12 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
         const auto block = std::make_shared<SLzoBlock>(MakeLzoBlock(plain->Bytes()));
         body = { block, block->Bytes() };
     }
-    return !HasWriteFailed && !body.Bytes.empty();
+    return !HasWriteFailed && !body.StoredBytes.empty();
 }
 
-CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> file)
+CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fileToRelease)
 {
-    const std::shared_ptr<CFileBudget> budget = CBudgetedBuffer::Find(*Buffer); // still needed when `file` is released
+    const std::shared_ptr<CFileBudget> budget = CBudgetedBuffer::Find(*Buffer); // still needed when `fileToRelease` is released
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
     if (!root) ThrowMissing("Object of a class that is not available");
@@ -287,10 +287,10 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fi
         // ReadLzoBlock has logged why, unless the file ends before the block
         if (!m_Body) throw CClassicBufferException();
         TakeFromBudget(m_Body->GetSize());
-    } else if (file)
-        m_Body = std::make_unique<CClassicBufferMemory>(file->ReadRest());
+    } else if (fileToRelease)
+        m_Body = std::make_unique<CClassicBufferMemory>(fileToRelease->ReadRest());
     if (m_Body) Buffer = m_Body.get();
-    file = nullptr; // releases the file before others are loaded, because these may load further ones
+    fileToRelease = nullptr; // releases the file before others are loaded, because these may load further ones
     LoadReferences();
     DoRoot(*root);
     if (m_LoadingFid) m_Dependencies.Finish(*root, *m_LoadingFid);

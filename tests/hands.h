@@ -38,7 +38,7 @@ template <class Program> struct SHands : SPad, Program {
         if (CGameMenuFrame* const frame = GetFrame(); frame && pick.IsEnable)
             frame->CollectDescendantsOfClass(ClassIdOf<CControlBase>, controls);
         for (CControlBase* const control : controls) {
-            if (control->IsContainer() || control->IsHidden() || control->Item->GetCorpora().empty()) continue;
+            if (control->IsContainer() || control->IsActuallyHidden() || control->Item->GetCorpora().empty()) continue;
             const GmBoxAligned box = control->ComputeBox().Transform(control->GetLocation());
             if (std::fabs(pick.InputPos.x - box.Center.x) > box.HalfDiag.x ||
                 std::fabs(pick.InputPos.y - box.Center.y) > box.HalfDiag.y)

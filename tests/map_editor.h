@@ -32,8 +32,8 @@ public:
         Note("place", event.Places), Note("delete", event.Deletes), Note("pivot", event.TakesNextPivot);
         Last = event;
         if (!Cursor) return;
-        GetCursor()->Place = event.To;
-        LastCursorCoord = event.To.Coord;
+        GetCursor()->Place = event.CursorTo;
+        LastCursorCoord = event.CursorTo.Coord;
     }
     void AutoSave() override { Note("save"); }
     void UndoRedo(bool isUndo) override { Note(isUndo ? "undo" : "redo"); }

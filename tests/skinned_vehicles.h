@@ -38,7 +38,7 @@ struct SSkinnedVehicles {
         versions->Add(CMwNodRef<CPlugCharPhyModel>(new CPlugCharPhyModel).Get());
         const CMwNodRef<CPlugCharVisModel> look = MakeCharVisModel();
         CGameCtnObjectInfo& info = Add(app, name, versions.Get(), look.Get());
-        app.Mobils->Looks.AddUse(*app.Mobils->Looks.Add({ &info }, *look));
+        app.MobilFactory->Looks.AddUse(*app.MobilFactory->Looks.Add({ &info }, *look));
     }
     CSystemPackDesc& AddSkin(const char* vehicle, const char* file,
                              std::initializer_list<std::pair<std::string, std::string>> files)

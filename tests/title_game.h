@@ -147,7 +147,7 @@ struct STitleProgram : SGameProgram {
         return isSaved;
     }
     // Opens a file as if the player had opened it with the game.
-    void OpenFile(const CSystemFid& file) { Game->Links->PendingWideLink = file.GetFullFileName(); }
+    void OpenFile(const CSystemFid& file) { Game->LinkHandler->PendingWideLink = file.GetFullFileName(); }
     bool Quit()
     {
         Do("MenuDrovaSphere_AskQuit");

@@ -108,15 +108,15 @@ CMwNodRef<CXmlNod> CreateXmlNodFromTiXml(TiXmlNode* xml)
     return nod;
 }
 
-CXmlNod::~CXmlNod() { Detach(); }
+CXmlNod::~CXmlNod() { ForgetDocument(); }
 
-void CXmlNod::Detach()
+void CXmlNod::ForgetDocument()
 {
     Xml = nullptr;
     for (const auto& attribute : Attributes) attribute->Xml = nullptr;
     for (const auto& child : Children) {
         child->Parent = nullptr;
-        child->Detach();
+        child->ForgetDocument();
     }
 }
 
@@ -131,7 +131,7 @@ void CXmlNod::AddChild(CMwNodRef<CXmlNod> child)
 {
     child->Parent = this;
     Children.push_back(std::move(child));
-    Show(*Children.back());
+    ShowToTools(*Children.back());
 }
 
 void CXmlNod::InsertChild(u32 index, CMwNodRef<CXmlNod> child)
@@ -140,10 +140,10 @@ void CXmlNod::InsertChild(u32 index, CMwNodRef<CXmlNod> child)
     Children.insert(Children.begin() + std::min<size_t>(index, Children.size()), std::move(child));
     UIChilds.clear();
     m_Shown.clear();
-    for (const auto& each : Children) Show(*each);
+    for (const auto& each : Children) ShowToTools(*each);
 }
 
-void CXmlNod::Show(CXmlNod& child)
+void CXmlNod::ShowToTools(CXmlNod& child)
 {
     CMwNod* const value = child.GetValueNode();
     if (!value) return;
@@ -168,7 +168,7 @@ void CXmlNod::TakeUIChilds(const CFastBuffer<CMwNodLink<CMwNod>>&)
 CFastString CXmlNod::GetText() const { return Xml ? Xml->ValueStr() : CFastString(); }
 
 CXmlDocument::CXmlDocument() = default;
-CXmlDocument::~CXmlDocument() { Detach(); }
+CXmlDocument::~CXmlDocument() { ForgetDocument(); }
 
 void CXmlDocument::BuildFromTiXml(TiXmlNode* document)
 {

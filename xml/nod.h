@@ -43,12 +43,12 @@ class CXmlNod : public CMwNod {
 
 protected:
     CFastString GetText() const;
-    void Detach(); // makes this node and all below it forget the document
+    void ForgetDocument(); // makes this node and all below it forget the document
 
     CFastBuffer<CMwNodRef<CXmlAttribute>> Attributes;
 
 private:
-    void Show(CXmlNod& child);
+    void ShowToTools(CXmlNod& child);
     void TakeUIChilds(const CFastBuffer<CMwNodLink<CMwNod>>& changed);
 
     struct SShown {

@@ -39,7 +39,7 @@ void XmlReader::Fail(XML::ParseException::ECode code) const
     throw XML::ParseException{ code, u32(std::ranges::count(read, '\n') + 1), u32(m_At - lineStart + 1), m_At };
 }
 
-size_t XmlReader::Find(std::string_view what, size_t from) const
+size_t XmlReader::FindOrFail(std::string_view what, size_t from) const
 {
     const size_t found = m_Input.find(what, from);
     if (found == m_Input.npos) Fail(XML::ParseException::PrematureEof);
@@ -92,7 +92,7 @@ bool XmlReader::Next(CFastString* text)
         }
         if (m_At + 1 == m_Input.size()) Fail(XML::ParseException::PrematureEof);
         if (m_Input[m_At + 1] == '/') {
-            m_At = Find(">", m_At) + 1;
+            m_At = FindOrFail(">", m_At) + 1;
             // If `m_Input` is a part of a longer text, this tag may end an element that began before it.
             m_Depth -= m_Depth > 0;
             return false;
@@ -116,9 +116,9 @@ bool XmlReader::SkipMarkup(CFastString* text)
         if (begin.starts_with(rest)) Fail(XML::ParseException::PrematureEof);
         if (!rest.starts_with(begin)) continue;
         const size_t content = m_At + begin.size();
-        size_t close = Find(end, content);
+        size_t close = FindOrFail(end, content);
         if (begin == "<!DOCTYPE" && m_Input.substr(content, close - content).find('[') != m_Input.npos)
-            close = Find("]>", content) + 1;
+            close = FindOrFail("]>", content) + 1;
         if (text && begin == "<![CDATA[") text->append(m_Input, content, close - content);
         m_At = close + end.size();
         return true;
@@ -154,7 +154,7 @@ void XmlReader::ReadAttribute()
     m_At = end + 1;
     const char quote = PeekPastBlanks();
     if (quote != '"' && quote != '\'') Fail(XML::ParseException::NotWellFormed);
-    const size_t value = m_At + 1, close = Find({ &quote, 1 }, value);
+    const size_t value = m_At + 1, close = FindOrFail({ &quote, 1 }, value);
     m_Attributes.push_back({ TrimRight(m_Input.substr(name, end - name)), m_Input.substr(value, close - value) });
     m_At = close + 1;
 }

@@ -66,7 +66,7 @@ private:
     void ReadAttribute();
     bool SkipMarkup(CFastString* text);
     void SkipTo(int depth);
-    size_t Find(std::string_view what, size_t from) const;
+    size_t FindOrFail(std::string_view what, size_t from) const;
     char PeekPastBlanks();
     [[noreturn]] void Fail(XML::ParseException::ECode code) const;
 

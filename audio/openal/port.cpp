@@ -158,7 +158,7 @@ void COalAudioPort::ConnectToRoom(u32 source, EAudioRoomFx send) const
     if (m_Room) m_Room->Connect(source, CurrentEnvironment ? send : EAudioRoomFx::None);
 }
 
-void COalAudioPort::Render(u32 ms)
+void COalAudioPort::RenderStep(u32 ms)
 {
     if (!m_IsLoopback || !m_Device) return;
     m_RenderRest += ms * kSamplesPerSec;

@@ -29,7 +29,7 @@ protected:
     u32 GetMaxHeardSounds() const override { return Manager_MonoSources; }
     void UpdateEnvironment(const CPlugAudioEnvironment* environment, float seconds) override;
     void SetRendersInSteps(bool inSteps) override;
-    void Render(u32 ms) override;
+    void RenderStep(u32 ms) override;
 
 private:
     bool OpenDevice(bool isLoopback);

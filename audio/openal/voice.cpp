@@ -32,7 +32,7 @@ void COalVoice::SetPlayCursor(float seconds)
     ReleaseSources(); // the next update makes new sources, which begin at the cursor
 }
 
-void COalVoice::Place(u32 source, const SAudioVoiceMix& mix, float gain, float pitch)
+void COalVoice::ApplyMix(u32 source, const SAudioVoiceMix& mix, float gain, float pitch)
 {
     m_Oal.alSourcef(source, AL_GAIN, std::max(mix.Gain * gain, 0.f));
     m_Oal.alSourcef(source, AL_PITCH, std::max(mix.Pitch * pitch, 0.001f));
@@ -41,7 +41,7 @@ void COalVoice::Place(u32 source, const SAudioVoiceMix& mix, float gain, float p
     m_Port.ConnectToRoom(source, m_Sound.PlugSound->RoomFxSend);
 }
 
-void COalVoice::Start(SSource& source, CPlugFileSnd& file)
+void COalVoice::PrepareSource(SSource& source, CPlugFileSnd& file)
 {
     if (source.Id) m_Oal.alDeleteSources(1, &source.Id);
     source = { MakeSource(), m_Port.GetKeeper(file) };
@@ -68,9 +68,9 @@ void COalVoice::SetMix(const SAudioVoiceMix& mix)
         }
         // Tries again for a track that got no source before, because one may be free by now.
         const bool isNew = !source.Id || source.Keeper->PlugFileSnd.Get() != file;
-        if (isNew) Start(source, *file);
+        if (isNew) PrepareSource(source, *file);
         if (!source.Id) continue;
-        Place(source.Id, mix, tracks[i].Gain, tracks[i].Pitch);
+        ApplyMix(source.Id, mix, tracks[i].Gain, tracks[i].Pitch);
         if (isNew) m_Oal.alSourcePlay(source.Id);
     }
 }
@@ -118,7 +118,7 @@ void COalEngineVoice::SetMix(const SAudioVoiceMix& mix)
         count = std::min(count, s32(kBlocks));
         if (count > 0) m_Oal.alSourceUnqueueBuffers(m_Source, count, ready);
     }
-    Place(m_Source, mix, 1, 1);
+    ApplyMix(m_Source, mix, 1, 1);
     CAudioSoundEngine& engine = static_cast<CAudioSoundEngine&>(m_Sound);
     for (int i = 0; i < count; ++i) {
         s16 samples[kBlockSize];

@@ -17,7 +17,7 @@ public:
 protected:
     bool HasEnded() const override;
     u32 MakeSource(); // returns 0 if no source is left
-    void Place(u32 source, const SAudioVoiceMix& mix, float gain, float pitch);
+    void ApplyMix(u32 source, const SAudioVoiceMix& mix, float gain, float pitch);
 
     COalAudioPort& m_Port;
     const SOal& m_Oal;
@@ -27,7 +27,7 @@ private:
         u32 Id = 0;
         CMwNodRef<CAudioBufferKeeper> Keeper = {};
     };
-    void Start(SSource& source, CPlugFileSnd& file);
+    void PrepareSource(SSource& source, CPlugFileSnd& file);
 
     std::vector<SSource> m_Sources; // one source for each track of the sound
 };

@@ -12,9 +12,9 @@ MW_CLASS_TABLE(CControlColorChooser2) = {
     },
 };
 
-CControlColorChooser2::~CControlColorChooser2() { Unlink(); }
+CControlColorChooser2::~CControlColorChooser2() { StopListening(); }
 
-void CControlColorChooser2::Unlink()
+void CControlColorChooser2::StopListening()
 {
     if (ColorChooserHue) ColorChooserHue->HueListener = {};
     if (ColorChooserSV) ColorChooserSV->SquareListener = {};
@@ -33,19 +33,19 @@ void CControlColorChooser2::OnCreate()
     CControlFrame::OnCreate();
     ColorChooserHue = AddChooser("ColorChooserHue", {});
     ColorChooserSV = AddChooser("ColorChooserSV", { -0.2f, 0, 0 });
-    Link();
+    ListenToChoosers();
 }
 
 void CControlColorChooser2::OnArchiveRead()
 {
     CControlFrame::OnArchiveRead();
-    Unlink();
+    StopListening();
     if (auto* hue = FindNamed<CControlColorChooser>(this, "ColorChooserHue", false)) ColorChooserHue = hue;
     if (auto* square = FindNamed<CControlColorChooser>(this, "ColorChooserSV", false)) ColorChooserSV = square;
-    Link();
+    ListenToChoosers();
 }
 
-void CControlColorChooser2::Link()
+void CControlColorChooser2::ListenToChoosers()
 {
     if (ColorChooserHue)
         ColorChooserHue->HueListener = MwBind<&CControlColorChooser2::OnHueChanged, GmColor, bool>(*this);

@@ -20,8 +20,8 @@ private:
     CMwNodRef<CControlColorChooser> AddChooser(const char* name, const GmVec3& position);
     void OnHueChanged(GmColor color, bool continuesDrag);
     void OnSquareChanged(GmColor color, bool continuesDrag);
-    void Link();
-    void Unlink();
+    void ListenToChoosers();
+    void StopListening();
 
     GmColor Color;
     CMwNodRef<CControlColorChooser> ColorChooserHue, ColorChooserSV;

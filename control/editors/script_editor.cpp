@@ -216,9 +216,9 @@ void CControlScriptEditor::UpdateHover()
 bool CControlScriptEditor::OnInputEvent(const SInputValue& event)
 {
     const GmVec3 pointer = GetPointerPosition().InverseTransform(GetLocation());
-    bool isRefused = false;
-    if (!m_Edition || !m_Edition->OnInputEvent(event, CControlTextEdition::SHeld::Now(), pointer, &isRefused))
+    bool isEditRefused = false;
+    if (!m_Edition || !m_Edition->OnInputEvent(event, CControlTextEdition::SHeld::Now(), pointer, &isEditRefused))
         return CControlBase::OnInputEvent(event);
-    EditRefused |= isRefused;
+    EditRefused |= isEditRefused;
     return true;
 }

@@ -256,7 +256,7 @@ void CControlTimeLine2::ExtendOrClearRange(float time)
 
 static u32 GetClock() { return MwGetTime(EMwClock::Computer); }
 
-void CControlTimeLine2::Begin(EAction action, GmVec2 pointer)
+void CControlTimeLine2::BeginAction(EAction action, GmVec2 pointer)
 {
     m_Action = action;
     m_PressPointer = pointer;
@@ -267,7 +267,7 @@ void CControlTimeLine2::Begin(EAction action, GmVec2 pointer)
     IsFocusCaptured = true;
 }
 
-void CControlTimeLine2::End()
+void CControlTimeLine2::EndAction()
 {
     if (std::exchange(m_Action, kIdle) == kIdle) return;
     IsFocusCaptured = false;
@@ -276,13 +276,13 @@ void CControlTimeLine2::End()
 
 void CControlTimeLine2::OnFocusLost()
 {
-    End();
+    EndAction();
     CControlBase::OnFocusLost();
 }
 
 void CControlTimeLine2::OnRemovedFromScene()
 {
-    End();
+    EndAction();
     CControlBase::OnRemovedFromScene();
 }
 
@@ -308,12 +308,12 @@ bool CControlTimeLine2::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
     if (IsReadOnly) {
-        End();
+        EndAction();
         return CControlBase::OnInputEvent(event);
     }
     // Takes every event, so that no other control moves anything with the same button.
     if (m_Action != kIdle) {
-        Continue(event);
+        ContinueAction(event);
         return true;
     }
     constexpr u32 kCopy = 0x950000, kPaste = 0x960000;
@@ -330,22 +330,22 @@ bool CControlTimeLine2::OnInputEvent(const SInputValue& event)
             return true;
         }
     } else if (event.Input == Input("_MouseButMiddle") && isPress) {
-        Begin(kScrolling, GetPointer());
+        BeginAction(kScrolling, GetPointer());
         return true;
     } else if (event.Input == Input("_MouseButRight") && isPress && m_IsZoomEnabled) {
-        Begin(kZooming, GetPointer());
+        BeginAction(kZooming, GetPointer());
         return true;
     }
     return CControlBase::OnInputEvent(event);
 }
 
-void CControlTimeLine2::Continue(const SInputValue& event)
+void CControlTimeLine2::ContinueAction(const SInputValue& event)
 {
     const SInputDesc* const button = m_Action == kDragging    ? Input("_MouseButLeft")
                                      : m_Action == kScrolling ? Input("_MouseButMiddle")
                                                               : Input("_MouseButRight");
     // The release of the button may have gone to another control.
-    if ((event.Input == button && event.Value == 0) || IsInputNotHeld(button)) return End();
+    if ((event.Input == button && event.Value == 0) || IsInputNotHeld(button)) return EndAction();
     if (event.Input != Input("_MouseX")) return;
     const GmVec2 pointer = GetPointer();
     const float distance = pointer.x - m_PressPointer.x;
@@ -392,7 +392,7 @@ void CControlTimeLine2::BeginDrag(GmVec2 pointer, const SHit& hit)
     m_Pressed = hit;
     m_DragsRange = false;
     if (hit.Kind == kNothing || !CanMove(hit.Element)) return;
-    Begin(kDragging, pointer);
+    BeginAction(kDragging, pointer);
     SIo* const io = GetIo();
     const u32 track = u32(hit.Element.Track), block = u32(hit.Element.Block);
     m_PressedTime = hit.Kind == kTimeCursor ? Time : 0;
@@ -433,7 +433,7 @@ void CControlTimeLine2::GatherSiblings(const SElement& element)
 void CControlTimeLine2::DragTo(GmVec2 pointer, bool isScaling)
 {
     if (m_Pressed.Kind == kRuler) return;
-    if (m_Pressed.Kind != kTimeCursor && !Has(m_Pressed.Element)) return End();
+    if (m_Pressed.Kind != kTimeCursor && !Has(m_Pressed.Element)) return EndAction();
     if (m_Pressed.Element.Track != kNone && GetClock() == m_PressClock) return; // a click, not yet a drag
     const float time = GetTimeAt(pointer.x) - m_PressPointerTime + m_PressedTime;
     if (m_Pressed.Kind == kTimeCursor)

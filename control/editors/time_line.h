@@ -124,9 +124,9 @@ private:
     bool IsInRange(float time) const;
     void ClearRange() { m_RangeStart = m_RangeEnd = kUnset; }
     void ExtendOrClearRange(float time);
-    void Begin(EAction action, GmVec2 pointer);
-    void End();
-    void Continue(const SInputValue& event);
+    void BeginAction(EAction action, GmVec2 pointer);
+    void EndAction();
+    void ContinueAction(const SInputValue& event);
     void OnPress(GmVec2 pointer);
     void BeginDrag(GmVec2 pointer, const SHit& hit);
     void GatherKeysInRange();

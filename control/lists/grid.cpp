@@ -236,7 +236,7 @@ CControlGrid::SBorders CControlGrid::FindBorders()
     SBorders borders{ std::vector<float>(size.Column + 1), std::vector<float>(size.Row + 1) };
     const std::span widths(borders.X.data(), size.Column), heights(borders.Y.data(), size.Row);
     for (u32 i = 0; i < Childs.size(); ++i) {
-        GmBoxAligned box = Childs[i]->IsHidden() ? GmBoxAligned() : Childs[i]->ComputeBox();
+        GmBoxAligned box = Childs[i]->IsActuallyHidden() ? GmBoxAligned() : Childs[i]->ComputeBox();
         if (box.IsEmpty()) continue;
         box = GetChildLayout(i).AddPadding(box);
         float &width = widths[GetCell(i).Column], &height = heights[GetCell(i).Row];
@@ -350,7 +350,7 @@ GmIso4 CControlGrid::ComputeChildRelativeLocation(u32 index, const GmBoxAligned*
 
 GmBoxAligned CControlGrid::ComputeBox(bool excludeBackground)
 {
-    if (IsHidden()) return {};
+    if (IsActuallyHidden()) return {};
     if (!UseTableLayout) return Box;
     GmBoxAligned box = CControlContainer::ComputeBox(excludeBackground);
     if (!m_OwnBox.IsEmpty()) box.AddBox(m_OwnBox);

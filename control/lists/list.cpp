@@ -179,14 +179,14 @@ void CControlList::Resize(SSize size)
     m_Cells.resize(size.GetCellCount());
     for (size_t i = 0; i < cells.size(); ++i) {
         const u32 column = u32(i % (old.Columns + 1)), pageLine = u32(i / (old.Columns + 1));
-        const u32 line = pageLine % old.Lines, block = pageLine / old.Lines;
-        if (column <= size.Columns && line < size.Lines && block < size.Blocks)
-            std::swap(cells[i], m_Cells[(size_t(line) + block * size.Lines) * (size.Columns + 1) + column]);
+        const u32 line = pageLine % old.LinesPerBlock, block = pageLine / old.LinesPerBlock;
+        if (column <= size.Columns && line < size.LinesPerBlock && block < size.BlocksSideBySide)
+            std::swap(cells[i], m_Cells[(size_t(line) + block * size.LinesPerBlock) * (size.Columns + 1) + column]);
     }
     if (size.Columns != old.Columns || ColumnStacks.empty()) ResizeColumns(size.Columns + 1);
     NbColumns = size.Columns;
-    NbLinesPerPage = size.Lines;
-    NbColumnsPerPage = size.Blocks;
+    NbLinesPerPage = size.LinesPerBlock;
+    NbColumnsPerPage = size.BlocksSideBySide;
     for (CMwNodRef<CControlBase>& cell : cells) Release(cell);
     MarkLayoutDirty();
 }
@@ -565,7 +565,7 @@ void CControlList::UpdateNavigation()
             m_Navigation[i] = CreateChild({ .Id = kNavigationIds[i],
                                             .Type = type,
                                             .Text = Widen(text),
-                                            .Owner = *action ? this : nullptr,
+                                            .MemberOwner = *action ? this : nullptr,
                                             .MemberPath = action });
             // The navigation controls stand before the cells, whichever were created first.
             if (m_Navigation[i] && AddControl(*m_Navigation[i], { 0.2f, y, 0 }) != kNoPlace)

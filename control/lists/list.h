@@ -72,12 +72,13 @@ private:
     enum ENavigation { kPrev, kNext, kPageLabel, kPrevFast, kNextFast, kNavigationCount };
     static constexpr u32 kMaxCells = 0x10000;
     struct SSize {
-        u32 Columns, Lines, Blocks;
+        u32 Columns, LinesPerBlock, BlocksSideBySide;
 
-        u64 GetCellCount() const { return (u64(Columns) + 1) * Lines * Blocks; }
+        u64 GetCellCount() const { return (u64(Columns) + 1) * LinesPerBlock * BlocksSideBySide; }
         bool IsValid() const
         {
-            return Columns < kMaxCells && u64(Lines) * Blocks <= kMaxCells && GetCellCount() <= kMaxCells;
+            return Columns < kMaxCells && u64(LinesPerBlock) * BlocksSideBySide <= kMaxCells &&
+                   GetCellCount() <= kMaxCells;
         }
     };
 

@@ -78,7 +78,7 @@ TEST_F(ControlCards, ReappearWhenTheirFrameReturnsToTheScene)
     Frame();
     EXPECT_EQ(Shown(), (std::vector<u32>{ 5, 6 }));
     EXPECT_TRUE(List->IsCardSelected(6));
-    EXPECT_FALSE(List->GetChilds()[1]->IsHidden());
+    EXPECT_FALSE(List->GetChilds()[1]->IsActuallyHidden());
 }
 
 TEST_F(ControlCards, ArePlacedByPageSizeAndTranspose)

@@ -146,7 +146,7 @@ void CControlCredit::BuildLabels()
         }
         y += blockGap;
     }
-    Place();
+    PlaceColumn();
 }
 
 void CControlCredit::Clean()
@@ -166,7 +166,7 @@ void CControlCredit::Rewind()
     if (m_Column && !IsInScene) return;
     IsFinished = false;
     LocalTimer = 0;
-    Place();
+    PlaceColumn();
 }
 
 void CControlCredit::OnAddedToScene()
@@ -185,12 +185,12 @@ void CControlCredit::Move()
 {
     if (!AnimEnabled || !m_Column) return;
     LocalTimer += CMwCmdBufferCore::s_Instance->Timer.StepSeconds;
-    Place();
+    PlaceColumn();
     if (IsFinished) AnimEnabled = false;
 }
 
 // Moves the column up to where it belongs at `LocalTimer`, until its last line has left at the top.
-void CControlCredit::Place()
+void CControlCredit::PlaceColumn()
 {
     const u32 index = m_Column ? FindIndex(m_Column.Get()) : kNoPlace;
     if (index >= ChildsRelativeLocations.size()) return;

@@ -45,7 +45,7 @@ private:
     bool IsConstructed() const { return bool(m_Column); }
     void BuildLabels();
     void Move();
-    void Place();
+    void PlaceColumn();
 
     SControlStyleRef m_Styles[kStyleCount];
     // GlobalLayout has the gap after a block as its PaddingVertical, BlocksLayout the gap after a line

@@ -125,7 +125,7 @@ void CControlField2::SetVisibleRect(const GmRect& rect)
 // Runs in each frame while the control is in a scene.
 void CControlField2::Update()
 {
-    if (IsHidden() || !m_Field || m_Field->GetCountX() == 0 || m_Field->GetCountY() == 0) return;
+    if (IsActuallyHidden() || !m_Field || m_Field->GetCountX() == 0 || m_Field->GetCountY() == 0) return;
     const CMwNodRef<CPlugTree> drawTree = GetDrawTree();
     if (!drawTree) return;
     if (!m_Arrows || m_Arrows->GetParent() != drawTree) {

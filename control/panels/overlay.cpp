@@ -55,7 +55,7 @@ void CControlOverlay::Draw()
         m_ShownScene->AddObject(*Camera);
     }
     PlaceWindow();
-    if (Camera && Camera->GetIsActive() == IsHidden()) Camera->SetIsActive(!IsHidden());
+    if (Camera && Camera->GetIsActive() == IsActuallyHidden()) Camera->SetIsActive(!IsActuallyHidden());
     CControlBase::Draw();
 }
 

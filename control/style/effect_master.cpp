@@ -117,7 +117,7 @@ std::vector<u32> CControlEffectState::GetQueue() const
     return events;
 }
 
-bool CControlEffectState::PostEvent(u32 event, bool lowersPendingCount)
+bool CControlEffectState::PostEvent(u32 event, bool isHideCountedByRoot)
 {
     const auto held = shared_from_this();
     const bool hasEffect = m_Master->EffectByEvent(event);
@@ -140,7 +140,7 @@ bool CControlEffectState::PostEvent(u32 event, bool lowersPendingCount)
     m_Queue.push_back({ event, MwGetTime(EMwClock::Computer) });
     if (event == kEffectHiding && hasEffect) {
         m_IsHiding = true;
-        if (lowersPendingCount) m_RootCountingHide.SetNod(&m_Control.GetRoot());
+        if (isHideCountedByRoot) m_RootCountingHide.SetNod(&m_Control.GetRoot());
     }
     if (m_Queue.back().Event != kEffectSleeping) Unqueue(kEffectSleeping);
     if (event == kEffectHiding && hasEffect) UnfocusGone(m_Control); // nobody can use a control that goes away
@@ -173,7 +173,7 @@ void CControlEffectState::StepQueue()
     const bool isFocused = m_Control.IsVisualFocus();
     if (m_Run == ERun::Ended) return ChooseNext(isFocused);
     if (m_Run == ERun::Ending) return;
-    if (!m_Queue.empty() || m_Control.IsHidden())
+    if (!m_Queue.empty() || m_Control.IsActuallyHidden())
         m_Run = ERun::Ending;
     else if (IsLoopingKind(m_Event)) {
         const u32 idle = m_Control.GetIdleEffectEvent();
@@ -194,14 +194,15 @@ void CControlEffectState::ChooseNext(bool isFocused)
     u32 event = isFocused ? u32(kEffectFocus) : m_Control.GetIdleEffectEvent();
     if (isQueued) {
         const SQueued& next = m_Queue[0];
-        if (MwGetTime(EMwClock::Computer) - next.Time < m_Master->EffectByEvent(next.Event)->GetStartDelay(next.Event))
+        if (MwGetTime(EMwClock::Computer) - next.PostTime <
+            m_Master->EffectByEvent(next.Event)->GetStartDelay(next.Event))
             return;
         event = next.Event;
     }
     const u32 former = std::exchange(m_Event, event);
     if (isQueued) m_Queue.erase(m_Queue.begin());
     if (former == kEffectHiding && event != kEffectShowing && event != kEffectHiding) CompleteHide();
-    const bool isStill = !isQueued && (m_Control.IsHidden() || m_IsHiddenWithMenu);
+    const bool isStill = !isQueued && (m_Control.IsActuallyHidden() || m_IsHiddenWithMenu);
     if (isStill || !m_Master->EffectByEvent(event)) return StopCurrent();
     if (event == kEffectShowing && !m_Master->ShowActivated) return;
     // If the hiding effect is switched off, CompleteHide is called when the next event is chosen, unless that shows the

@@ -24,9 +24,9 @@ public:
     CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool runsByItself = true);
     ~CControlEffectState();
 
-    // Returns true if the event has an effect, which now waits for its turn. If `lowersPendingCount`, a hide lowers the
-    // `PendingCount` of the root once, however the hide ends.
-    bool PostEvent(u32 event, bool lowersPendingCount = true);
+    // Returns true if the event has an effect, which now waits for its turn. If `isHideCountedByRoot`, a hide lowers
+    // the `PendingCount` of the root once, however the hide ends.
+    bool PostEvent(u32 event, bool isHideCountedByRoot = true);
     void Update();
     bool StartEffect(u32 event, u32 startTime, bool isLooping);
     bool RunManagedEffect(float seconds); // returns true when the effect has ended
@@ -45,7 +45,7 @@ public:
 private:
     enum class ERun { Running, Ending, Ended };
     struct SQueued {
-        u32 Event, Time;
+        u32 Event, PostTime;
     };
     struct SEffect {
         CMwNodRef<CControlEffect> Effect;

@@ -145,25 +145,25 @@ TEST_F(ControlEffects, ChangeOnlyACopyOfTheDrawnVisual)
 
     EXPECT_TRUE(FocusControl(*control));
     control->SetIsVisible(false);
-    EXPECT_FALSE(control->IsHidden()) << "its effect has to end first";
+    EXPECT_FALSE(control->IsActuallyHidden()) << "its effect has to end first";
     EXPECT_FALSE(control->HasFocus() || control->CanTakeFocus());
     Frames(7);
     EXPECT_GT(shownAlpha(), 0.2f);
     EXPECT_LT(shownAlpha(), 0.8f);
     EXPECT_EQ(quad->GetVertexArray()[0].Color.w, 1);
-    EXPECT_FALSE(control->IsHidden());
+    EXPECT_FALSE(control->IsActuallyHidden());
     Frames(8);
-    EXPECT_TRUE(control->IsHidden());
+    EXPECT_TRUE(control->IsActuallyHidden());
 
     control->SetIsVisible(true);
-    EXPECT_FALSE(control->IsHidden());
+    EXPECT_FALSE(control->IsActuallyHidden());
     control->SetIsVisible(false);
     control->SetIsVisible(true); // shows the control again within the same frame
     Frames(20);
-    EXPECT_FALSE(control->IsHidden());
+    EXPECT_FALSE(control->IsActuallyHidden());
     control->SetIsVisible(false);
     control->RemoveFromScene();
-    EXPECT_TRUE(control->IsHidden()) << "without waiting";
+    EXPECT_TRUE(control->IsActuallyHidden()) << "without waiting";
 }
 
 TEST_F(ControlEffects, FadingAFrameDoesNotLayOutItsChildren)

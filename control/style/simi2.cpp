@@ -26,7 +26,7 @@ void CControlSimi2::ResetSimilarity()
 
 // Returns a place of the pointer in coordinates that go from -1 to 1 across `ReferenceRect`. For a rectangle without
 // area they stay 0, so that nothing moves.
-GmVec2 CControlSimi2::Normalize(GmVec2 pointer) const
+GmVec2 CControlSimi2::GetPlaceInReferenceRect(GmVec2 pointer) const
 {
     const GmVec2 size = ReferenceRect.GetSize();
     if (size.x == 0 || size.y == 0) return {};
@@ -45,13 +45,13 @@ void CControlSimi2::HandleDragInput(const SInputValue& event, bool isAltHeld, Gm
     if (m_Drag != EDrag::None || (isMiddle && !isAltHeld)) return;
     m_Drag = isMiddle ? EDrag::Turn : isAltHeld ? EDrag::Scale : EDrag::Move;
     m_Start = *m_Target;
-    m_StartPointer = Normalize(pointer);
+    m_StartPointer = GetPlaceInReferenceRect(pointer);
 }
 
 void CControlSimi2::UpdateDrag(GmVec2 pointer)
 {
     if (!m_Target) return;
-    const GmVec2 by = Normalize(pointer) - m_StartPointer;
+    const GmVec2 by = GetPlaceInReferenceRect(pointer) - m_StartPointer;
     switch (m_Drag) {
     case EDrag::Move:
         m_Target->PosX = m_Start.PosX + by.x;

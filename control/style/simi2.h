@@ -30,7 +30,7 @@ private:
     {
         if (m_Target) m_Target->*Field = value;
     }
-    GmVec2 Normalize(GmVec2 pointer) const;
+    GmVec2 GetPlaceInReferenceRect(GmVec2 pointer) const;
 
     SSimilarity* m_Target = nullptr;
     EDrag m_Drag = EDrag::None;

@@ -55,7 +55,7 @@ void CControlTextEdition::SetText(std::u16string_view text)
     PushUndo();
 }
 
-void CControlTextEdition::Replace(std::u16string_view text)
+void CControlTextEdition::ReplaceWholeText(std::u16string_view text)
 {
     BeginEdit(true, true);
     SelectAll();
@@ -82,7 +82,7 @@ void CControlTextEdition::SetFont(CPlugFont* font, SPlugFontSize size)
     if (font == m_Params.Font.Get() && size.Height == now.Height && size.RatioXY == now.RatioXY) return;
     m_Params.Font = font;
     m_Params.Size = size;
-    m_AddedWidths.clear();
+    m_KernedWidths.clear();
     Layout();
 }
 
@@ -310,8 +310,8 @@ void CControlTextEdition::PushUndo()
             const size_t room = std::min(m_StepText.size(), m_Text.size()) - last.Start;
             size_t same = 0; // how many characters both texts have in common at the end
             while (same < room && m_StepText[m_StepText.size() - 1 - same] == m_Text[m_Text.size() - 1 - same]) ++same;
-            last.Here = m_StepText.substr(last.Start, m_StepText.size() - same - last.Start);
-            last.Next = m_Text.substr(last.Start, m_Text.size() - same - last.Start);
+            last.Before = m_StepText.substr(last.Start, m_StepText.size() - same - last.Start);
+            last.After = m_Text.substr(last.Start, m_Text.size() - same - last.Start);
         }
         m_Steps.emplace_back();
     }
@@ -323,9 +323,9 @@ void CControlTextEdition::PushUndo()
 void CControlTextEdition::Restore(u32 step)
 {
     if (step < m_Step)
-        m_Text.replace(m_Steps[step].Start, m_Steps[step].Next.size(), m_Steps[step].Here);
+        m_Text.replace(m_Steps[step].Start, m_Steps[step].After.size(), m_Steps[step].Before);
     else
-        m_Text.replace(m_Steps[m_Step].Start, m_Steps[m_Step].Here.size(), m_Steps[m_Step].Next);
+        m_Text.replace(m_Steps[m_Step].Start, m_Steps[m_Step].Before.size(), m_Steps[m_Step].After);
     m_Step = step;
     m_View = m_Steps[step].View;
     Refresh();
@@ -393,11 +393,11 @@ static bool IsWritingKey(const SInputDesc* input)
            std::ranges::none_of(kOthers, [input](SInputName name) { return input == Input(name); });
 }
 
-bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, const GmVec3& pointer, bool* isRefused)
+bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, const GmVec3& pointer, bool* isEditRefused)
 {
     bool unused;
-    if (!isRefused) isRefused = &unused;
-    *isRefused = false;
+    if (!isEditRefused) isEditRefused = &unused;
+    *isEditRefused = false;
     const bool isPointer =
         event.Input == Input("_MouseX") || event.Input == Input("_MouseY") || event.Input == Input("_MouseButLeft");
     // taken from the event, because the button may be released by now and missing in `held`
@@ -423,7 +423,7 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
     for (const SInputName name : { SInputName("_Left"), SInputName("_Right"), SInputName("_Up"), SInputName("_Down") })
         if (event.Input == Input(name) && event.Value != 0) return true; // the key's `_TextChar` event moves the cursor
     if (event.Value != 0 && !held.Control && !m_IsReadOnly && IsWritingKey(event.Input)) return true;
-    return event.Input == Input("_TextChar") && OnTextChar(event.Value, held, isRefused);
+    return event.Input == Input("_TextChar") && OnTextChar(event.Value, held, isEditRefused);
 }
 
 bool CControlTextEdition::OnPointer(const GmVec3& pointer, SHeld held)
@@ -454,11 +454,11 @@ bool CControlTextEdition::OnPointer(const GmVec3& pointer, SHeld held)
     return true;
 }
 
-bool CControlTextEdition::OnTextChar(u32 code, SHeld held, bool* isRefused)
+bool CControlTextEdition::OnTextChar(u32 code, SHeld held, bool* isEditRefused)
 {
-    if (code >= 0x10000) return OnKey(code >> 16, held, isRefused);
+    if (code >= 0x10000) return OnKey(code >> 16, held, isEditRefused);
     if (code < 32) return false;
-    if (m_IsReadOnly) return *isRefused = true;
+    if (m_IsReadOnly) return *isEditRefused = true;
     char32_t character = code;
     const u32 high = std::exchange(m_HighHalf, 0);
     if (code >> 10 == 0xD800 >> 10) {
@@ -481,7 +481,7 @@ bool CControlTextEdition::OnTextChar(u32 code, SHeld held, bool* isRefused)
 enum ETextCommand : u32 { kCut = kKeyCount + 1, kCopy, kPaste, kUndo, kRedo, kSelectAll = kRedo + 2 };
 static_assert(kCut == 148 && kSelectAll == 154);
 
-bool CControlTextEdition::OnKey(u32 key, SHeld held, bool* isRefused)
+bool CControlTextEdition::OnKey(u32 key, SHeld held, bool* isEditRefused)
 {
     const s32 page = m_Params.VisibleLines < 0 ? 5 : std::max(1, 3 * m_Params.VisibleLines / 4);
     const auto moveTo = [&](u32 position) {
@@ -545,7 +545,7 @@ bool CControlTextEdition::OnKey(u32 key, SHeld held, bool* isRefused)
     default:
         return false;
     }
-    if (m_IsReadOnly) return *isRefused = true;
+    if (m_IsReadOnly) return *isEditRefused = true;
 
     const u32 start = GetSelectionStart(), end = GetSelectionEnd();
     switch (key) {

@@ -61,8 +61,8 @@ public:
 
     explicit CControlTextEdition(SParams params);
 
-    void SetText(std::u16string_view text); // also forgets the undo steps
-    void Replace(std::u16string_view text); // replaces the whole text; the user can undo this
+    void SetText(std::u16string_view text);          // also forgets the undo steps
+    void ReplaceWholeText(std::u16string_view text); // replaces the whole text; the user can undo this
     CFastStringInt GetText() const;
     CFastStringInt GetSelectedText() const;
     void SetArea(const GmBoxAligned& box);
@@ -94,8 +94,8 @@ public:
     void Undo();
     void Redo();
 
-    // Returns true if it took the event. Sets `isRefused` if the event would change a text that is read-only.
-    bool OnInputEvent(const SInputValue& event, SHeld held, const GmVec3& pointer = {}, bool* isRefused = nullptr);
+    // Returns true if it took the event. Sets `isEditRefused` if the event would change a text that is read-only.
+    bool OnInputEvent(const SInputValue& event, SHeld held, const GmVec3& pointer = {}, bool* isEditRefused = nullptr);
 
     void Draw(CPlugTree& root);
     void ReleaseTrees();
@@ -113,12 +113,12 @@ private:
         u32 FirstRow = 0, FirstColumn = 0; // how far it is scrolled: in rows, and in characters of the cursor's row
         bool LastWasBlank = true;
     };
-    // The state before an edit. It differs from the next one in a single part: `Here` is this part now, `Next` is what
-    // it becomes.
+    // The state before an edit. It differs from the next one in a single part: `Before` is this part now, `After` is
+    // what it becomes.
     struct SStep {
         SView View;
         u32 Start = 0;
-        std::u32string Here, Next;
+        std::u32string Before, After;
     };
 
     u32 GetLast() const { return u32(m_Text.size()) - 1; } // the place of the closing line feed
@@ -135,8 +135,8 @@ private:
     void Update();
     void TypeReturn();
     void Indent(bool isOut);
-    bool OnTextChar(u32 code, SHeld held, bool* isRefused);
-    bool OnKey(u32 key, SHeld held, bool* isRefused);
+    bool OnTextChar(u32 code, SHeld held, bool* isEditRefused);
+    bool OnKey(u32 key, SHeld held, bool* isEditRefused);
     bool OnPointer(const GmVec3& pointer, SHeld held);
 
     void PushUndo();
@@ -155,7 +155,7 @@ private:
     void Refresh();
     void Layout();
     float MeasureCharacter(u32 position, u32 rowStart, float x);
-    float MeasureAddedWidth(char32_t before, char32_t character);
+    float MeasureKernedWidth(char32_t before, char32_t character);
     u32 FindRow(u32 position) const;
     u32 GetRowEnd(u32 row) const { return row + 1 < m_Rows.size() ? m_Rows[row + 1].Start : u32(m_Text.size()); }
     float GetWidth(u32 from, u32 to) const;
@@ -172,7 +172,7 @@ private:
     std::vector<SRun> m_Runs;
     std::vector<SRow> m_Rows;
     std::vector<float> m_Widths; // for each character of m_Text; the width depends on what stands before it in the row
-    std::unordered_map<u64, float> m_AddedWidths;
+    std::unordered_map<u64, float> m_KernedWidths;
     GmBoxAligned m_Area;
     float m_OffsetY = 0; // how far the vertical alignment shifts the rows
     SView m_View;

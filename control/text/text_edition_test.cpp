@@ -307,9 +307,9 @@ TEST(TextEdition, DrawsOnlyItsVisibleLines)
     editor.Type(u"x");
     EXPECT_EQ(countTexts(), 1u);
     editor.SetReadOnly(true);
-    bool isRefused = false;
-    EXPECT_TRUE(editor.OnInputEvent({ Input("_TextChar"), u'y' }, {}, {}, &isRefused));
-    EXPECT_TRUE(isRefused);
+    bool isEditRefused = false;
+    EXPECT_TRUE(editor.OnInputEvent({ Input("_TextChar"), u'y' }, {}, {}, &isEditRefused));
+    EXPECT_TRUE(isEditRefused);
     editor.Undo();
     EXPECT_EQ(editor.GetText(), u"x");
     editor.SetText(u"log"); // SetText drops all undo steps

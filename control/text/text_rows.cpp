@@ -29,9 +29,9 @@ void CControlTextEdition::Refresh()
 
 // Returns the width that `character` adds behind `before`: the width of the pair less that of `before`, because fonts
 // move some letters together.
-float CControlTextEdition::MeasureAddedWidth(char32_t before, char32_t character)
+float CControlTextEdition::MeasureKernedWidth(char32_t before, char32_t character)
 {
-    const auto [place, isNew] = m_AddedWidths.try_emplace(u64(before) << 32 | character);
+    const auto [place, isNew] = m_KernedWidths.try_emplace(u64(before) << 32 | character);
     if (!isNew || !m_Params.Font) return place->second;
     CFastStringInt pair;
     float width = 0;
@@ -49,10 +49,10 @@ float CControlTextEdition::MeasureCharacter(u32 position, u32 rowStart, float x)
     if (c == U'\n') return 0;
     if (c != U'\t') {
         const char32_t before = position > rowStart ? m_Shown[position - 1] : 0;
-        return MeasureAddedWidth(before == U'\t' ? 0 : before, c);
+        return MeasureKernedWidth(before == U'\t' ? 0 : before, c);
     }
-    const float blank = MeasureAddedWidth(0, U' ');
-    float tab = MeasureAddedWidth(0, U'\t');
+    const float blank = MeasureKernedWidth(0, U' ');
+    float tab = MeasureKernedWidth(0, U'\t');
     if (tab <= 0) tab = 4 * blank; // the font has no tab
     if (!m_Params.HasTabStops || tab <= 0) return tab;
     const float toStop = tab - std::fmod(x, tab);

@@ -207,6 +207,6 @@ bool CControlUrlLinks::UpdateVisibility(bool force)
 {
     const auto held = Hold(this);
     const bool hasChanged = CControlBase::UpdateVisibility(force);
-    if (IsHidden()) LeaveLink();
+    if (IsActuallyHidden()) LeaveLink();
     return hasChanged;
 }

@@ -19,7 +19,7 @@ struct SUrlLinkInfo {
     bool IsPostDataFile = false;
     // The host of the page whose script opens the link, if no click or key of the user has led to it. Such a link can
     // only lead on to another page.
-    std::optional<CFastString> Author = {};
+    std::optional<CFastString> OpenerWebHost = {};
 };
 
 // Makes the links work that stand in the texts of its frame: marks them, follows the pointer over them, and opens them.

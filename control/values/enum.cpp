@@ -205,7 +205,7 @@ void CControlEnum::SetValueNames(std::span<const char* const> names)
     Reread();
 }
 
-void CControlEnum::Step(u32 index)
+void CControlEnum::ChooseValue(u32 index)
 {
     WriteValue(index);
     PlaySound(GetStyleOrDefault().EnumSound.Get());
@@ -219,9 +219,9 @@ void CControlEnum::Incr()
     const auto held = Hold(this);
     Reread();
     if (EnumIndex < count - 1)
-        Step(EnumIndex + 1);
+        ChooseValue(EnumIndex + 1);
     else if (IsLooping && count != kEndless)
-        Step(0);
+        ChooseValue(0);
 }
 
 void CControlEnum::Decr()
@@ -231,9 +231,9 @@ void CControlEnum::Decr()
     const auto held = Hold(this);
     Reread();
     if (EnumIndex != 0 && EnumIndex != kNone)
-        Step(EnumIndex - 1);
+        ChooseValue(EnumIndex - 1);
     else if (IsLooping && count != kEndless)
-        Step(count - 1);
+        ChooseValue(count - 1);
 }
 
 bool CControlEnum::OnInputEvent(const SInputValue& event)

@@ -39,7 +39,7 @@ private:
     CFastString GetValueName(u32 index) const;
     u32 FindValueIndex(const CFastString& name) const;
     void Reread();
-    void Step(u32 index);
+    void ChooseValue(u32 index);
     void WriteValue(u32 index);
     void Show(u32 index, const CFastString& name);
     void SetDisplayType(EControlDisplayType type);

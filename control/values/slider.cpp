@@ -151,14 +151,15 @@ void CControlSlider::OnRemovedFromScene()
 
 GmBoxAligned CControlSlider::ComputeBox(bool excludeBackground)
 {
-    if (!IsBoxFromContent || HasDesignedSolid() || IsHidden()) return CControlBase::ComputeBox(excludeBackground);
+    if (!IsBoxFromContent || HasDesignedSolid() || IsActuallyHidden())
+        return CControlBase::ComputeBox(excludeBackground);
     const CControlStyle& style = GetStyleOrDefault();
     return { {}, { (style.SliderCursorWidth + style.SliderBarWidth) / 2, style.SliderBarHeight / 2, 0 } };
 }
 
 void CControlSlider::Draw()
 {
-    const CMwNodRef<CPlugTree> drawTree = HasDesignedSolid() || IsHidden() ? nullptr : GetDrawTree();
+    const CMwNodRef<CPlugTree> drawTree = HasDesignedSolid() || IsActuallyHidden() ? nullptr : GetDrawTree();
     const GmBoxAligned box = drawTree ? ComputeBox() : GmBoxAligned();
     if (!box.IsEmpty()) DrawParts(*drawTree, { 2 * box.HalfDiag.x, 2 * box.HalfDiag.y });
     CControlBase::Draw();

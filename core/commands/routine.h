@@ -94,20 +94,20 @@ private:
 };
 
 template <class T> struct CMwRoutineOf<T>::SAwaiter {
-    CMwRoutineOf Routine;
+    CMwRoutineOf Awaited;
 
-    bool await_ready() const { return !Routine.m_State || Routine.m_State->Handle.done(); }
+    bool await_ready() const { return !Awaited.m_State || Awaited.m_State->Handle.done(); }
     template <class P> void await_suspend(std::coroutine_handle<P> waiting)
     {
         SMwRoutineState& parent = waiting.promise();
-        Routine.m_State->Parent = &parent;
-        parent.Root->Current = Routine.m_State->Current;
+        Awaited.m_State->Parent = &parent;
+        parent.Root->Current = Awaited.m_State->Current;
         for (auto each = parent.Root->Current; each != &parent; each = each->Parent) each->Root = parent.Root;
     }
     T await_resume() const
     {
-        if (Routine.m_State && Routine.m_State->Error) std::rethrow_exception(Routine.m_State->Error);
-        if constexpr (!std::is_void_v<T>) return Routine.m_State ? std::move(Routine.m_State->Result) : T{};
+        if (Awaited.m_State && Awaited.m_State->Error) std::rethrow_exception(Awaited.m_State->Error);
+        if constexpr (!std::is_void_v<T>) return Awaited.m_State ? std::move(Awaited.m_State->Result) : T{};
     }
 };
 using CMwRoutine = CMwRoutineOf<void>;

@@ -57,8 +57,9 @@ private:
     static bool Reaches(const GmVec3& reach, const GmVec3& distance)
     {
         const auto bits = [](float x) { return std::bit_cast<u32>(x); };
-        const GmVec3 size = Abs(distance);
-        return (bits(size.x) <= bits(reach.x)) & (bits(size.y) <= bits(reach.y)) & (bits(size.z) <= bits(reach.z));
+        const GmVec3 absDistance = Abs(distance);
+        return (bits(absDistance.x) <= bits(reach.x)) & (bits(absDistance.y) <= bits(reach.y)) &
+               (bits(absDistance.z) <= bits(reach.z));
     }
 };
 static_assert(sizeof(GmBoxAligned) == 24);

@@ -11,7 +11,7 @@ static float CellsAlong(float x, float min, float max, u32 count)
     return share >= 0 && share <= 1 && count > 0 ? float(count) * share : -1;
 }
 
-bool GmField2Base::GetCorners(GmVec2 point, SCorners* corners) const
+bool GmField2Base::GetCorners(GmVec2 point, SBilinearCells* cells) const
 {
     const float x = CellsAlong(point.x, Rect.XMin, Rect.XMax, m_CountX);
     const float y = CellsAlong(point.y, Rect.YMin, Rect.YMax, m_CountY);
@@ -19,14 +19,14 @@ bool GmField2Base::GetCorners(GmVec2 point, SCorners* corners) const
     const float left = std::nearbyint(x - 0.5f), top = std::nearbyint(y - 0.5f), fx = x - left, fy = y - top;
     const u32 i0 = std::min(u32(left), m_CountX - 1), i1 = std::min(i0 + 1, m_CountX - 1);
     const u32 j0 = std::min(u32(top), m_CountY - 1), j1 = std::min(j0 + 1, m_CountY - 1);
-    *corners = { { GetCell(i0, j0), GetCell(i1, j0), GetCell(i0, j1), GetCell(i1, j1) },
-                 { (1 - fy) * (1 - fx), (1 - fy) * fx, fy * (1 - fx), fy * fx } };
+    *cells = { { GetCell(i0, j0), GetCell(i1, j0), GetCell(i0, j1), GetCell(i1, j1) },
+               { (1 - fy) * (1 - fx), (1 - fy) * fx, fy * (1 - fx), fy * fx } };
     return true;
 }
 
 float GmField2Base::GetScalar(GmVec2 point) const
 {
-    SCorners c;
+    SBilinearCells c;
     if (!GetCorners(point, &c)) return Default.Length;
     float sum = 0;
     for (u32 i = 0; i < 4; ++i) sum += c.Weights[i] * c.Cells[i].Length;
@@ -36,7 +36,7 @@ float GmField2Base::GetScalar(GmVec2 point) const
 // Adds the cells up as arrows, so that the mean of directions on either side of a half turn lies between them.
 GmField2Base::SCell GmField2Base::GetVector(GmVec2 point) const
 {
-    SCorners c;
+    SBilinearCells c;
     if (!GetCorners(point, &c)) return Default;
     GmVec2 sum;
     for (u32 i = 0; i < 4; ++i) {
@@ -79,7 +79,7 @@ void GmField2::SetCounts(u32 countX, u32 countY)
 GmField2Base::SCell GmField2::GetVector(GmVec2 point) const
 {
     SCell vector = GmField2Base::GetVector(point);
-    SCorners c;
+    SBilinearCells c;
     if (vector.Length >= 1e-5f || !GetCorners(point, &c)) return vector;
     vector.Angle = 0;
     for (u32 i = 0; i < 4; ++i) vector.Angle += c.Weights[i] * c.Cells[i].Angle;

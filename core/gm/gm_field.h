@@ -31,11 +31,11 @@ protected:
     virtual SCell GetCell(u32 i, u32 j) const = 0;
 
     // The four cells around a point, and their weights.
-    struct SCorners {
+    struct SBilinearCells {
         SCell Cells[4];
         float Weights[4];
     };
-    bool GetCorners(GmVec2 point, SCorners* corners) const;
+    bool GetCorners(GmVec2 point, SBilinearCells* cells) const;
 
     u32 m_CountX = 0, m_CountY = 0;
 };

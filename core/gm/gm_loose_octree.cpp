@@ -13,7 +13,7 @@ void GmOctreeCell::Grow(const GmBoxAligned& box)
 {
     if (Box.AddBox(box).IsEmpty()) return;
     Radius = Length(Box.HalfDiag);
-    SmallestHalfSize = std::min({ Box.HalfDiag.x, Box.HalfDiag.y, Box.HalfDiag.z });
+    HalfOfShortestSide = std::min({ Box.HalfDiag.x, Box.HalfDiag.y, Box.HalfDiag.z });
 }
 
 void GmLooseOctree::Build(const GmNat3& exponents, const GmBoxAligned* box)
@@ -38,7 +38,7 @@ void GmLooseOctree::Clear()
     m_Root = {};
     m_Outside = {};
     m_Keys.clear();
-    m_CellCount = m_ObjectCount = 0;
+    m_GridCellCount = m_ObjectCount = 0;
 }
 
 GmOctreeCell& GmLooseOctree::Insert(const GmOctreeObject& object, const GmBoxAligned* box)
@@ -131,7 +131,7 @@ GmOctreeCell& GmLooseOctree::GetOrAddCell(GmOctreeKey key)
     if (!slot->Cell) {
         slot->Cell = NewCell();
         slot->Cell->Key = key;
-        m_CellCount += key.IsInGrid();
+        m_GridCellCount += key.IsInGrid();
         if (key.LevelCode > GmOctreeKey::kFinestLevelCode) OnCellCreated(*slot->Cell);
     }
     return *slot->Cell;
@@ -153,7 +153,7 @@ void GmLooseOctree::DeleteCellIfUnused(GmOctreeKey key)
     if (!cell || cell->IsInUse()) return;
     if (key.IsInGrid()) {
         DeleteCell(m_Root, GetLevelCount() - 1, key);
-        --m_CellCount;
+        --m_GridCellCount;
     } else {
         m_Outside = {};
     }
@@ -225,15 +225,15 @@ void GmLooseOctree::MarkSubtreeVisible(GmOctreeKey key)
 {
     HasMarkedSubtree = true;
     DescendFrom(key, [](GmOctreeCell& cell) {
-        return std::exchange(cell.Visit, GmOctreeCell::EVisit::Whole) != GmOctreeCell::EVisit::Whole;
+        return std::exchange(cell.ChangedPart, GmOctreeCell::EChangedPart::Whole) != GmOctreeCell::EChangedPart::Whole;
     });
 }
 
 void GmLooseOctree::MarkVisibleInBox(const GmBoxAligned& box)
 {
-    using EVisit = GmOctreeCell::EVisit;
+    using EVisit = GmOctreeCell::EChangedPart;
     if (GmOctreeCell* outside = GetOutsideCell(); outside && !outside->Box.IsEmpty() && outside->Box.Intersects(box))
-        outside->Visit = EVisit::Touched;
+        outside->ChangedPart = EVisit::Touched;
     Descend([&](GmOctreeCell& cell) {
         if (cell.Box.IsEmpty()) return true;
         if (!cell.Box.Intersects(box)) return false;
@@ -241,7 +241,7 @@ void GmLooseOctree::MarkVisibleInBox(const GmBoxAligned& box)
             MarkSubtreeVisible(cell.Key);
             return false;
         }
-        if (cell.Visit == EVisit::None) cell.Visit = EVisit::Touched;
+        if (cell.ChangedPart == EVisit::None) cell.ChangedPart = EVisit::Touched;
         return true;
     });
 }

@@ -28,7 +28,7 @@ struct GmOctreeObject {
 
 // A class that derives from the octree can derive from this, too, to keep more in each cell.
 struct GmOctreeCell {
-    enum class EVisit : u8 { None, Touched, Whole };
+    enum class EChangedPart : u8 { None, Touched, Whole };
 
     virtual ~GmOctreeCell() = default;
     virtual bool IsInUse() const { return !Objects.empty(); }
@@ -36,10 +36,10 @@ struct GmOctreeCell {
 
     GmOctreeKey Key;
     GmBoxAligned Box; // around its objects and all cells below; it never shrinks
-    float Radius = 0, SmallestHalfSize = 0;
+    float Radius = 0, HalfOfShortestSide = 0;
     std::vector<GmOctreeObject> Objects;
     u16 Flags = 0;
-    EVisit Visit = EVisit::None;
+    EChangedPart ChangedPart = EChangedPart::None;
 };
 
 // Several grids over one box, each half as fine as the one below it. An object lies in the cell that holds its centre,
@@ -92,7 +92,7 @@ public:
     {
         return std::max({ m_CellCountExponents.x, m_CellCountExponents.y, m_CellCountExponents.z }) + 1;
     }
-    u32 GetCellCount() const { return m_CellCount; } // without the outside cell, like GetObjectCount
+    u32 GetGridCellCount() const { return m_GridCellCount; } // without the outside cell, like GetObjectCount
     u32 GetObjectCount() const { return m_ObjectCount; }
 
 protected:
@@ -116,5 +116,5 @@ private:
     GmNat3 m_CellCountExponents;
     SSlot m_Root, m_Outside;
     std::unordered_map<const void*, GmOctreeKey> m_Keys;
-    u32 m_CellCount = 0, m_ObjectCount = 0;
+    u32 m_GridCellCount = 0, m_ObjectCount = 0;
 };

@@ -66,14 +66,14 @@ TEST(LooseOctree, QueriesEqualAPlainLoopThroughAddsAndRemoves)
         }
         ASSERT_EQ(found, expected);
         ASSERT_EQ(tree.GetObjectCount(), keys.size());
-        ASSERT_EQ(tree.GetCellCount(), std::set(keys.begin(), keys.end()).size());
-        ASSERT_EQ(tree.GetGridCells().size(), tree.GetCellCount());
+        ASSERT_EQ(tree.GetGridCellCount(), std::set(keys.begin(), keys.end()).size());
+        ASSERT_EQ(tree.GetGridCells().size(), tree.GetGridCellCount());
     }
 }
 
 TEST(LooseOctree, FlagsReachParentsAndVisibilityReachesChildren)
 {
-    using EVisit = GmOctreeCell::EVisit;
+    using EVisit = GmOctreeCell::EChangedPart;
     GmLooseOctree tree({ 3, 3, 3 }, kWorld);
     const char owners[5] = {};
     GmOctreeCell& far = tree.Insert({ Cube({ 60, 4, 60 }, 1), &owners[0] });
@@ -86,11 +86,13 @@ TEST(LooseOctree, FlagsReachParentsAndVisibilityReachesChildren)
     EXPECT_EQ(near.Flags, 2);
     EXPECT_EQ(tree.GetGridCells(), (std::vector{ &near, &far, &top }));
 
-    const auto visits = [&] { return std::vector{ near.Visit, far.Visit, top.Visit, outside.Visit }; };
+    const auto changedParts = [&] {
+        return std::vector{ near.ChangedPart, far.ChangedPart, top.ChangedPart, outside.ChangedPart };
+    };
     tree.MarkVisibleInBox(Cube({ 0, 60, 4 }, 10));
-    EXPECT_EQ(visits(), (std::vector{ EVisit::Whole, EVisit::None, EVisit::Touched, EVisit::Touched }));
+    EXPECT_EQ(changedParts(), (std::vector{ EVisit::Whole, EVisit::None, EVisit::Touched, EVisit::Touched }));
     tree.MarkSubtreeVisible(outside.Key);
-    EXPECT_EQ(visits(), (std::vector{ EVisit::Whole, EVisit::None, EVisit::Touched, EVisit::Whole }));
+    EXPECT_EQ(changedParts(), (std::vector{ EVisit::Whole, EVisit::None, EVisit::Touched, EVisit::Whole }));
     tree.MarkSubtreeVisible(top.Key);
-    EXPECT_EQ(far.Visit, EVisit::Whole);
+    EXPECT_EQ(far.ChangedPart, EVisit::Whole);
 }

@@ -44,7 +44,7 @@ void GmPointCells::Add(const GmVec3& point)
     m_Points.push_back({ cell, std::exchange(GetLast(cell), u32(m_Points.size())) });
 }
 
-const std::vector<u32>& GmPointCells::Find(const GmVec3& point, u32 first, u32 end)
+const std::vector<u32>& GmPointCells::FindCandidates(const GmVec3& point, u32 first, u32 end)
 {
     m_Found.clear();
     if (!AreFinite(point)) return m_Found;

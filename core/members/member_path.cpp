@@ -56,7 +56,7 @@ struct SPlace {
                 const CMwNod* const nod = Member->Slot.Get(ops->At(list, at));
                 return nod && nod->GetId().Value == entry.Value;
             };
-            index = entry.Place;
+            index = entry.IndexToTryFirst;
             if (index >= count || !isWanted(index))
                 for (index = 0; index < count && !isWanted(index);) ++index;
         }

@@ -14,14 +14,17 @@ public:
         enum EKind { Member, Index, IdKey } Kind;
         const SMwMemberInfo* Info = nullptr;
         u32 Value = 0; // for Index the index of an element or component, for IdKey the Value of the element's id
-        u32 Place = 0; // for IdKey the index where the element is looked for first
+        u32 IndexToTryFirst = 0; // for IdKey the index where the element is looked for first
     };
 
     void Push(const SMwMemberInfo& member) { Entries.push_back({ SEntry::Member, &member }); }
     void PushIndex(u32 index) { Entries.push_back({ SEntry::Index, nullptr, index }); }
     // a number as id is often also the element's place in the list
     void PushIdKey(CMwId id) { PushIdKey(id, id.Value); }
-    void PushIdKey(CMwId id, u32 place) { Entries.push_back({ SEntry::IdKey, nullptr, id.Value, place }); }
+    void PushIdKey(CMwId id, u32 indexToTryFirst)
+    {
+        Entries.push_back({ SEntry::IdKey, nullptr, id.Value, indexToTryFirst });
+    }
 
     // Returns 0, or the number of the part of the text where the search has stopped, such as 2 for "Pos.q". The path is
     // empty then. With `nod`, the text may also name members of the actual classes of the nodes on the way, not only of

@@ -169,8 +169,8 @@ struct CGameApp::SFormerState {
 
 CGameApp::CGameApp()
     : BasicDialogs(new CGameDialogs), SystemOverlay(new CGameSystemOverlay), Xmpp(new CNetXmpp),
-      InputRouting(new CGameInputRouting(*this)), Links(new CGameLinks(*this)), Sounds(new CGameMenuSounds(*this)),
-      m_OverlayHost(new SOverlayHost(*this))
+      InputRouting(new CGameInputRouting(*this)), LinkHandler(new CGameLinkHandler(*this)),
+      Sounds(new CGameMenuSounds(*this)), m_OverlayHost(new SOverlayHost(*this))
 {
     s_Current = this;
     Game.MakeCurrent();
@@ -178,7 +178,7 @@ CGameApp::CGameApp()
     Game.Dialogs = BasicDialogs.Get();
     BasicDialogs->MenuContext = m_OverlayHost.get();
     AddFastCall(MwBind<&CGameInputRouting::Update>(*InputRouting), kMomentInputRouting);
-    AddFastCall(MwBind<&CGameLinks::Update>(*Links), kMomentInputRouting);
+    AddFastCall(MwBind<&CGameLinkHandler::Update>(*LinkHandler), kMomentInputRouting);
     AddFastCall(MwBind<&CGameInputRouting::UpdatePicking>(*InputRouting), kMomentUpdate);
     AddFastCall(MwBind<&CGameApp::UpdateOverlay>(*this), kMomentUpdate);
 }
@@ -204,7 +204,7 @@ void CGameApp::Start()
         Resources->CreateAudioSounds();
     }
     InputRouting->Start();
-    Links->Start();
+    LinkHandler->Start();
     SystemOverlay->Init(*m_OverlayHost);
     if (CMwCmdBufferCore::s_Instance) Xmpp->Start();
     EnableCommands();
@@ -218,7 +218,7 @@ void CGameApp::Shutdown()
     m_OverlayHost->Buddies->Shutdown();
     Xmpp->Stop();
     SystemOverlay->Shutdown();
-    Links->Stop();
+    LinkHandler->Stop();
     InputRouting->Stop();
     Sounds->StopMenuMusic();
     if (Resources) Resources->DestroyAudioSounds();
@@ -239,8 +239,8 @@ void CGameApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 }
 
 void CGameApp::ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link) { *link = DrovalinkResolveLink(clicked); }
-const CFastString& CGameApp::GetCmdLineUrl() const { return Links->GetCmdLineUrl(); }
-void CGameApp::SetCmdLineUrl(const CFastString& link) { Links->SetCmdLineUrl(link); }
+const CFastString& CGameApp::GetCmdLineUrl() const { return LinkHandler->GetCmdLineUrl(); }
+void CGameApp::SetCmdLineUrl(const CFastString& link) { LinkHandler->SetCmdLineUrl(link); }
 
 // The clock of the machine.
 

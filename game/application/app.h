@@ -7,7 +7,7 @@
 #include "game/current_game.h"
 
 class CGameInputRouting;
-class CGameLinks;
+class CGameLinkHandler;
 class CGameMenuSounds;
 class CGameRemoteControl;
 struct SGameServerRequest;
@@ -104,7 +104,7 @@ class CGameApp : public CGameProcess {
     CFastStringInt BenchLoadingFolderName;
 
     const std::unique_ptr<CGameInputRouting> InputRouting; // game/application/input_routing.h
-    const std::unique_ptr<CGameLinks> Links;               // game/application/links.h
+    const std::unique_ptr<CGameLinkHandler> LinkHandler;   // game/application/links.h
     const std::unique_ptr<CGameMenuSounds> Sounds;         // declared in game/application/menu_sounds.h
 
 private:

@@ -156,7 +156,7 @@ TEST(Application, NewestInstanceIsCurrent)
     const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
     for (const bool isOlderFirst : { true, false }) {
         CMwNodRef<CGameCtnApp> older = new CGameCtnApp;
-        older->Links->Start();
+        older->LinkHandler->Start();
         CMwNodRef<CGameCtnApp> newer = new CGameCtnApp;
         MapInfoCache().AddToCache(*map);
         (isOlderFirst ? older : newer) = nullptr;

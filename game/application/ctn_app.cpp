@@ -194,7 +194,7 @@ void CGameCtnApp::ReadSkinRulesOfDefaultVehicle()
 
 CGameCtnApp::CGameCtnApp()
     : PageHost(new CGamePageHost(*this)), GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries),
-      Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), OfficialRunTerms(new CGameOfficialRecorder),
+      MobilFactory(new CGameSkinnedMobils(DefaultCollectorVehicle)), OfficialRunTerms(new CGameOfficialRecorder),
       RemoteControl(new CGameRemoteControl(*this)), Scores(new CGameOnlineScores(*this)),
       Flow(std::make_shared<CGameFlow>(*this)), UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
@@ -224,7 +224,7 @@ CGameCtnApp::CGameCtnApp()
     };
     g_PlayerServices.OnSignedOut = [this](const CFastStringInt& reason) { Flow->OnSignedOut(reason); };
     g_SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene& scene) {
-        return Mobils->CreateVehicleFromMobilDesc(desc, scene);
+        return MobilFactory->CreateVehicleFromMobilDesc(desc, scene);
     };
     g_MediaBlockServices.ShowPage = ShowPageOverClip;
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
@@ -273,9 +273,9 @@ void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
     // While a map is shown without menus, Advertising does nothing here, because its reports would disturb a race.
     const bool isRacing = m_Map && ActiveMenus.empty();
     if (Advertising && !isRacing) Advertising->UpdatePacks();
-    Mobils->ReapplySkinsToSkinnedMobils();
+    MobilFactory->ReapplySkinsToSkinnedMobils();
     if (m_Map) m_Map->ShowNewContent();
-    if (releaseUnused) Mobils->Looks.RemoveUnused();
+    if (releaseUnused) MobilFactory->Looks.RemoveUnused();
     CGameApp::UpdatePacksAvailabilityAndUse(releaseUnused);
 }
 

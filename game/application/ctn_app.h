@@ -144,10 +144,11 @@ class CGameCtnApp : public CGameApp {
     // If `known` already says Connect, there is no dialog, unless its login or password has a form that no account can
     // have.
     virtual CMwRoutineOf<SLogin> DialogConnect(SLogin known, bool isLoginFixed, bool canCancel);
-    struct SMailAccount {
+    struct SNewPasswordRequest {
         CFastString Login = {}, EMail = {};
     };
-    virtual CMwRoutineOf<std::optional<SMailAccount>> DialogMailAccount(SMailAccount known, bool isLoginFixed);
+    virtual CMwRoutineOf<std::optional<SNewPasswordRequest>> DialogMailAccount(SNewPasswordRequest known,
+                                                                               bool isLoginFixed);
     struct SPasswordChange {
         CFastString Former = {}, New = {}, Confirmation = {};
         ~SPasswordChange() { WipeText(Former), WipeText(New), WipeText(Confirmation); }
@@ -223,7 +224,7 @@ class CGameCtnApp : public CGameApp {
     const std::unique_ptr<CGameCountries> Countries; // declared in game/application/content/countries.h
     CMwId VehicleCollection;
     CMwNodRef<CGameCtnObjectInfo> DefaultCollectorVehicle;
-    const std::unique_ptr<CGameSkinnedMobils> Mobils; // see game/mobils/skinned_mobils.h
+    const std::unique_ptr<CGameSkinnedMobils> MobilFactory; // see game/mobils/skinned_mobils.h
     CMwNodRef<CGameAdvertising> Advertising;
 
     // BaseOfficialCampaigns has null in the place of a campaign whose file is gone.
@@ -294,6 +295,6 @@ private:
 
     std::unique_ptr<CRunningMap> m_Map;
     CGameTask m_MainLoop, m_Quit, m_Disconnection;
-    bool m_IsQuitting = false, m_IsSessionOver = false;
+    bool m_IsQuitting = false, m_IsQuitComplete = false;
     std::optional<u32> m_LastContentCleanUpTime; // in ms: when the menus last released unused content
 };

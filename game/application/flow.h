@@ -27,7 +27,7 @@ public:
 
     // What the game does in place of the main menu, before it quits. The code that creates the application has to set
     // these values, except LastAverageFps.
-    CFastStringInt Replays; // replays to make videos of, separated by ";"
+    CFastStringInt ReplaysForVideos; // replays to make videos of, separated by ";"
     struct SBench {
         bool IsWanted = false;
         CFastStringInt Replay, ReplayList; // the replay to measure, or a text file that names one replay in each line
@@ -55,7 +55,7 @@ public:
         // One list for each seat, with the profile of the player who sits there, or null if the seat is free.
         std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> Profiles;
         std::vector<SPlayerDevice> Devices; // the input device of each player
-        SPlayScreens Screens = {};
+        SPlayScreens ScreenLayout = {};
         std::vector<SLocalPlayer> Players = {}; // the players of the running game
 
         CFastStringInt GetScriptName() const
@@ -91,7 +91,7 @@ public:
     // A run that another player shows off in a link. CheckScoreAllowed returns whether the claim can be true. Without
     // an override, it refuses all claims.
     struct SScoreClaim {
-        CFastStringInt NickName, Map;
+        CFastStringInt NickName, MapUid;
         u32 Time = 0, Score = 0;
     };
     virtual bool CheckScoreAllowed(const SScoreClaim&, const CGameCtnChallenge&) const { return false; }

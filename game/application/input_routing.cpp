@@ -90,7 +90,7 @@ void CGameInputRouting::RouteToMenus(const SInputValue& event)
 // The player has hardly seen that yet, so that the press is no answer to it.
 bool CGameInputRouting::IsDoubleClickOnNewPage(const SInputValue& event)
 {
-    const SSeen seen = { m_App.GetTopMenu(), SGameMenuInputWatcher::s_ShownPageCount };
+    const SSeen seen = { m_App.GetTopMenu(), SGameMenuInputWatcher::s_PagesShownSoFar };
     if (event.Value != 0 && event.Input == Input("_MouseButLeft")) m_SeenAtClick = seen;
     return event.Value != 0 && event.Input == Input("_MouseDoubleClick") && m_SeenAtClick && *m_SeenAtClick != seen;
 }

@@ -18,14 +18,14 @@ static bool StartsWithNoCase(std::string_view text, std::string_view prefix)
 
 // Clicked links.
 
-void CGameLinks::Start()
+void CGameLinkHandler::Start()
 {
     s_ClickReceiver = this;
     CControlUrlLinks::s_UrlLinkOpenHook = [this](const SUrlLinkInfo& clicked) { OpenLinkRecord(clicked); };
     CControlUrlLinks::s_UrlLinkHoverHook = [this](const SUrlLinkInfo& hovered) { ShowLinkText(hovered); };
 }
 
-void CGameLinks::Stop()
+void CGameLinkHandler::Stop()
 {
     m_IsReady = false;
     if (s_ClickReceiver != this) return;
@@ -34,35 +34,35 @@ void CGameLinks::Stop()
     CControlUrlLinks::s_UrlLinkHoverHook = nullptr;
 }
 
-void CGameLinks::OpenLink(const CFastStringInt& url, u32 kind)
+void CGameLinkHandler::OpenLink(const CFastStringInt& url, u32 kind)
 {
     if (kind == Page && !(m_App.SystemOverlay && m_App.SystemOverlay->HasBrowser())) return;
     m_Pending = { url, kind };
 }
 
 // Finds out at once where a link leads, because its control may be gone by the next frame.
-void CGameLinks::OpenLinkRecord(const SUrlLinkInfo& clicked)
+void CGameLinkHandler::OpenLinkRecord(const SUrlLinkInfo& clicked)
 {
     m_Pending = {};
     m_App.ResolveLink(clicked, &m_Pending);
     m_Pending.Owner = nullptr;
 }
 
-void CGameLinks::ShowLinkText(const SUrlLinkInfo& hovered)
+void CGameLinkHandler::ShowLinkText(const SUrlLinkInfo& hovered)
 {
     SUrlLinkInfo link;
     if (hovered.Owner) m_App.ResolveLink(hovered, &link);
     m_App.SystemOverlay->ToolTip = link.Url;
 }
 
-void CGameLinks::Update()
+void CGameLinkHandler::Update()
 {
     const SUrlLinkInfo link = std::exchange(m_Pending, {});
     if (!link.Url.empty() && !Follow(link) && m_Pending.Url.empty()) m_Pending = link;
     if (m_IsReady) RunCmdLineUrl();
 }
 
-bool CGameLinks::Follow(const SUrlLinkInfo& link)
+bool CGameLinkHandler::Follow(const SUrlLinkInfo& link)
 {
     if (link.Kind == Address) {
         const CFastString url = ToUtf8(link.Url);
@@ -90,7 +90,7 @@ static CFastString DecodeLink(std::string_view link)
     return text;
 }
 
-bool CGameLinks::SetCmdLineUrl(std::string_view link)
+bool CGameLinkHandler::SetCmdLineUrl(std::string_view link)
 {
     if (!link.starts_with('#')) {
         if (!StartsWithNoCase(link, kPlatformScheme)) return true;
@@ -170,12 +170,12 @@ constexpr SLinkCommand kLinkCommands[] = {
 
 } // namespace
 
-bool CGameLinks::CanOpenDrovalinksAnywhere() const
+bool CGameLinkHandler::CanOpenDrovalinksAnywhere() const
 {
     return !m_App.Game.IsConnectedToMasterServer || IsOfferedOnline("DrovalinksAnywhere");
 }
 
-void CGameLinks::RunCmdLineUrl()
+void CGameLinkHandler::RunCmdLineUrl()
 {
     if (!PendingWideLink.empty()) m_App.OnPendingWideLink();
     const CFastString link = std::exchange(m_CmdLineUrl, {});

@@ -11,14 +11,14 @@ SGameServerRequest ParseJoinTarget(CFastString text);
 
 // Follows links from texts on the screen, and links from outside, such as from the command line. One clicked link and
 // one from outside can wait.
-class CGameLinks {
+class CGameLinkHandler {
 public:
     // Addresses open in the web browser, or count as links from outside if they begin with "drovasphere://". The
     // application follows Page and Action links itself.
     enum EKind : u32 { Address, Page, Action };
 
-    explicit CGameLinks(CGameApp& app) : m_App(app) {}
-    ~CGameLinks() { Stop(); }
+    explicit CGameLinkHandler(CGameApp& app) : m_App(app) {}
+    ~CGameLinkHandler() { Stop(); }
 
     void Start(); // from now on clicked links come here
     void Stop();
@@ -47,5 +47,5 @@ private:
     SUrlLinkInfo m_Pending;
     CFastString m_CmdLineUrl;
     bool m_IsReady = false;
-    static inline const CGameLinks* s_ClickReceiver = nullptr;
+    static inline const CGameLinkHandler* s_ClickReceiver = nullptr;
 };

@@ -59,9 +59,9 @@ TEST(Links, RunTheCommandsThatTheyName)
     };
     for (const auto& [link, calls] : cases) {
         const CMwNodRef<CSentApp> app = new CSentApp;
-        app->Links->StartCmdLineUrlProcessing();
-        EXPECT_TRUE(app->Links->SetCmdLineUrl(link));
-        app->Links->Update();
+        app->LinkHandler->StartCmdLineUrlProcessing();
+        EXPECT_TRUE(app->LinkHandler->SetCmdLineUrl(link));
+        app->LinkHandler->Update();
         EXPECT_EQ(app->Calls, calls) << link;
     }
 }
@@ -70,29 +70,29 @@ TEST(Links, FromOutsideWaitUntilTheProgramHasStarted)
 {
     const CMwNodRef<CSentApp> app = new CSentApp;
     WriteMember(*app, "CmdLineUrlMptp", CFastString("drovasphere://pages/news"));
-    EXPECT_FALSE(app->Links->SetCmdLineUrl("#addbuddy=bob"));
-    app->Links->Update();
+    EXPECT_FALSE(app->LinkHandler->SetCmdLineUrl("#addbuddy=bob"));
+    app->LinkHandler->Update();
     EXPECT_EQ(Member<CFastString>(*app, "CmdLineUrlMptp"), "http://pages/news") << "the program has not started yet";
-    app->Links->StartCmdLineUrlProcessing();
-    app->Links->Update();
+    app->LinkHandler->StartCmdLineUrlProcessing();
+    app->LinkHandler->Update();
     EXPECT_EQ(Member<CFastString>(*app, "CmdLineUrlMptp"), "");
-    EXPECT_TRUE(app->Links->SetCmdLineUrl("drovasphere://:file://x"));
+    EXPECT_TRUE(app->LinkHandler->SetCmdLineUrl("drovasphere://:file://x"));
     EXPECT_EQ(Member<CFastString>(*app, "CmdLineUrlMptp"), "file://x");
 }
 
 TEST(Links, AreFollowedAfterTheirLabelIsDeleted)
 {
     const CMwNodRef<CSentApp> app = new CSentApp;
-    app->Links->Start();
+    app->LinkHandler->Start();
     for (const char16_t* url : { u"maps", u"skins" }) {
         CMwNodRef<CControlLabel> text = new CControlLabel;
-        CControlUrlLinks::s_UrlLinkOpenHook({ url, CGameLinks::Action, text.Get() });
+        CControlUrlLinks::s_UrlLinkOpenHook({ url, CGameLinkHandler::Action, text.Get() });
         text = nullptr;
-        app->Links->Update();
+        app->LinkHandler->Update();
     }
     EXPECT_EQ(app->Calls, "open mapsopen skins");
-    app->Links->StartCmdLineUrlProcessing();
-    app->Links->OpenLink(u"DrovaSphere://#addbuddy=bob", CGameLinks::Address);
-    app->Links->Update();
+    app->LinkHandler->StartCmdLineUrlProcessing();
+    app->LinkHandler->OpenLink(u"DrovaSphere://#addbuddy=bob", CGameLinkHandler::Address);
+    app->LinkHandler->Update();
     EXPECT_TRUE(app->Calls.ends_with("buddy bob"));
 }

@@ -91,7 +91,7 @@ CMwNodRef<CPlugMusic> CGameMenuSounds::PickEnvironmentMusic(u32 slot)
     return music || !audio ? music : audio->Musics[slot];
 }
 
-void CGameMenuSounds::Play(CAudioSound& sound, u32 slot)
+void CGameMenuSounds::FadeInMusic(CAudioSound& sound, u32 slot)
 {
     CAudioPort& port = *m_App.AudioPort;
     m_MenuMusic = &sound;
@@ -114,7 +114,7 @@ void CGameMenuSounds::PlayMenuMusic(u32 slot, bool force)
     const CMwNodRef<CPlugMusic> first = music;
     for (u32 tries = 0; music && tries < kMaxTries; ++tries) {
         if (CAudioSound* const sound = port->CreateSound(music.Get(), EAudioBalanceGroup::Music))
-            return Play(*sound, slot);
+            return FadeInMusic(*sound, slot);
         music = GetSlotMusic(slot);
         if (music == first || (music && music->PlugFile && music->PlugFile == first->PlugFile)) return;
     }
@@ -128,7 +128,7 @@ void CGameMenuSounds::PlayMusicResource(CPlugMusic* music)
     if (!port || !music || isHeard) return;
     const CMwNodRef<CPlugMusic> held = music;
     StopMenuMusic();
-    if (CAudioSound* const sound = port->CreateSound(music, EAudioBalanceGroup::Music)) Play(*sound, kNoSlot);
+    if (CAudioSound* const sound = port->CreateSound(music, EAudioBalanceGroup::Music)) FadeInMusic(*sound, kNoSlot);
 }
 
 void CGameMenuSounds::StopMenuMusic()

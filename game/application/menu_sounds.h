@@ -60,7 +60,7 @@ public:
 
 private:
     CMwNodRef<CPlugMusic> PickEnvironmentMusic(u32 slot);
-    void Play(CAudioSound& sound, u32 slot);
+    void FadeInMusic(CAudioSound& sound, u32 slot);
 
     CGameApp& m_App;
     CMwNodLink<CAudioSound> m_MenuMusic; // the port owns the sound

@@ -81,7 +81,7 @@ TEST_F(SkinnedMobils, GhostsWearMissingSkinsOnceTheyArrive)
     shown.AddToScene(0);
     auto& car = static_cast<CSceneVehicleCar&>(*shown.SceneGhost->SceneMobil);
     const auto isWorn = [&](std::vector<CMwNodRef<CSystemPackDesc>> skins) {
-        return App->Mobils->Looks.FindByKey({ Info.Get(), std::move(skins), car.VisParams.DetailLevel }) ==
+        return App->MobilFactory->Looks.FindByKey({ Info.Get(), std::move(skins), car.VisParams.DetailLevel }) ==
                car.VehicleVisModelhandle.Get();
     };
     EXPECT_TRUE(isWorn({ ghost->Driver.Skins[0] }));
@@ -92,7 +92,7 @@ TEST_F(SkinnedMobils, GhostsWearMissingSkinsOnceTheyArrive)
     ghost->Driver.Skins[1]->SetFid(WriteSkin("Stripes.zip"));
     App->UpdatePacksAvailabilityAndUse(true);
     EXPECT_TRUE(isWorn(ghost->Driver.Skins));
-    EXPECT_EQ(App->Mobils->Looks.GetCount(), 1u) << "nobody wears the first one";
+    EXPECT_EQ(App->MobilFactory->Looks.GetCount(), 1u) << "nobody wears the first one";
     ASSERT_TRUE(car.GetVis());
     EXPECT_EQ(car.GetLocationPtr()->Transl.x, 7);
     const CMwNodRef<CMwNod> former = car.VehicleVisModelhandle.Get();
@@ -104,24 +104,26 @@ TEST_F(SkinnedMobils, GhostsWearMissingSkinsOnceTheyArrive)
     ghosts.Remove(second);
     ghosts.Remove(shown);
     App->UpdatePacksAvailabilityAndUse(true);
-    EXPECT_EQ(App->Mobils->Looks.GetCount(), 0u);
+    EXPECT_EQ(App->MobilFactory->Looks.GetCount(), 0u);
 }
 
 TEST_F(SkinnedMobils, RequestsAMissingSkinOnlyWhileAMobilNeedsIt)
 {
     const auto skin = NewSkin(2, u"Stripes.zip", nullptr);
-    const auto add = [&] { return App->Mobils->CreateVehicleFromMobilDesc({ Car, { skin }, kMobilOfOther }, *Scene); };
+    const auto add = [&] {
+        return App->MobilFactory->CreateVehicleFromMobilDesc({ Car, { skin }, kMobilOfOther }, *Scene);
+    };
     CMwNodRef<CSceneMobil> first = add();
     const CMwNodRef<CSceneMobil> second = add();
     first = nullptr;
     EXPECT_EQ(Events, "want Stripes.zip\n");
-    App->Mobils->UnregisterSkinnedMobil(*second);
+    App->MobilFactory->UnregisterSkinnedMobil(*second);
     EXPECT_EQ(Events, "want Stripes.zip\nforget Stripes.zip\n");
     App->Game.IsDedicatedServer = true;
     const CMwNodRef<CSceneMobil> onServer = add();
     ASSERT_TRUE(onServer);
     EXPECT_FALSE(static_cast<CSceneVehicleCar&>(*onServer).VehicleVisModelhandle);
-    EXPECT_FALSE(App->Mobils->CreateVehicleFromMobilDesc({ { CMwId("Boat"), Car.Collection, {} } }, *Scene));
+    EXPECT_FALSE(App->MobilFactory->CreateVehicleFromMobilDesc({ { CMwId("Boat"), Car.Collection, {} } }, *Scene));
 }
 
 TEST_F(SkinnedMobils, PlayerCannotWearSkinsWithoutMipMaps)
@@ -168,10 +170,10 @@ TEST_F(SkinnedMobils, FaultySkinIsNotWornAfterItsDownload)
 {
     const auto skin = NewSkin(2, u"Flat.zip", nullptr);
     const CMwNodRef<CSceneMobil> mobil =
-        App->Mobils->CreateVehicleFromMobilDesc({ Car, { skin }, kMobilOfGhost }, *Scene);
+        App->MobilFactory->CreateVehicleFromMobilDesc({ Car, { skin }, kMobilOfGhost }, *Scene);
     auto& car = static_cast<CSceneVehicleCar&>(*mobil);
     skin->SetFid(WriteSkin("Flat.zip", ZipOf({ { "Diffuse.tga", TinyPicture() } })));
     App->UpdatePacksAvailabilityAndUse(true);
-    EXPECT_EQ(App->Mobils->Looks.FindByKey({ Info.Get(), {}, car.VisParams.DetailLevel }),
+    EXPECT_EQ(App->MobilFactory->Looks.FindByKey({ Info.Get(), {}, car.VisParams.DetailLevel }),
               car.VehicleVisModelhandle.Get());
 }

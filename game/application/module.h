@@ -21,11 +21,11 @@ public:
 
     virtual bool ShowsSceneFx() const { return false; }
     // Where the user begins to drive in an editor, such as for a test, and the camera of the editor.
-    struct SView {
+    struct SDriveStart {
         GmIso4 Location;
         SCameraDesc Camera;
     };
-    virtual bool GetView(SView*) const { return false; }
+    virtual bool GetDriveStart(SDriveStart*) const { return false; }
 
     enum class EMapEditor : u32 { None, Common, Free, Puzzle, Simple };
     virtual EMapEditor GetMapEditor() const { return EMapEditor::None; }

@@ -106,7 +106,7 @@ SGameDrovalinkHost::SMenus CGamePageHost::GetMenus() const
              .BasicDialogs = m_App.BasicDialogs->Dialogs.Get(),
              .IsMainShown = menus->Menus && menus->Menus->IsDisplayed,
              .IsBasicDialogShown = m_App.BasicDialogs->IsDialogShown(),
-             .Kind = u32(menus->CurrentPage),
+             .CurrentMenuPage = u32(menus->CurrentPage),
              .Frame = GetFrameName(menus->Menus.Get()),
              .DialogFrame = GetFrameName(menus->Dialogs.Get()),
              .SystemDialogFrame = GetFrameName(menus->SystemDialogs.Get()) };
@@ -123,13 +123,13 @@ bool CGamePageHost::OpenPage(const SUrlLinkInfo& link)
     if (link.Kind == kLinkInPlace) switch (link.PageContext) {
         case kPageOfPlayer:
         case kPageOfTitle:
-            if (m_App.Menus) m_App.Menus->ShowDrovalinkPage(link.PageContext, { link.Url, link.Author });
+            if (m_App.Menus) m_App.Menus->ShowDrovalinkPage(link.PageContext, { link.Url, link.OpenerWebHost });
             return true;
         case kPageOfNews:
-            overlay.SetTavokLiveSubPage({ link.Url, link.Author });
+            overlay.SetTavokLiveSubPage({ link.Url, link.OpenerWebHost });
             return true;
         case kPageOfBulletin:
-            overlay.FollowBulletinLink({ link.Url, link.Author });
+            overlay.FollowBulletinLink({ link.Url, link.OpenerWebHost });
             return true;
         case kPageInGame:
             return true;

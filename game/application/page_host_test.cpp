@@ -212,7 +212,7 @@ TEST_F(ProgramWithPages, RestoresMusicVolumeAndNewsAfterATitlePage)
         home.Load(u"http://h.x/home");
         for (int i = 0; i < 10; ++i) home.Update(), Frame();
         EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageUrl(), u"http://h.x/mine");
-        EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageAddress().Author, "h.x") << "it may not lead anywhere";
+        EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageAddress().OpenerWebHost, "h.x") << "it may not lead anywhere";
         SaveAudioVolumesToConfig(*Game);
         EXPECT_EQ(Config->AudioMusicVolume, 0.5f) << "it is the player's";
     }

@@ -126,7 +126,7 @@ void CGameCtnApp::OnLinkOpponent(const CFastString& text, CMwId titleId)
 // game only reads its own folders.
 void CGameCtnApp::OnPendingWideLink()
 {
-    const CFastStringInt path = std::exchange(Links->PendingWideLink, {});
+    const CFastStringInt path = std::exchange(LinkHandler->PendingWideLink, {});
     const CSystemEngine& system = *CSystemEngine::s_Instance;
     if (!FileExists(path)) return;
     CMwNodRef<CSystemFid> file = system.GetFidByPath(path);

@@ -10,7 +10,7 @@ struct SScriptToEdit {
     CMwNodRef<CPlugFileTextScript> Script;
     SScriptCompilationParams Params; // KeepSource must be set, otherwise the script cannot be edited
     bool IsReadOnly = false;
-    CFastStringInt Name = {}, Folder = {}; // proposed for a script without a file
+    CFastStringInt ProposedName = {}, ProposedFolder = {}; // proposed for a script without a file
     // The file that the dialog shows first, at `Line`: the script itself or one that it includes. Empty: the one that
     // was shown last.
     CFastStringInt File = {};

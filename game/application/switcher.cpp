@@ -58,8 +58,8 @@ void CGameSwitcher::SwitchModule(EMode mode)
     if (mode == Mode && !(mode == EMode::Editor && m_KeepsModules)) return;
     GmIso4 start;
     if (const CMwNodRef<CGameEditorModule> editor = GetEditor()) {
-        CGameEditorModule::SView view;
-        if (mode == EMode::Playground && editor->GetView(&view)) start = view.Location;
+        CGameEditorModule::SDriveStart driveStart;
+        if (mode == EMode::Playground && editor->GetDriveStart(&driveStart)) start = driveStart.Location;
         editor->Deactivate();
     }
     LeaveMode(mode);
@@ -140,9 +140,9 @@ void CGameSwitcher::EnterPlayground(const GmIso4& start)
         CGamePlaygroundModule::SStart values = { .Location = start, .Camera = {} };
         if (const CGameCtnChallenge* const map = m_App.GetChallenge(); map && map->ThumbnailCamera.IsSet())
             values.Camera = GetStoredCamera(*map);
-        CGameEditorModule::SView view;
-        if (GetEditor() && GetEditor()->GetView(&view)) {
-            values.Camera = view.Camera;
+        CGameEditorModule::SDriveStart driveStart;
+        if (GetEditor() && GetEditor()->GetDriveStart(&driveStart)) {
+            values.Camera = driveStart.Camera;
             values.IsCameraOfEditor = true;
         }
         playground->Begin(values);

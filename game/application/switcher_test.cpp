@@ -24,9 +24,9 @@ public:
     void Resume() override { Log += "editor resumes,"; }
     void Deactivate() override { Log += "editor stops,"; }
     void UninitEditor() override { Log += "editor left,"; }
-    bool GetView(SView* view) const override
+    bool GetDriveStart(SDriveStart* driveStart) const override
     {
-        view->Location.Transl = view->Camera.Location.Transl = Position;
+        driveStart->Location.Transl = driveStart->Camera.Location.Transl = Position;
         return true;
     }
 

@@ -16,7 +16,7 @@ MW_CLASS_TABLE(CGameControlCameraMaster) = {
 };
 // clang-format on
 
-SCameraDesc CGameControlCameraMaster::SSide::GetDesc() const
+SCameraDesc CGameControlCameraMaster::SViewWithCam::GetDesc() const
 {
     SCameraDesc desc = View.Desc;
     if (Cam) Cam->GetDesc(&desc);
@@ -39,7 +39,7 @@ void CGameControlCameraMaster::Shutdown()
 
 bool CGameControlCameraMaster::Switch(const SView& fromView, const SView& toView, u32 durationMs)
 {
-    const SSide from = GetSide(fromView), to = GetSide(toView);
+    const SViewWithCam from = GetViewWithCam(fromView), to = GetViewWithCam(toView);
     if (from.IsGone() || to.IsGone()) return false;
     if (durationMs == 0)
         EndSwitch();
@@ -60,21 +60,21 @@ bool CGameControlCameraMaster::Switch(const SView& fromView, const SView& toView
     return true;
 }
 
-void CGameControlCameraMaster::Show(const SSide& side)
+void CGameControlCameraMaster::Show(const SViewWithCam& next)
 {
-    CurrentCam = side.View.IsFixed ? kNoCam : side.View.Cam;
-    HasFixedDesc = side.View.IsFixed;
-    if (HasFixedDesc) FixedDesc = side.View.Desc;
-    if (side.Cam) side.Cam->SetIsActive(true);
+    CurrentCam = next.View.IsFixed ? kNoCam : next.View.Cam;
+    HasFixedDesc = next.View.IsFixed;
+    if (HasFixedDesc) FixedDesc = next.View.Desc;
+    if (next.Cam) next.Cam->SetIsActive(true);
 }
 
 bool CGameControlCameraMaster::SwitchToCamera(u32 index, u32 durationMs)
 {
     if (CurrentCam != kNoCam) return Switch(CurrentCam, index, durationMs);
     if (HasFixedDesc) return Switch(FixedDesc, index, durationMs);
-    const SSide side = GetSide(index);
-    if (side.IsGone()) return false;
-    Show(side);
+    const SViewWithCam next = GetViewWithCam(index);
+    if (next.IsGone()) return false;
+    Show(next);
     return true;
 }
 
@@ -106,7 +106,7 @@ void CGameControlCameraMaster::UpdateSwitch(float period)
     if (!IsSwitching || !StepSwitchAndCheckEnd(period)) return;
     if (period < 0) { // time has run back to the beginning of the switch
         if (m_To.Cam) m_To.Cam->SetIsActive(false);
-        Show(SSide(m_From));
+        Show(SViewWithCam(m_From));
     }
     EndSwitch();
 }

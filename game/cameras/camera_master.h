@@ -58,22 +58,22 @@ class CGameControlCameraMaster : public CMwNod {
 
 private:
     CGameControlCameraEffectGroup* GetGlobalEffects() const { return GlobalEffects.Get(); }
-    struct SSide {
+    struct SViewWithCam {
         SCameraDesc GetDesc() const;
         bool IsGone() const { return !View.IsFixed && !Cam; }
 
         SView View = kNoCam;
         CMwNodRef<CGameControlCamera> Cam;
     };
-    SSide GetSide(const SView& view) const { return { view, view.IsFixed ? nullptr : GetCam(view.Cam) }; }
-    void Show(const SSide& side);
+    SViewWithCam GetViewWithCam(const SView& view) const { return { view, view.IsFixed ? nullptr : GetCam(view.Cam) }; }
+    void Show(const SViewWithCam& next);
     bool StepSwitchAndCheckEnd(float period);
 
     u32 CurrentCam = kNoCam;
     bool IsSwitching = false;
 
     // The two sides of a switch. During the switch, `CurrentCam` or `FixedDesc` is the destination already.
-    SSide m_From, m_To;
+    SViewWithCam m_From, m_To;
     SCameraDesc m_SwitchDesc; // during a switch, the view between those of the two sides
     bool m_IsChained = false; // the switch began during another one, at a view that moves along with the former camera
     SCameraDesc m_ChainStart;

@@ -156,10 +156,10 @@ bool CGameControlCameraFree::OnInputEvent(const SInputValue& event)
 
 void CGameControlCameraFree::Update(u32, float period)
 {
-    if (!GetIsActive()) return m_Held.Release();
-    m_Held.Update();
+    if (!GetIsActive()) return m_Held.ForgetAll();
+    m_Held.ForgetReleased();
     if (IgnoreInputs) {
-        m_Held.Release();
+        m_Held.ForgetAll();
         Follow();
         if (LookAtFollowedMobil) LookAtMobil();
         return;
@@ -223,9 +223,9 @@ void CGameControlCameraFree::LookAtMobil()
 
 void CGameControlCameraFree::UpdateDrag(const SCameraUser& user)
 {
-    const bool isDragging =
-        DragFrustum && user.Mouse &&
-        (user.Holds(Input("_MouseButMiddle")) || (user.IsDown(Actions.Drag) && user.Holds(Input("_MouseButLeft"))));
+    const bool isDragging = DragFrustum && user.Mouse &&
+                            (user.HoldsForCamera(Input("_MouseButMiddle")) ||
+                             (user.IsDown(Actions.Drag) && user.HoldsForCamera(Input("_MouseButLeft"))));
     if (!isDragging) m_Drag.reset();
     if (!isDragging || m_Drag) return;
 
@@ -258,7 +258,7 @@ std::optional<GmVec3> CGameControlCameraFree::FindDraggedPoint(const SDrag& drag
 
 void CGameControlCameraFree::ApplyMouseAndKeys(const SCameraUser& user, float period)
 {
-    const bool isLooking = user.Holds(Actions.MouseLook);
+    const bool isLooking = user.HoldsForCamera(Actions.MouseLook);
     if (user.IsDown(Actions.Drag)) {
         if (isLooking && !TargetIsEnabled) SetTargetEnabled(true, TargetPos);
     } else if (Actions.Drag && TargetIsEnabled && !isLooking)
@@ -284,8 +284,9 @@ void CGameControlCameraFree::ApplyMouseAndKeys(const SCameraUser& user, float pe
 
 void CGameControlCameraFree::ApplyMoveKeys(const SCameraUser& user, float period)
 {
-    const bool isMoving = user.Holds(Actions.Forward) || user.Holds(Actions.Backward) || user.Holds(Actions.Left) ||
-                          user.Holds(Actions.Right) || user.Holds(Actions.Up) || user.Holds(Actions.Down);
+    const bool isMoving = user.HoldsForCamera(Actions.Forward) || user.HoldsForCamera(Actions.Backward) ||
+                          user.HoldsForCamera(Actions.Left) || user.HoldsForCamera(Actions.Right) ||
+                          user.HoldsForCamera(Actions.Up) || user.HoldsForCamera(Actions.Down);
     MoveSpeed = isMoving ? std::max(MoveSpeed, StartMoveSpeed) + period * Acceleration : 0;
     const GmVec3 axes = { user.GetAxis(Actions.Left, Actions.Right), user.GetAxis(Actions.Up, Actions.Down),
                           user.GetAxis(Actions.Forward, Actions.Backward) };

@@ -9,7 +9,7 @@ MW_CLASS_TABLE(CGameCtnEdControlCamCustom) = { .ClassId = 0x030B4000, .Factory =
 
 void CGameCtnEdControlCam::SetIsActive(bool isActive)
 {
-    if (std::exchange(m_IsActive, isActive) != isActive) m_Held.Release();
+    if (std::exchange(m_IsActive, isActive) != isActive) m_Held.ForgetAll();
 }
 
 void CGameCtnEdControlCam::SetSpeedCoef(u32 coef) { m_SpeedCoef = std::clamp(coef, 1u, m_MaxSpeedCoef); }
@@ -83,7 +83,7 @@ void CGameCtnEdControlCam::SetAnchor(s32 index)
 void CGameCtnEdControlCam::Update(u32 elapsedMs)
 {
     if (!m_IsActive || !m_Key) return;
-    m_Held.Update();
+    m_Held.ForgetReleased();
     const SCameraUser user{ &m_Held };
     const float coef = float(m_SpeedCoef) / 9, speed = coef * coef * coef;
     SFlight flight = { .Way = { user.GetAxis(Input("_Left"), Input("_Right")),
@@ -91,17 +91,19 @@ void CGameCtnEdControlCam::Update(u32 elapsedMs)
                                 user.GetAxis(Input("_Up"), Input("_Down")) },
                        .IsCtrlHeld = user.IsDown(Input("_LControl")),
                        .Speed = speed,
-                       .Seconds = float(elapsedMs) * 0.001f * speed };
-    if (user.Mouse && user.Holds(Input("_MouseButRight"))) flight.Turn = user.Mouse->Delta;
+                       .SecondsTimesSpeed = float(elapsedMs) * 0.001f * speed };
+    if (user.Mouse && user.HoldsForCamera(Input("_MouseButRight"))) flight.Turn = user.Mouse->Delta;
     if (flight.IsCtrlHeld) { // with the left Control key, the keyboard moves the point of the target to look at
         GmVec3& offset = m_Key->Value.TargetPos;
-        offset = user.Holds(Input("_Return")) ? GmVec3() : offset + flight.Way * (kTargetSpeed * flight.Seconds);
+        offset = user.HoldsForCamera(Input("_Return"))
+                     ? GmVec3()
+                     : offset + flight.Way * (kTargetSpeed * flight.SecondsTimesSpeed);
         flight.Way = {};
     }
     if (const SPlayer target = FindPlayer(m_Key->Target); target.IsThere)
         return MoveFacingTarget(flight, target.Location);
     Turn(flight);
-    MoveInView(flight.Way * (kMoveSpeed * flight.Seconds));
+    MoveInView(flight.Way * (kMoveSpeed * flight.SecondsTimesSpeed));
 }
 
 void CGameCtnEdControlCam::Turn(const SFlight& flight)
@@ -124,7 +126,7 @@ void CGameCtnEdControlCam::MoveInView(const GmVec3& way)
 
 void CGameCtnEdControlCam::MoveFacingTarget(const SFlight& flight, const GmIso4&)
 {
-    MoveInView(flight.Way * (kMoveSpeed * flight.Seconds));
+    MoveInView(flight.Way * (kMoveSpeed * flight.SecondsTimesSpeed));
 }
 
 GmIso4 CGameCtnEdControlCamPath::GetView() const
@@ -178,7 +180,7 @@ void CGameCtnEdControlCamCustom::MoveFacingTarget(const SFlight& flight, const G
     const GmVec3 centre = GmVec3(value.TargetPos).MultIso4(target);
     const float distance = Length(GmVec3(value.Pos).MultIso4(frame) - centre);
 
-    GmVec3 way = flight.Way * (kMoveSpeed * flight.Seconds);
+    GmVec3 way = flight.Way * (kMoveSpeed * flight.SecondsTimesSpeed);
     if (flight.IsCtrlHeld)
         value.Roll -= kRotateSpeed * flight.Turn.x;
     else if (flight.Turn != GmVec2()) { // the pointer's way decides how far the camera moves, not the frame's length

@@ -53,8 +53,8 @@ protected:
         GmVec3 Way = {};  // what the held keys ask for, from -1 to 1: x is to the left, y up, z ahead
         GmVec2 Turn = {}; // how far the pointer has moved with the right button down
         bool IsCtrlHeld = false;
-        float Speed = 1;   // 1 is the default speed
-        float Seconds = 0; // the length of the frame, times `Speed`
+        float Speed = 1;             // 1 is the default speed
+        float SecondsTimesSpeed = 0; // the length of the frame, times `Speed`
     };
     virtual void MoveFacingTarget(const SFlight& flight, const GmIso4& target);
     void MoveInView(const GmVec3& way);

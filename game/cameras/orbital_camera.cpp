@@ -133,7 +133,7 @@ void CGameControlCameraOrbital3d::UpdateTargetLocation()
 void CGameControlCameraOrbital3d::Update(u32, float period)
 {
     period = ClampReal(period, 0, 0.1f);
-    m_Held.Update();
+    m_Held.ForgetReleased();
     const SCameraUser user{ &m_Held };
     if (!user.Mouse) return;
     if (UsingBorderToRotate && user.Mouse->IsInsideWindow && CanCameraMove) TurnAtBorder(user, period);
@@ -157,19 +157,19 @@ void CGameControlCameraOrbital3d::Move(const SCameraUser& user, float period)
     const GmVec2 way = user.Mouse->Delta;
     const auto getAxis = [&user](const SKeyActions::SPair& keys) { return user.GetAxis(keys.Plus, keys.Minus); };
     if (CanCameraMove) {
-        if (user.Holds(MouseActions.Rotate)) RotateLongitude(way.x), RotateLatitude(way.y);
+        if (user.HoldsForCamera(MouseActions.Rotate)) RotateLongitude(way.x), RotateLatitude(way.y);
         if (const float axis = getAxis(KeyActions.Longitude)) RotateLongitude(axis * RotateSpeed.x * 0.1f);
         if (const float axis = getAxis(KeyActions.Latitude)) RotateLatitude(-axis * RotateSpeed.y * 0.1f);
-        if (user.Holds(MouseActions.Fov)) ChangeFov(way.y * -50);
+        if (user.HoldsForCamera(MouseActions.Fov)) ChangeFov(way.y * -50);
         if (const float axis = getAxis(KeyActions.Fov)) ChangeFov(axis * FovKeySensitivity);
         if (CanUseRelativeTargetLocation)
             MoveRelativeTarget(
                 GmVec3{ getAxis(KeyActions.TargetX), getAxis(KeyActions.TargetY), getAxis(KeyActions.TargetZ) } *
                 (period * KeyMoveSpeed));
-        if (CanCameraPan && user.Holds(MouseActions.Pan)) MoveRelativeTarget({ way.x * 10, 0, way.y * 10 });
+        if (CanCameraPan && user.HoldsForCamera(MouseActions.Pan)) MoveRelativeTarget({ way.x * 10, 0, way.y * 10 });
     }
     if (CanCameraZoom) {
-        if (user.Holds(MouseActions.Zoom)) Zoom(way.y * 100);
+        if (user.HoldsForCamera(MouseActions.Zoom)) Zoom(way.y * 100);
         if (const float axis = getAxis(KeyActions.Zoom)) Zoom(axis * ZoomKeySensitivity);
     }
 }

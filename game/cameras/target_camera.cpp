@@ -65,15 +65,15 @@ void CGameControlCameraTarget::SmoothPosition(u32 timeMs)
     if (m_Smoothing.IsFirstFrame)
         m_Smoothing.IsFirstFrame = false;
     else if (timeMs > m_Smoothing.LastTime) {
-        const float way = Length(wanted.Transl - m_Smoothing.Previous);
-        GmVec3 step = m_Smoothing.Previous - position + wanted.GetAxisZ() * way;
+        const float way = Length(wanted.Transl - m_Smoothing.LastUnsmoothedPosition);
+        GmVec3 step = m_Smoothing.LastUnsmoothedPosition - position + wanted.GetAxisZ() * way;
         const float seconds = float(timeMs - m_Smoothing.LastTime) * 0.001f;
         if (const float speed = Length(step) / seconds; speed > MaxSpeed) step *= MaxSpeed / speed;
         Speed = step / seconds;
         position += step;
     }
     m_Smoothing.LastTime = timeMs;
-    m_Smoothing.Previous = wanted.Transl;
+    m_Smoothing.LastUnsmoothedPosition = wanted.Transl;
     m_Desc.Location = m_Smoothing.Location;
     if (Length(wanted.Transl - position) <= 0.5f) m_Smoothing.IsRunning = false;
 }

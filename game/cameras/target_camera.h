@@ -46,7 +46,7 @@ private:
         bool IsRunning = false, IsFirstFrame = false;
         u32 LastTime = 0;
         GmIso4 Location = {};
-        GmVec3 Previous = {}; // where the camera would have been in the last frame without smoothing
+        GmVec3 LastUnsmoothedPosition = {}; // where the camera would have been in the last frame without smoothing
     };
     SSmoothing m_Smoothing;
 };

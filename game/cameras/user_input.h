@@ -7,14 +7,14 @@
 // What the user of a camera does at this moment. Without an input port, there is no mouse, and no modifier is down.
 // Only keys and buttons that were pressed for the camera move it. Modifiers count whatever they were pressed for.
 struct SCameraUser {
-    bool Holds(const SInputDesc* action) const { return Held && Held->Has(action); }
+    bool HoldsForCamera(const SInputDesc* action) const { return HeldForCamera && HeldForCamera->Has(action); }
     bool IsDown(const SInputDesc* action) const { return action && Port && Port->GetInputState(action).Value != 0; }
     float GetAxis(const SInputDesc* plus, const SInputDesc* minus) const
     {
-        return float(int(Holds(plus)) - int(Holds(minus)));
+        return float(int(HoldsForCamera(plus)) - int(HoldsForCamera(minus)));
     }
 
-    const CHeldInputs* const Held = nullptr;
+    const CHeldInputs* const HeldForCamera = nullptr;
     const CInputPort* const Port = CInputEngine::GetPort();
     const CInputDeviceMouse* const Mouse = Port ? Port->Mouse : nullptr;
 };

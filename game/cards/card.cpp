@@ -213,7 +213,7 @@ void CGameControlCard::BindChilds(CMwNod*)
     for (size_t i = 0; i < m_Childs.size(); ++i) {
         const CMwNodRef<CControlBase> child = m_Found[i].Get();
         if (!child) continue;
-        if (m_Childs[i].Member) child->BindMember(this, m_Childs[i].Member);
+        if (m_Childs[i].CardMember) child->BindMember(this, m_Childs[i].CardMember);
         if (m_Childs[i].Action) SetCommandCall(child.Get(), kCommandAction, { *this, m_Childs[i].Action });
         if (m_Childs[i].Visibility != SGameCardChild::AsItIs && !m_Childs[i].IsShown)
             SetControlVisible(child.Get(), m_Childs[i].Visibility == SGameCardChild::Shown);

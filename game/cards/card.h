@@ -11,7 +11,7 @@ struct SGameCardChild {
     using FRule = bool (CGameControlCard::*)() const;
 
     std::string_view Name;
-    const char* Member = nullptr;
+    const char* CardMember = nullptr;
     EVisibility Visibility = Shown;
     FAction Action = nullptr;
     u32 ControlClass = 0; // 0: the beginning of the name tells the class

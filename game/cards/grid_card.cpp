@@ -42,7 +42,7 @@ MW_CLASS_TABLE(CGameControlGridCard) = {
 
 // The objects that the cards show.
 
-void CGameControlGridCard::Restart(u32 dataMode, CGameControlCardManager* manager)
+void CGameControlGridCard::ClearForNewData(u32 dataMode, CGameControlCardManager* manager)
 {
     ForgetRemotePageCount();
     DataMode = dataMode;
@@ -54,7 +54,7 @@ void CGameControlGridCard::Restart(u32 dataMode, CGameControlCardManager* manage
 
 void CGameControlGridCard::Setup(u32 dataMode, CGameControlCardManager* manager)
 {
-    Restart(dataMode, manager);
+    ClearForNewData(dataMode, manager);
     UpdateFromDatas();
 }
 

@@ -72,7 +72,7 @@ private:
     bool OnRemoteRangeReady(u32 first, u32 last) override;
     void ShowRemotePage(const CGameRemoteBuffer& list, u32 page);
     void ForgetRemotePageCount();
-    void Restart(u32 dataMode, CGameControlCardManager* manager);
+    void ClearForNewData(u32 dataMode, CGameControlCardManager* manager);
     GmVec3 GetColumnAndRow(u32 cell) const;
     u32 GetFirstItem() const; // returns the index by which GetNodToDisplay finds the first object on the page
     u32 GetPlace(u32 item) const { return m_ShownPlaces ? (*m_ShownPlaces)[item] : item; }
@@ -112,7 +112,7 @@ CMwNod* GetFocusedNod(const CGameControlGridCard* grid);
 template <class List> void CGameControlGridCard::Setup(u32 dataMode, CGameControlCardManager* manager, const List& nods)
 {
     const List held = nods; // `nods` may be NodsToDisplay itself, which Restart empties
-    Restart(dataMode, manager);
+    ClearForNewData(dataMode, manager);
     AddNodsToDisplay(held, true);
 }
 

@@ -161,7 +161,7 @@ TEST_F(CardGrids, RestoreTheirCardsWhenTheirFrameReturns)
     Scene->AddObject(*Root);
     Frame();
     EXPECT_EQ(Shown(), "0 1 2 .......");
-    EXPECT_FALSE(Card(0)->IsHidden());
+    EXPECT_FALSE(Card(0)->IsActuallyHidden());
 }
 
 TEST_F(CardGrids, ShowTheRightCardsAfterRandomChanges)

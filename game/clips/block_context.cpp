@@ -14,7 +14,7 @@ void SMediaBlockContext::SetCameraShot(const SGameCameraState& shot)
                    GmVec3{ lens.StereoScreenDist, lens.NearZ, lens.FarZ }))
         return;
     CameraShot = shot;
-    Camera = Applied;
+    CameraShotBlock = Applied;
     HasCameraShot = true;
 }
 

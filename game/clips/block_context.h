@@ -29,8 +29,9 @@ struct SMediaBlockContext {
     bool HasCameraShot = false; // whether a block has set a shot in this frame
     SGameCameraState CameraShot;
     const CGameCtnMediaBlock* Applied = nullptr; // the block that is being applied
-    const CGameCtnMediaBlock* Camera = nullptr;  // the block that set the last shot: a shot of another block is a cut
-    bool HasFocus = false;                       // true: DofFocusZ and DofLensSize replace those of the shot
+    const CGameCtnMediaBlock* CameraShotBlock =
+        nullptr;           // the block that set the last shot: a shot of another block is a cut
+    bool HasFocus = false; // true: DofFocusZ and DofLensSize replace those of the shot
     float DofFocusZ = 0, DofLensSize = 0;
     // what effects add to the shot: a way along the axes of the map, and angles about the camera's own x, y and z
     GmVec3 CameraOffset, CameraAngles;

@@ -157,7 +157,7 @@ void CGameCtnMediaClip::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&
 static float GetRaceStart(const CGameCtnMediaBlockGhost& shown)
 {
     CGameCtnGhost* const run = shown.GetRaceGhost();
-    return shown.StartTime - shown.StartOffset - (run ? MakeMediaRun(*run).Start : 0);
+    return shown.StartTime - shown.StartOffset - (run ? MakeMediaRun(*run).StartInRace : 0);
 }
 
 void CGameCtnMediaClip::AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghosts)

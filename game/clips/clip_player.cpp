@@ -202,9 +202,9 @@ void CGameCtnMediaClipPlayer::ChooseLocalPlayerGhost()
     if (LocalPlayerGhost) LocalPlayerGameMobilId = kNone;
 }
 
-void CGameCtnMediaClipPlayer::Show(CGameCtnMediaClip* clip, float speed, u32 localPlayerId)
+void CGameCtnMediaClipPlayer::Show(CGameCtnMediaClip* clip, float speed, u32 localPlayerMobilId)
 {
-    SetLocalPlayerGameMobilId(localPlayerId);
+    SetLocalPlayerGameMobilId(localPlayerMobilId);
     SetClip(clip);
     Start();
     SetPlaySpeed(speed);

@@ -35,9 +35,9 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void InstallBlockAndCollect(CGameCtnMediaBlock& block);
     void CollectBlocks();
 
-    // Installs the clip and plays it from its start. `localPlayerId` is the mobil of the local player, unless the clip
-    // names a ghost for that.
-    void Show(CGameCtnMediaClip* clip, float speed, u32 localPlayerId = kNone);
+    // Installs the clip and plays it from its start. `localPlayerMobilId` is the mobil of the local player, unless the
+    // clip names a ghost for that.
+    void Show(CGameCtnMediaClip* clip, float speed, u32 localPlayerMobilId = kNone);
     void Start(); // installs the blocks, with the clip paused at its start
     void UninstallAll();
     bool AreBlocksInstalled() const { return m_AreBlocksInstalled; }

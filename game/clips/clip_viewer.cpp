@@ -197,7 +197,7 @@ void CGameCtnMediaClipViewer::Frame(float time, float dt)
 void CGameCtnMediaClipViewer::SetTime(float time)
 {
     if (ClipPlayer) ClipPlayer->SetTimeFromOutside(time);
-    if (IsGroupPlaying()) ClipGroupPlayer->SetTimeFromOutside(time - ClipGroupStartTime);
+    if (IsGroupClipInstalled()) ClipGroupPlayer->SetTimeFromOutside(time - ClipGroupStartTime);
 }
 
 // Moves the clip on by all the time that has passed, even after a long frame, because the sound has gone on as well.
@@ -216,12 +216,12 @@ void CGameCtnMediaClipViewer::Tick(float dt)
     const CMwNodRef<CGameScene> scene = m_Context ? m_Context->GameScene : nullptr;
     if (IsPlaying()) ClipPlayer->Update(dt);
     if (IsPlaying()) {
-        const auto [timeMs, period] = ClipPlayer->GetTimeMsAndStep();
-        if (scene) scene->BeginFrame(u32(timeMs), period);
+        const auto [gameTimeMs, period] = ClipPlayer->GetTimeMsAndStep();
+        if (scene) scene->BeginFrame(u32(gameTimeMs), period);
         ClipPlayer->UpdateGhosts();
     }
-    if (IsGroupPlaying()) ClipGroupPlayer->Update(dt);
-    if (IsGroupPlaying()) ClipGroupPlayer->UpdateGhosts();
+    if (IsGroupClipInstalled()) ClipGroupPlayer->Update(dt);
+    if (IsGroupClipInstalled()) ClipGroupPlayer->UpdateGhosts();
     if (scene) scene->UpdateManagers();
     if (IsPlaying() && ClipGroup) CheckTriggers();
     if (IsPlaying() && DoInputs) HandleInputs();
@@ -230,12 +230,12 @@ void CGameCtnMediaClipViewer::Tick(float dt)
 void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
 {
     if (IsPlaying()) ClipPlayer->ApplyRest();
-    if (IsGroupPlaying()) ClipGroupPlayer->ApplyRest();
+    if (IsGroupClipInstalled()) ClipGroupPlayer->ApplyRest();
     if (!IsPlaying() || !m_Context) return;
 
-    const auto [timeMs, period] = ClipPlayer->GetTimeMsAndStep();
+    const auto [gameTimeMs, period] = ClipPlayer->GetTimeMsAndStep();
     CGamePlayerCameraSet* const cameras = m_Context->CameraSet.Get();
-    if (cameras) cameras->Update(u32(timeMs), period);
+    if (cameras) cameras->Update(u32(gameTimeMs), period);
 
     // A shot of the group's clip replaces one of the main clip, which replaces the view of the player's cameras.
     // Without any of them, the game's own camera stays as it is.
@@ -285,7 +285,7 @@ void CGameCtnMediaClipViewer::StartGroupClip(CGameCtnMediaClip& clip)
 
 void CGameCtnMediaClipViewer::StopGroupPlayer()
 {
-    if (!IsGroupPlaying()) return;
+    if (!IsGroupClipInstalled()) return;
     ClipGroupPlayer->Stop();
     ClipGroupPlayer->UninstallAll();
 }

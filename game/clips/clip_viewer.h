@@ -64,7 +64,7 @@ private:
     void SwitchToLocalPlayerCamera();
     void SetDepthOfField(bool isOn);
     bool IsPlaying() const { return ClipPlayer && ClipPlayer->AreBlocksInstalled(); }
-    bool IsGroupPlaying() const { return ClipGroupPlayer && ClipGroupPlayer->AreBlocksInstalled(); }
+    bool IsGroupClipInstalled() const { return ClipGroupPlayer && ClipGroupPlayer->AreBlocksInstalled(); }
 
     EStatus ViewerStatus = EStatus::Idle;
     CMwNodRef<CGameCtnMediaClip> Clip;

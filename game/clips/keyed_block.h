@@ -13,13 +13,13 @@ template <auto... Members, class Key> void BlendMembers(Key& key, const Key& a, 
 inline float EaseFactor(float t) { return t * t * (3 - 2 * t); } // starts and ends slowly
 
 // Removes the keys outside of a stretch of time. New keys at the cuts hold the values of these moments.
-template <class Key, class F> void CropKeys(CFastBufferKey<Key>& track, float min, float max, F getKeyAt)
+template <class Key, class F> void CropKeys(CFastBufferKey<Key>& keyList, float min, float max, F getKeyAt)
 {
-    CFastBuffer<Key>& keys = track.Keys;
+    CFastBuffer<Key>& keys = keyList.Keys;
     if (keys.empty()) return;
     const Key first = getKeyAt(min), last = getKeyAt(max);
-    const bool isCutBefore = track.GetFirstTime() < min;
-    const bool isCutAfter = track.GetLastTime() > max;
+    const bool isCutBefore = keyList.GetFirstTime() < min;
+    const bool isCutAfter = keyList.GetLastTime() > max;
     std::erase_if(keys, [&](const Key& key) { return key.Time < min || key.Time > max; });
     if (isCutBefore && (keys.empty() || keys.front().Time > min)) keys.insert(keys.begin(), first);
     if (isCutAfter && (keys.empty() || keys.back().Time < max)) keys.push_back(last);

@@ -36,8 +36,8 @@ CMwNodRef<CGameCtnMediaTrack> CreateGhostTrack(const SMediaRun& run, float start
     if (!run.Ghost || !(run.Duration > 0)) return nullptr;
     const CMwNodRef<CGameCtnMediaBlockGhost> block = new CGameCtnMediaBlockGhost;
     block->GhostModel = run.Ghost;
-    block->StartTime = startTime + run.Start;
-    block->EndTime = startTime + run.Start + run.Duration;
+    block->StartTime = startTime + run.StartInRace;
+    block->EndTime = startTime + run.StartInRace + run.Duration;
     if (endLimit > 0) block->EndTime = std::min(block->EndTime, endLimit);
     block->HideWhenInactive = look.HideWhenInactive;
     block->SkinFlag = look.SkinFlag;
@@ -64,7 +64,7 @@ CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> run
 {
     if (runs.empty()) return nullptr;
     float duration = 0;
-    for (const SMediaRun& run : runs) duration = std::max(duration, run.Start + run.Duration);
+    for (const SMediaRun& run : runs) duration = std::max(duration, run.StartInRace + run.Duration);
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
     if (parts.WithTime) AddTimeTrack(*clip, duration);
     if (parts.WithCamera) AddCameraTrack(*clip, duration);

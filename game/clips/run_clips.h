@@ -9,7 +9,7 @@
 struct SMediaRun {
     CMwNodRef<CGameGhost> Ghost = {};
     CFastStringInt PlayerName = {};
-    float Start = 0, Duration = 0;
+    float StartInRace = 0, Duration = 0;
 };
 struct SMediaRunLook {
     bool HideWhenInactive = true, SkinFlag = false;

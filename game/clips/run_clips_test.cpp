@@ -26,7 +26,7 @@ class CTestSubtitle : public CGameCtnMediaBlockRange<> {
 
 SMediaRun MakeRun(float start, float duration)
 {
-    SMediaRun run{ .PlayerName = u"Ann", .Start = start, .Duration = duration };
+    SMediaRun run{ .PlayerName = u"Ann", .StartInRace = start, .Duration = duration };
     run.Ghost.SetNod(new CMwNod); // any object will do, because clips only hold it
     return run;
 }

@@ -102,15 +102,15 @@ void CGameDrovalinkBrowser::SetOpen(bool isOpen)
     ApplyVisibility();
 }
 
-void CGameDrovalinkBrowser::Leave()
+void CGameDrovalinkBrowser::CloseTemporarily()
 {
-    m_ReopensOnReturn |= IsOpen();
+    m_IsTemporarilyClosed |= IsOpen();
     SetOpen(false);
 }
 
-void CGameDrovalinkBrowser::Return(bool isWanted)
+void CGameDrovalinkBrowser::ReopenIfWanted(bool isWanted)
 {
-    if (std::exchange(m_ReopensOnReturn, false) && isWanted) SetOpen(true);
+    if (std::exchange(m_IsTemporarilyClosed, false) && isWanted) SetOpen(true);
 }
 
 // Counts how long the browser is open, for the player's statistics.
@@ -182,9 +182,9 @@ bool CGameDrovalinkBrowser::OnLinkClicked(const SUrlLinkInfo& link)
 {
     UpdateEnabled();
     if (!Drovalink_Enabled) return false;
-    if (link.Url.empty() || link.Kind == kLinkOutside || (link.Author && !IsOpen())) return true;
+    if (link.Url.empty() || link.Kind == kLinkOutside || (link.OpenerWebHost && !IsOpen())) return true;
     SetOpen(true);
-    Open({ link.Url, link.IsPost, link.PostData, link.IsPostDataFile, link.Author });
+    Open({ link.Url, link.IsPost, link.PostData, link.IsPostDataFile, link.OpenerWebHost });
     return true;
 }
 
@@ -251,9 +251,9 @@ CMwRoutine CGameDrovalinkBrowser::Navigate(SAddress address)
                                                        .IsPost = address.IsPost,
                                                        .PostData = address.PostData,
                                                        .IsPostDataFile = address.IsPostDataFile,
-                                                       .HasDialogs = !address.Author,
-                                                       .MayOnlyShowPage = address.Author.has_value(),
-                                                       .Author = address.Author });
+                                                       .HasDialogs = !address.OpenerWebHost,
+                                                       .MayOnlyShowPage = address.OpenerWebHost.has_value(),
+                                                       .OpenerWebHost = address.OpenerWebHost });
     if (document.Resource && !document.HasFailed && FindPageElement(*document.Resource))
         ShowDocument(*document.Resource);
     else {

@@ -22,9 +22,10 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     void Update(u32) override {} // does nothing, because `FiberCmd` updates the browser
     bool IsOpen() const override { return Frame && m_PageFrame && Drovalink_Enabled && Drovalink_Active; }
     void SetOpen(bool isOpen) override;
-    void Leave(); // closes the browser until Return, for example while an action runs that its page has started
+    void
+    CloseTemporarily(); // closes the browser until Return, for example while an action runs that its page has started
     // Opens the browser again if `isWanted`, and if Leave has closed it.
-    void Return(bool isWanted);
+    void ReopenIfWanted(bool isWanted);
     bool OnInputEvent(const SInputValue& event) override;
     CControlBase* GetBarFrame() const override;
 
@@ -44,7 +45,7 @@ private:
         bool IsPostDataFile = false;
         // The server of the page whose script has opened the address by itself. Without a value, the player or the
         // program has chosen the address.
-        std::optional<CFastString> Author = {};
+        std::optional<CFastString> OpenerWebHost = {};
         std::optional<s32> FormerIndex = {}; // the index in the history to return to if a step in it fails
     };
     void SetEnabled(const bool&) { UpdateEnabled(); }
@@ -86,5 +87,5 @@ private:
     CMwNodRef<CSystemData> m_MusicToStart;
     CMwNodLink<CAudioSound> m_MusicSound; // belongs to the audio port
     u32 m_OpenSince = 0;                  // when the browser was opened, in ms; 0: it is closed
-    bool m_ReopensOnReturn = false;       // Leave has closed the browser, and Return was not called yet
+    bool m_IsTemporarilyClosed = false;   // Leave has closed the browser, and Return was not called yet
 };

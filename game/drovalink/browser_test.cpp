@@ -316,9 +316,11 @@ TEST(PlatformPages, ActiveContextNamesTheShownMenu)
         { main.Get(), true, 34, "Unknown" },
     };
     for (const auto& [top, isMainShown, kind, expected] : cases) {
-        host.Menus = {
-            .Top = top, .Main = main.Get(), .BasicDialogs = dialogs.Get(), .IsMainShown = isMainShown, .Kind = kind
-        };
+        host.Menus = { .Top = top,
+                       .Main = main.Get(),
+                       .BasicDialogs = dialogs.Get(),
+                       .IsMainShown = isMainShown,
+                       .CurrentMenuPage = kind };
         EXPECT_EQ(context(), expected) << kind;
     }
 }

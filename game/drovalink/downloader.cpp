@@ -32,7 +32,7 @@ void CGameDrovalinkDownloader::Start(const SPageAddress& address)
 {
     Abort();
     Drovalink = address.Url;
-    m_Routine = Fetch(address.Author);
+    m_Routine = Fetch(address.OpenerWebHost);
     m_Command->Start();
     Update();
 }
@@ -46,13 +46,13 @@ void CGameDrovalinkDownloader::Abort()
     m_IsDone = false;
 }
 
-CMwRoutine CGameDrovalinkDownloader::Fetch(std::optional<CFastString> author)
+CMwRoutine CGameDrovalinkDownloader::Fetch(std::optional<CFastString> openerWebHost)
 {
-    const bool isOfStranger = author || m_PageContext == kPageInGame || m_PageContext == kPageOfTitle;
+    const bool isOfStranger = openerWebHost || m_PageContext == kPageInGame || m_PageContext == kPageOfTitle;
     m_Resource = (co_await m_Host.GetDrovaNetResource({ .Url = Drovalink,
                                                         .Context = GetHttpContext(m_PageContext),
                                                         .MayOnlyShowPage = isOfStranger,
-                                                        .Author = author }))
+                                                        .OpenerWebHost = openerWebHost }))
                      .Resource;
     m_IsDone = true;
 }

@@ -20,7 +20,7 @@ class CGameDrovalinkDownloader : public CMwNod {
     CMwNodRef<CGameDrovaNetResource> GetResource() const;
 
 private:
-    CMwRoutine Fetch(std::optional<CFastString> author);
+    CMwRoutine Fetch(std::optional<CFastString> openerWebHost);
     void Update();
 
     SGameDrovalinkHost& m_Host;

@@ -29,7 +29,7 @@ public:
         bool MayOnlyShowPage = false;
         // The server of the page whose script has opened the address by itself. Without a value, the player or the
         // program has chosen the address: see SPageAddress.
-        std::optional<CFastString> Author = {};
+        std::optional<CFastString> OpenerWebHost = {};
     };
     // `Resource` is null if the request has failed or was cancelled, or if the address led to an action instead of a
     // page.
@@ -81,7 +81,7 @@ public:
     struct SMenus {
         const CGameMenu *Top = nullptr, *Main = nullptr, *BasicDialogs = nullptr;
         bool IsMainShown = false, IsBasicDialogShown = false;
-        u32 Kind = 0; // the visible page of the main menu, or the one that has led to it, as an EMenuPage
+        u32 CurrentMenuPage = 0; // the visible page of the main menu, or the one that has led to it, as an EMenuPage
         CFastString Frame = "Unassigned", DialogFrame = "Unassigned", SystemDialogFrame = "Unassigned";
     };
     virtual SMenus GetMenus() const { return {}; }

@@ -17,9 +17,9 @@ bool UnwrapPostUrl(CFastString* url, CFastString* entryName);
 // Whether a page may show the media at `url`. Pages come from strangers, so only addresses with "http://", "https://"
 // and "file://" are allowed.
 bool IsPageMediaUrl(std::string_view url);
-// Whether a page may have a link to an address. `NeedsUser`: wherever the page is shown, its script can open the link
-// only if TakeUserAction returns true. That holds for links out of the program and for commands like "#join=".
+// Whether a page may have a link to an address. `NeedsUserAction`: wherever the page is shown, its script can open the
+// link only if TakeUserAction returns true. That holds for links out of the program and for commands like "#join=".
 struct SPageLinkRights {
-    bool IsAllowed = false, NeedsUser = false;
+    bool IsAllowed = false, NeedsUserAction = false;
 };
 SPageLinkRights GetPageLinkRights(CFastString url, u32 kind);

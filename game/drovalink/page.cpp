@@ -147,8 +147,8 @@ void CGameDrovalinkPage::ReleaseScriptAndBudget()
 {
     ReleaseScript(); // ends the script, which refers to elements that Clear drops
     m_PictureBudget = CPictureBudget(CFileBudget::MakePart(m_Params.Budget->Pictures));
-    m_Params.Budget->Controls -= std::exchange(m_ControlCount, 0);
-    m_Params.Budget->Text += std::exchange(m_TextSize, 0);
+    m_Params.Budget->ControlCount -= std::exchange(m_ControlCount, 0);
+    m_Params.Budget->TextCharactersLeft += std::exchange(m_TextSize, 0);
 }
 
 void CGameDrovalinkPage::Clear()
@@ -166,8 +166,8 @@ void CGameDrovalinkPage::Clear()
     m_Media.clear();
     m_HasRoomFor.clear();
     m_WaitingQuads.clear();
-    if (m_OldTable) m_OldTable->Leave();
-    if (MainFrame) MainFrame->Leave();
+    if (m_OldTable) m_OldTable->DetachFromPage();
+    if (MainFrame) MainFrame->DetachFromPage();
     m_OldTable = nullptr;
     MainFrame = nullptr;
     Elements.clear();
@@ -271,7 +271,7 @@ bool CGameDrovalinkPage::PressActionKey(s32 actionKey)
 {
     if (IsReadingDocument()) return m_Reading.GetFormer() && m_Reading.GetFormer()->PressActionKey(actionKey);
     const auto found = std::ranges::find_if(Elements, [actionKey](const CGameDrovalinkControl* element) {
-        return element && element->GetActionKey() == actionKey && !element->Control->IsHidden();
+        return element && element->GetActionKey() == actionKey && !element->Control->IsActuallyHidden();
     });
     if (found == Elements.end()) return false;
     const CMwNodRef<CControlBase> button = (*found)->Control; // kept alive, because its action may end the page
@@ -284,9 +284,9 @@ bool CGameDrovalinkPage::PressActionKey(s32 actionKey)
 bool CGameDrovalinkPage::ReserveControls(u32 count, u32 former)
 {
     const s64 more = s64(count) - s64(former);
-    if (more > 0 && m_Params.Budget->Controls + more > m_Params.Budget->GetMostControls())
+    if (more > 0 && m_Params.Budget->ControlCount + more > m_Params.Budget->GetMostControls())
         return LogLimitExceeded("controls"), false;
-    m_Params.Budget->Controls += more;
+    m_Params.Budget->ControlCount += more;
     m_ControlCount += more;
     return true;
 }
@@ -294,8 +294,8 @@ bool CGameDrovalinkPage::ReserveControls(u32 count, u32 former)
 bool CGameDrovalinkPage::TakeText(size_t former, size_t present)
 {
     const s64 more = s64(present) - s64(former);
-    if (more > 0 && more > m_Params.Budget->Text) return LogLimitExceeded("texts"), false;
-    m_Params.Budget->Text -= more;
+    if (more > 0 && more > m_Params.Budget->TextCharactersLeft) return LogLimitExceeded("texts"), false;
+    m_Params.Budget->TextCharactersLeft -= more;
     m_TextSize += more;
     return true;
 }

@@ -33,10 +33,10 @@ public:
     // the elements of its pages at once, so these cannot wait.
     explicit CPageBudget(bool isTimed = false) : IsTimed(isTimed) {}
 
-    s64 Controls = 0;                 // how many controls the open pages have
-    s64 Text = 10'000'000;            // characters that may still be added to the texts of the documents
-    CRateLimit Requests{ 50, 1 };     // web requests of scripts, to any site
-    CRateLimit Downloads{ 2000, 10 }; // downloads of pictures, sounds and films
+    s64 ControlCount = 0;                // how many controls the open pages have
+    s64 TextCharactersLeft = 10'000'000; // characters that may still be added to the texts of the documents
+    CRateLimit Requests{ 50, 1 };        // web requests of scripts, to any site
+    CRateLimit Downloads{ 2000, 10 };    // downloads of pictures, sounds and films
     const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kDefaultBaseBytes);
     s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // scores of 128 players take 3,000 controls
 

@@ -26,7 +26,7 @@ void SGameDrovalinkPageContainer::Navigate(const SPageAddress& address, bool isF
     CFastString url = ToUtf8(address.Url), entryName;
     UnwrapPostUrl(&url, &entryName);
     m_Downloader = new CGameDrovalinkDownloader(*m_Params.Host, m_Params.HttpContext);
-    m_Downloader->Start({ FromUtf8(url), address.Author });
+    m_Downloader->Start({ FromUtf8(url), address.OpenerWebHost });
 }
 
 void SGameDrovalinkPageContainer::MoveTo(CControlContainer& frame)

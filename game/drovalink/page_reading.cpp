@@ -22,11 +22,11 @@ bool CPageReading::ReadOn(CPageBudget& budget)
 {
     // so many elements and controls are read before the time is checked again; a list has many controls
     constexpr u32 kAtOnce = 50;
-    s64 nextLook = budget.Controls + kAtOnce;
+    s64 nextLook = budget.ControlCount + kAtOnce;
     for (s64 count = 0; !m_Unread.empty(); ++count) {
-        if (m_Document && count + budget.Controls >= nextLook) {
+        if (m_Document && count + budget.ControlCount >= nextLook) {
             if (!budget.HasTime()) return false;
-            nextLook = count + budget.Controls + kAtOnce;
+            nextLook = count + budget.ControlCount + kAtOnce;
         }
         auto& [frame, next] = m_Unread.back();
         if (next && frame->GetPage())

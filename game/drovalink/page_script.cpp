@@ -237,11 +237,11 @@ bool CGameDrovalinkPage::MayFocusEntry()
 // A link to another page in the place of this one needs no action of the player. All other links need TakeUserAction.
 bool CGameDrovalinkPage::OpenScriptLink(SUrlLinkInfo link)
 {
-    const auto [isAllowed, needsUser] = GetPageLinkRights(ToUtf8(link.Url), link.Kind);
+    const auto [isAllowed, needsUserAction] = GetPageLinkRights(ToUtf8(link.Url), link.Kind);
     const bool staysInPlace = link.Kind == kLinkInPlace || m_Params.HttpContext == kPageInBrowser;
     if (!isAllowed) return false;
-    if (!TakeUserAction()) link.Author = GetWebHostName();
-    if (link.Author && (needsUser || !staysInPlace)) return false;
+    if (!TakeUserAction()) link.OpenerWebHost = GetWebHostName();
+    if (link.OpenerWebHost && (needsUserAction || !staysInPlace)) return false;
     if (CControlUrlLinks::s_UrlLinkOpenHook) CControlUrlLinks::s_UrlLinkOpenHook(link);
     return true;
 }

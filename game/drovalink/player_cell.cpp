@@ -65,14 +65,14 @@ static void ShowPicture(CControlLabel* label, const CMwNodRef<CPlugBitmap>& pict
     SetControlVisible(label, bool(picture));
 }
 
-static void ShowGauge(CControlUiRange* gauge, const GmColor& color, float ratio, float gradingRatio = -1,
+static void ShowGauge(CControlUiRange* gauge, const GmColor& color, float ratio, float blockSize = -1,
                       bool isGhostlike = false)
 {
     if (!gauge) return;
     gauge->Color = color;
     gauge->ColorAlpha = 1;
     gauge->LastGradingIsGhostlike = isGhostlike;
-    gauge->SetGradingRatio(gradingRatio);
+    gauge->SetGradingRatio(blockSize);
     gauge->SetRatio(ratio);
     SetControlVisible(gauge, ratio > 0);
 }
@@ -95,9 +95,9 @@ void CPlayerCell::ShowRow(const SRow& row)
         name->SetText(row.Name);
         name->Draw();
     }
-    ShowGauge(m_Health.Get(), row.Color, status.HealthRatio, status.HealthGradingRatio,
-              status.HealthLastGradingIsGhostlike);
-    ShowGauge(m_Energy.Get(), row.Color, status.EnergyRatio, status.EnergyGradingRatio);
+    ShowGauge(m_Health.Get(), row.Color, status.HealthRatio, status.HealthGaugeBlockSize,
+              status.IsLastHealthBlockGhostlike);
+    ShowGauge(m_Energy.Get(), row.Color, status.EnergyRatio, status.EnergyGaugeBlockSize);
     ShowGauge(m_Stamina.Get(), row.Color, status.StaminaRatio);
     ShowPicture(m_Gun.Get(), status.GunImage);
     ShowPicture(m_StaminaAction.Get(), status.StaminaActionImage);

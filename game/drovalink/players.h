@@ -7,9 +7,9 @@
 // The state of a player in a running game, as lists on pages and the table of scores show it.
 struct SDrovalinkPlayerStatus {
     bool IsAlive = true;
-    float HealthRatio = 0, HealthGradingRatio = -1;
-    bool HealthLastGradingIsGhostlike = false;
-    float EnergyRatio = 0, EnergyGradingRatio = -1;
+    float HealthRatio = 0, HealthGaugeBlockSize = -1;
+    bool IsLastHealthBlockGhostlike = false;
+    float EnergyRatio = 0, EnergyGaugeBlockSize = -1;
     float StaminaRatio = 0;
     CMwNodRef<CPlugBitmap> GunImage = {}, StaminaActionImage = {};
 

@@ -43,7 +43,7 @@ EDrovaSphereContext CGameScriptHandlerDrovaSphere::GetContext() const
     };
     const SGameDrovalinkHost::SMenus menus = m_Host.GetMenus();
     const bool isOnTop = menus.Top && menus.IsMainShown && (menus.Top == menus.Main || menus.Top == menus.BasicDialogs);
-    return isOnTop && menus.Kind < std::size(kOfMenus) ? kOfMenus[menus.Kind] : Unknown;
+    return isOnTop && menus.CurrentMenuPage < std::size(kOfMenus) ? kOfMenus[menus.CurrentMenuPage] : Unknown;
 }
 
 CGameScriptHandlerDrovaSphere::~CGameScriptHandlerDrovaSphere()
@@ -83,11 +83,11 @@ void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
     const bool isInPlace = GetPage() && GetPage()->GetParams().HttpContext == kPageOfNews;
     if (!m_IsTrusted && !isInPlace && !m_FormerSubPage) m_FormerSubPage = overlay->GetTavokLiveSubPageAddress();
     SPageAddress address{ url };
-    if (!m_IsTrusted) address.Author = GetPage() ? GetPage()->GetWebHostName() : CFastString();
+    if (!m_IsTrusted) address.OpenerWebHost = GetPage() ? GetPage()->GetWebHostName() : CFastString();
     overlay->SetTavokLiveSubPage(address);
 }
 
-void CGameScriptHandlerDrovaSphere::SubPageReload() // loads the page again, with the same `Url` and `Author`
+void CGameScriptHandlerDrovaSphere::SubPageReload() // loads the page again, with the same `Url` and `OpenerWebHost`
 {
     CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
     if (overlay) overlay->SetTavokLiveSubPage(SPageAddress(overlay->GetTavokLiveSubPageAddress()));

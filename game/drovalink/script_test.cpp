@@ -471,7 +471,7 @@ TEST(PrivateHosts, AreKnownByTheirNamesAfterAVisit)
     if (numbers.empty()) GTEST_SKIP() << "nobody knows this machine";
     SWebRequest request;
     request.Url = "http://" + name + ":1/";
-    request.Limits.NoPrivateRedirect = true;
+    request.Restrictions.NoPrivateRedirect = true;
     const auto visit = StartWebTransfer(request);
     while (!visit->HasEnded) PerformWebTransfers(10);
     EXPECT_EQ(IsPrivateHost(name), IsPrivateHost(SockAddrToString({ numbers[0] })));

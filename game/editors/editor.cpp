@@ -220,7 +220,7 @@ void CGameCtnEditor::DrawFrameHelpers()
             drawer->SetOverlayRect({ rect.XMin, rect.YMin }, { rect.XMax, rect.YMax });
     }
     DrawHelpers({ .TimeMs = MwGetTime(EMwClock::Computer),
-                  .Period = InputsReplay.TakePeriod(CMwCmdBufferCore::s_Instance->Timer.StepSeconds),
+                  .StepSeconds = InputsReplay.TakeStepSeconds(CMwCmdBufferCore::s_Instance->Timer.StepSeconds),
                   .Overlay16By9 = *overlay16By9,
                   .NormalizedOverlay = *normalizedOverlay,
                   .Scene = m_InScene ? &m_InScene->TakeDrawSet() : nullptr });

@@ -46,7 +46,7 @@ enum class EEditorStatus : u32 {
 // What DrawHelpers draws with. The draw sets are empty at the start of a frame.
 struct SEditorHelperDrawContext {
     u32 TimeMs;
-    float Period;
+    float StepSeconds;
     const SSceneHelperDrawSet& Overlay16By9; // over the view: x from -1.6 (right) to 1.6, y from -0.9 (bottom) to 0.9
     const SSceneHelperDrawSet& NormalizedOverlay; // over the view, too, but x and y go from -1 to 1
     const SSceneHelperDrawSet* Scene;             // null without a scene

@@ -35,7 +35,7 @@ public:
     void DrawHelpers(const SEditorHelperDrawContext& context) override
     {
         Overlay16By9 = &context.Overlay16By9;
-        Seconds += context.Period;
+        Seconds += context.StepSeconds;
     }
 
     std::string Heard;

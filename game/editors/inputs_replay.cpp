@@ -63,7 +63,7 @@ void CEditorInputsReplay::Resume()
     m_InputTime = m_Port->GetInputTime();
 }
 
-float CEditorInputsReplay::TakePeriod(float ofFrame)
+float CEditorInputsReplay::TakeStepSeconds(float ofFrame)
 {
     if (!m_Port || !m_Port->IsRecordingOrPlaying()) return ofFrame;
     const u32 now = m_Port->GetInputTime();

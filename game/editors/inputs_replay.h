@@ -17,7 +17,7 @@ public:
     void Stop(CSystemFid* mapFid); // if inputs were recorded, saves them in the user's folder and beside the map's file
     // Returns the length of the frame in seconds, for motions that inputs begin and end. While inputs are recorded or
     // played back, this is how far the recording has gone on, because recordings leave out frames without inputs.
-    float TakePeriod(float ofFrame);
+    float TakeStepSeconds(float ofFrame);
     // While a recording plays, the editor cannot be left.
     bool IsPlaying() const;
     bool IsLastUserKeyEscape() const; // recorded keys do not count, only those that the user presses

@@ -61,7 +61,7 @@ void CGameCtnVehicleSpawnCursor::Init(CGameScene& scene, CGameCtnApp& app, const
     Location = LocationOverride = {};
     UsesLocationOverride = IsShown = false;
     ShowsVehicle = true;
-    VehicleMobil = app.Mobils->CreateVehicleFromMobilDesc({ .Identifier = map.GetEffectiveVehicle() }, scene);
+    VehicleMobil = app.MobilFactory->CreateVehicleFromMobilDesc({ .Identifier = map.GetEffectiveVehicle() }, scene);
     if (VehicleMobil) {
         SetUpItem(*VehicleMobil->Item);
         if (!VehicleMobil->Item->ItemShadow) VehicleMobil->Item->ItemShadow = new CHmsItemShadow;
@@ -81,7 +81,7 @@ void CGameCtnVehicleSpawnCursor::Init(CGameScene& scene, CGameCtnApp& app, const
 void CGameCtnVehicleSpawnCursor::Release(CGameCtnApp& app)
 {
     for (auto* mobil : { &VehicleMobil, &HelperMobil, &ObjectMobil }) RemoveFromScene(mobil->Get());
-    if (VehicleMobil) app.Mobils->UnregisterSkinnedMobil(*VehicleMobil);
+    if (VehicleMobil) app.MobilFactory->UnregisterSkinnedMobil(*VehicleMobil);
     VehicleMobil = HelperMobil = ObjectMobil = {};
     m_Scene = nullptr;
 }

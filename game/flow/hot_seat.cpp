@@ -40,7 +40,7 @@ CMwRoutineOf<bool> CHotSeat::BeginTurnIfDue()
     co_return true;
 }
 
-CMwRoutineOf<CGameFlow::SPlayed> CHotSeat::Play(CMwRoutineOf<CGameFlow::SPlayed> run)
+CMwRoutineOf<CGameFlow::SPlayed> CHotSeat::PlayRun(CMwRoutineOf<CGameFlow::SPlayed> run)
 {
     if (m_Players.empty()) co_return co_await std::move(run);
     while (run.Resume()) {

@@ -15,7 +15,7 @@ public:
     ~CHotSeat(); // makes the profile of the player who made the game current again
 
     CMwRoutineOf<bool> BeginTurnIfDue(); // returns true if a new turn has begun
-    CMwRoutineOf<CGameFlow::SPlayed> Play(CMwRoutineOf<CGameFlow::SPlayed> run);
+    CMwRoutineOf<CGameFlow::SPlayed> PlayRun(CMwRoutineOf<CGameFlow::SPlayed> run);
     bool IsTurnOver() const { return m_IsTurnOver; }
 
 private:

@@ -32,7 +32,7 @@ static void LetToolsIn(CGameRemoteControl& control)
 void CGameCtnApp::Start()
 {
     if (IsStarted()) return;
-    m_IsQuitting = m_IsSessionOver = HasScannedContent = false;
+    m_IsQuitting = m_IsQuitComplete = HasScannedContent = false;
     LoadInterfaceResources();
     CGameApp::Start();
     // The network comes first, because loading the zones and the profiles also sets up its master server.
@@ -105,7 +105,7 @@ CMwRoutine CGameCtnApp::ResetSessionForProfile()
     while (!m_Disconnection.IsIdle() && MwGetTime(EMwClock::Computer) - start < kPatience) co_await NextFrame();
     m_Disconnection.Abort();
     SaveCurrentProfile();
-    m_IsSessionOver = true;
+    m_IsQuitComplete = true;
 }
 
 // Ends the session in a hurry, if the application is shut down before QuitTask has ended it.
@@ -121,14 +121,14 @@ void CGameCtnApp::EndSession()
         core->Frame();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
-    if (!m_IsSessionOver) SaveCurrentProfile();
+    if (!m_IsQuitComplete) SaveCurrentProfile();
 }
 
 void CGameCtnApp::Shutdown()
 {
     m_MainLoop.Abort();
     m_Quit.Abort();
-    if (IsStarted() && !m_IsSessionOver) EndSession();
+    if (IsStarted() && !m_IsQuitComplete) EndSession();
     for (CGameTask* const task : { &m_Quit, &m_Disconnection, &UpdateBuddiesTask, &BuddySwitchTask, &RemoveSkinTask,
                                    &Flow->DiskWarning, &Flow->SignedOutNotice })
         task->Abort();

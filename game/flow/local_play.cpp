@@ -264,9 +264,9 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             rules.emplace(app);
         } else {
             if (co_await hotSeat.BeginTurnIfDue()) session.BeginMap();
-            const CGameFlow::SPlayed played = co_await flow.LocalLoopPlay()
-                                                  ? CGameFlow::SPlayed()
-                                                  : co_await hotSeat.Play(PlayMapByMode(app, *rules, place.Index + 1));
+            const CGameFlow::SPlayed played =
+                co_await flow.LocalLoopPlay() ? CGameFlow::SPlayed()
+                                              : co_await hotSeat.PlayRun(PlayMapByMode(app, *rules, place.Index + 1));
             const auto result = StoreRunResult(app);
             // Saves new records before the players are told of them.
             if (std::ranges::any_of(flow.GetLocalPlayers(), NeedsSave)) app.SaveCurrentProfile();

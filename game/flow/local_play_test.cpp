@@ -232,7 +232,7 @@ TEST_F(LocalPlay, TheGameQuitsAfterMakingVideosOfReplays)
         Open({}, false, [&, &replays = replays] {
             Game->Flow = std::make_shared<CShootingFlow>(*Game);
             Flow = static_cast<CLoggingFlow*>(Game->Flow.get());
-            Flow->Replays = replays;
+            Flow->ReplaysForVideos = replays;
             Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
         });
         EXPECT_EQ(ReadUntil([&] { return Game->TerminateCount != 0; }), message);

@@ -119,7 +119,7 @@ static CMwRoutine RunGame(CGameCtnApp& app)
         co_await RunGuarded(RunBench(app));
         co_await QuitGame(app);
     }
-    if (!flow.Replays.empty()) co_await RunGuarded(ShootReplaysAndQuit(app));
+    if (!flow.ReplaysForVideos.empty()) co_await RunGuarded(ShootReplaysAndQuit(app));
     for (;; co_await NextFrame()) co_await RunGuarded(RunMainMenu(app));
 }
 

@@ -197,7 +197,7 @@ TEST_F(MainLoop, StartsForVideosOrLightMapsAskForNoPlayer)
             LoadPlayerProfiles(*Game);
             if (Game->PlayerProfiles.empty()) SavePlayerProfile(*CreatePlayerProfile(*Game, u"Ann"));
             if (makesVideos)
-                Flow->Replays = u"None";
+                Flow->ReplaysForVideos = u"None";
             else
                 Game->CommandLine.Options = { { "/computeallshadows", u"" } };
         });

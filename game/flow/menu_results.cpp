@@ -91,8 +91,8 @@ static FNext TakeChosenMap(CGameCtnApp& app)
     if (chosen.empty() && app.LocalGame.Map) app.Flow->Playlist = { app.LocalGame.Map };
     const CSoloScores::SRecordToBeat achieved = menus.Part<CSoloScores>().TakeRecordToBeat();
     if (achieved.Campaign) app.LocalGame.Campaign = achieved.Campaign;
-    if (achieved.Best.Time != kNoScore && IsPlayMode(page.Game)) {
-        app.Flow->OpponentResult = achieved.Best;
+    if (achieved.Opponent.Time != kNoScore && IsPlayMode(page.Game)) {
+        app.Flow->OpponentResult = achieved.Opponent;
         app.LocalGame.Kind = kLocalScoreRequest;
     }
     if (page.Game != kLocalEditor) co_return EMenuNext::LocalPlay;
@@ -124,13 +124,13 @@ static FNext TryScoreRequest(CGameCtnApp& app)
     if (!app.RunningAction) co_return EMenuNext::MainMenu;
     const SGamePendingAction request = *app.RunningAction;
     const CGameFlow::SScoreClaim claim{ .NickName = request.Wides[0],
-                                        .Map = request.Wides[1],
+                                        .MapUid = request.Wides[1],
                                         .Time = u32(request.Numbers[1]),
                                         .Score = u32(request.Numbers[2]) };
-    const CMwNodRef<CGameCtnChallengeInfo> info = MapInfoCache().FindByUidText(ToUtf8(claim.Map));
+    const CMwNodRef<CGameCtnChallengeInfo> info = MapInfoCache().FindByUidText(ToUtf8(claim.MapUid));
     const CMwNodRef<CGameCtnChallenge> map = info ? LoadChallengeQuietly(app, info->GetFid()).Map : nullptr;
     if (!map)
-        co_await Tell(app, u"You need to have map %1 to execute this request.", claim.Map);
+        co_await Tell(app, u"You need to have map %1 to execute this request.", claim.MapUid);
     else if (!app.Flow->CheckScoreAllowed(claim, *map))
         co_await Tell(app, u"This score is not valid:\n%1\nNickname, score or map name are incorrect.", claim.NickName);
     else {

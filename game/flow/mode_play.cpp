@@ -35,7 +35,7 @@ static bool IsForMode(const CGameCtnApp& app)
 CMwRoutineOf<CGameFlow::SPlayed> PlayMapByMode(CGameCtnApp& app, CModeRules& rules, u32 nextMap)
 {
     using enum CModeRules::ENext;
-    const bool isRuled = IsForMode(app) && (rules.HasScript() || co_await rules.Begin(GetModeScriptName(app)));
+    const bool isRuled = IsForMode(app) && (rules.HasScript() || co_await rules.LoadScript(GetModeScriptName(app)));
     if (!isRuled) co_return co_await app.Flow->LocalLoopAfterPlay();
     CGameCtnNetwork* const session = GetSession(app);
     if (session && !co_await NetLoop_Synchronize(*session)) co_return {};

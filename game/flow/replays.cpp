@@ -244,7 +244,7 @@ CMwRoutine ShootReplaysAndQuit(CGameCtnApp& app)
 {
     app.Flow->SetGameState(kStateReplay);
     bool isAgreed = false;
-    for (const CFastStringInt& name : Split(app.Flow->Replays, u";", true)) {
+    for (const CFastStringInt& name : Split(app.Flow->ReplaysForVideos, u";", true)) {
         const FReplay replay = LoadReplayByName(name);
         if (!replay || !replay->GetChallenge()) {
             co_await Tell(app, u"Could not load replay!");

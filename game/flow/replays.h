@@ -9,7 +9,7 @@
 CMwRoutineOf<EMenuNext> OfferReplayActions(CGameCtnApp& app);
 CMwRoutineOf<EMenuNext> OpenReplay(CGameCtnApp& app); // opens a replay from outside the menus, such as a link
 CMwRoutine ShootReplaysAndQuit(CGameCtnApp& app);     // makes videos of the replays named at the start, then quits
-// Returns the choice of a race against `replay`, by the rules of the campaign that has its map. SMapChoice::Map is
+// Returns the choice of a race against `replay`, by the rules of the campaign that has its map. SMapChoice::MapUid is
 // null, because the game takes the map from the replay in CGameFlow::Opponent.
 SMapChoice MakeRaceAgainstReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay);
 

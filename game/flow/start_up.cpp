@@ -77,9 +77,9 @@ static void TakeTeam(const CFastString& team, u32* number)
 static void OpenWhatIsNamed(CGameCtnApp& app)
 {
     for (const auto& [name, value] : app.CommandLine.Options) {
-        app.Links->SetCmdLineUrl(name);
+        app.LinkHandler->SetCmdLineUrl(name);
         if (const CFastStringInt path = FromUtf8(name); value.empty() && FileExists(path))
-            app.Links->PendingWideLink = path;
+            app.LinkHandler->PendingWideLink = path;
     }
 }
 
@@ -150,7 +150,7 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
     }
     if (!login.empty()) return FindProfileOfAccount(app, NormalizeLogin(login, true));
     const CGameFlow& flow = *app.Flow;
-    const bool isUnattended = app.Game.IsDedicatedServer || flow.Bench.IsWanted || !flow.Replays.empty() ||
+    const bool isUnattended = app.Game.IsDedicatedServer || flow.Bench.IsWanted || !flow.ReplaysForVideos.empty() ||
                               !app.BenchLoadingFolderName.empty() || app.CommandLine.FindOption("/computeallshadows");
     if (canAsk && !isUnattended && (!app.Config || app.Config->ProfileEnableMulti)) return nullptr;
     CGamePlayerProfile* const last = app.Config ? FindPlayerProfile(app, app.Config->ProfileName) : nullptr;
@@ -196,7 +196,7 @@ static EAccount GivesUp(const CGameCtnApp& app)
 static void ForgetOptions(CGameCtnApp& app, std::initializer_list<std::string_view> names)
 {
     std::erase_if(app.CommandLine.Options,
-                  [&](const auto& option) { return std::ranges::count(names, option.Name) > 0; });
+                  [&](const auto& option) { return std::ranges::count(names, option.NameWithSlashOrFile) > 0; });
 }
 static void ForgetGivenAccount(CGameCtnApp& app) { ForgetOptions(app, { "/login", "/password", "/validation" }); }
 
@@ -459,5 +459,5 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     if (isOnline) co_await run(GoOnline(app));
     co_await run(ShowIntro(app));
     if (co_await app.Flow->AfterStartUp()) co_await QuitGame(app);
-    app.Links->StartCmdLineUrlProcessing();
+    app.LinkHandler->StartCmdLineUrlProcessing();
 }

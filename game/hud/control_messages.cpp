@@ -92,7 +92,7 @@ void CGamePlaygroundControlMessages::Update(u32 nowMs)
     if (!m_Waiting.empty() && (!m_LastShownTime || nowMs - *m_LastShownTime > MinDuration)) {
         SMessage next = std::move(m_Waiting.back());
         m_Waiting.pop_back();
-        next.Time = nowMs;
+        next.ShownTime = nowMs;
         m_Shown.PushFront(std::move(next));
         m_LastShownTime = nowMs;
     }
@@ -112,7 +112,7 @@ void CGamePlaygroundControlMessages::ShowLine(u32 index, u32 nowMs)
 {
     SLine& line = m_Lines[index];
     SMessage* const message = index < m_Shown.size() ? &m_Shown[index] : nullptr;
-    const u32 age = message ? nowMs - message->Time : 0;
+    const u32 age = message ? nowMs - message->ShownTime : 0;
     const bool isShown = message && age < DisplayDuration;
     if (line.Card->GetIsVisible() != isShown) SetControlVisibleAndDraw(line.Card.Get(), isShown);
     if (!isShown) return;

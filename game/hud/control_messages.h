@@ -23,7 +23,7 @@ private:
         CFastStringInt Text;
         CMwNodRef<CGamePlayerInfo> Player = {};
         u32 AvatarVariant = 0;
-        u32 Time = 0;
+        u32 ShownTime = 0;
         u32 Line = kNoPlace; // the line on which the message was last shown
     };
     struct SLine {

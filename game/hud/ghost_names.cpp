@@ -19,23 +19,23 @@
 
 CNameLabels::CNameLabels(CGameScene& game, CGameCamera& camera, CPlugFont* font)
     : CGameHud3d(*game.GetScene()), m_Game(&game), m_Camera(&camera),
-      m_ShowCommand(new CMwCmdFastCall(MwBind<&CNameLabels::Show>(*this)))
+      m_UpdateCommand(new CMwCmdFastCall(MwBind<&CNameLabels::UpdateLabels>(*this)))
 {
     constexpr u32 kPriority = 1; // drawn below the overlays that inform about the game
     SetFont(font);
     camera.SceneCamera->AddOverlay(GetOverlay(), kPriority);
-    m_ShowCommand->SelectBuffer(kMomentAfterCameras);
-    m_ShowCommand->Start();
+    m_UpdateCommand->SelectBuffer(kMomentAfterCameras);
+    m_UpdateCommand->Start();
 }
 
 CNameLabels::~CNameLabels()
 {
-    m_ShowCommand->Stop();
+    m_UpdateCommand->Stop();
     if (m_Camera) m_Camera->SceneCamera->RemoveOverlay(GetOverlay());
 }
 
 // Updates all labels in each frame, because names and pictures change, or come later than their owners.
-void CNameLabels::Show()
+void CNameLabels::UpdateLabels()
 {
     if (!m_Game || !m_Camera) return;
     for (SName& name : m_Names) name.IsThere = false;

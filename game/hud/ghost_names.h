@@ -24,11 +24,11 @@ private:
         bool IsThere = false;                              // the ghost or player is there in this frame
     };
 
-    void Show();
+    void UpdateLabels();
     SName* GetOrAddName(CMwNod& who, CSceneMobil* mobil); // makes one if needed; null if `mobil` is not in the scene
 
     const CMwNodLink<CGameScene> m_Game;
     const CMwNodLink<CGameCamera> m_Camera;
-    const CMwNodRef<CMwCmdFastCall> m_ShowCommand;
+    const CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
     std::vector<SName> m_Names;
 };

@@ -119,17 +119,18 @@ void CGameHud3d::RemoveObjectMarker(const SHud3dMarker& marker)
 static float GetPictureWidth(const SHud3dSettings& settings) { return settings.DisplaySize * 0.015f; }
 
 SHud3dLayout::SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor)
-    : Unit(GetPictureWidth(settings))
+    : PictureWidth(GetPictureWidth(settings))
 {
     constexpr float kEdge = 0.99f;
-    const float spacing = Unit * 0.1f, margin = spacing;
+    const float spacing = PictureWidth * 0.1f, margin = spacing;
     const float gauge = parts.GaugeCount ? settings.GaugeWidth * settings.DisplaySize : 0;
     const float name = parts.HasName ? std::max(parts.NameWidth, gauge) : 0;
-    const float row =
-        Unit * float(u32(parts.HasAvatar) + parts.HasWhiteSquare) + spacing * float(parts.Count() - 1) + name;
+    const float row = PictureWidth * float(u32(parts.HasAvatar) + parts.HasWhiteSquare) +
+                      spacing * float(parts.CountWithoutGauges() - 1) + name;
     const float icon = parts.HasIcon ? parts.IconSize * kAspect : 0;
     const float gauges = float(parts.GaugeCount) * settings.GaugeHeight * settings.DisplaySize;
-    Size = { std::max(row, parts.HasIcon ? parts.IconSize : 0) + 2 * margin, Unit * kAspect + margin + gauges + icon };
+    Size = { std::max(row, parts.HasIcon ? parts.IconSize : 0) + 2 * margin,
+             PictureWidth * kAspect + margin + gauges + icon };
 
     const auto clamp = [](float center, float size) {
         const float most = std::max(kEdge - size / 2, 0.f);
@@ -138,13 +139,13 @@ SHud3dLayout::SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, 
     Center = { clamp(anchor.x, Size.x), clamp(anchor.y + settings.ScreenCartoucheAltitude, Size.y) };
     float x = Center.x + Size.x / 2 - margin;
     const float y = Center.y - icon;
-    Icon = { x - parts.IconSize / 2, Center.y };
-    Square = { x - Unit / 2, y };
-    if (parts.HasWhiteSquare) x -= Unit + spacing;
-    Avatar = { x - Unit / 2, y };
-    if (parts.HasAvatar) x -= Unit + spacing;
-    Name = { x, y };
-    FirstGauge = y + settings.GaugeYPos * 0.5f * kAspect * Unit;
+    IconCenter = { x - parts.IconSize / 2, Center.y };
+    SquareCenter = { x - PictureWidth / 2, y };
+    if (parts.HasWhiteSquare) x -= PictureWidth + spacing;
+    AvatarCenter = { x - PictureWidth / 2, y };
+    if (parts.HasAvatar) x -= PictureWidth + spacing;
+    NameStart = { x, y };
+    FirstGaugeY = y + settings.GaugeYPos * 0.5f * kAspect * PictureWidth;
 }
 
 std::vector<SHud3dBar> SplitHud3dGauge(float value, float step)
@@ -221,17 +222,17 @@ void CGameHud3d::Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3
         .HasAvatar = Settings.DisplayAvatar && Settings.Players && marker.Avatar,
         .HasWhiteSquare = marker.HasWhiteSquare,
         .HasIcon = bool(marker.Icon),
-        .IconSize = Settings.IconSizeRatio * Settings.DisplaySize * place.Size,
+        .IconSize = Settings.IconSizeRatio * Settings.DisplaySize * place.IconScale,
         .GaugeCount =
             u32(marker.Gauge1 >= 0) + (marker.Gauge2 >= 0) + (marker.Gauge3Right >= 0 || marker.Gauge3Left >= 0),
     };
-    if (parts.Count() == 0) return;
+    if (parts.CountWithoutGauges() == 0) return;
     ++m_ShownCount;
     if (parts.HasName && m_Font)
         parts.NameWidth = m_Font->MeasureText(marker.Text, { GetPictureWidth(Settings), Settings.NameRatioXY });
     const SHud3dLayout layout(Settings, parts, place.Anchor);
     CPlugVisualIndexedTriangles& quads = *set.Triangles1;
-    if (Settings.DisplayBg && !(parts.HasIcon && parts.Count() == 1)) {
+    if (Settings.DisplayBg && !(parts.HasIcon && parts.CountWithoutGauges() == 1)) {
         const GmColor& tint = isPlayer ? Settings.PlayerBaseTint : Settings.MarkerBaseTint;
         DrawBackground(quads, layout, place.Anchor, (WithAlpha(marker.Color, alpha) + WithAlpha(tint, alpha)) * 0.5f);
     }
@@ -241,14 +242,16 @@ void CGameHud3d::Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3
         picture->Show(bitmap, center, size, color);
     };
     if (parts.HasIcon)
-        showPicture(label.Icon, *marker.Icon, layout.Icon, parts.IconSize,
+        showPicture(label.Icon, *marker.Icon, layout.IconCenter, parts.IconSize,
                     WithAlpha(GmColor().SetLinearFromSrgb(marker.Color), alpha * place.IconOpacity));
-    if (parts.HasAvatar) showPicture(label.Avatar, *marker.Avatar, layout.Avatar, layout.Unit, { 1, 1, 1, alpha });
+    if (parts.HasAvatar)
+        showPicture(label.Avatar, *marker.Avatar, layout.AvatarCenter, layout.PictureWidth, { 1, 1, 1, alpha });
     if (parts.HasWhiteSquare)
-        AddQuad(quads, layout.Square, { layout.Unit, layout.Unit * SHud3dLayout::kAspect }, 0.2f, { 1, 1, 1, 1 });
+        AddQuad(quads, layout.SquareCenter, { layout.PictureWidth, layout.PictureWidth * SHud3dLayout::kAspect }, 0.2f,
+                { 1, 1, 1, 1 });
     if (parts.HasName)
-        set.DrawText(marker.Text, { layout.Name.x, layout.Name.y, 0.1f },
-                     { .TextHeight = layout.Unit,
+        set.DrawText(marker.Text, { layout.NameStart.x, layout.NameStart.y, 0.1f },
+                     { .TextHeight = layout.PictureWidth,
                        .Color = { 1, 1, 1, alpha },
                        .VAlign = SSceneDebugTextStyle::Middle,
                        .HasShadow = Settings.ForceNameShadow });
@@ -260,7 +263,7 @@ void CGameHud3d::DrawGauges(CPlugVisualIndexedTriangles& quads, const SHud3dMark
 {
     const float width = Settings.GaugeWidth * Settings.DisplaySize,
                 height = Settings.GaugeHeight * Settings.DisplaySize;
-    float y = layout.FirstGauge;
+    float y = layout.FirstGaugeY;
     // `begin` and `end` count from the left end of the bar, where x is largest.
     const auto addBar = [&](float begin, float end, const GmVec4& color) {
         const float left = layout.Center.x + width / 2;
@@ -275,8 +278,8 @@ void CGameHud3d::DrawGauges(CPlugVisualIndexedTriangles& quads, const SHud3dMark
         y -= height;
     }
     if (marker.Gauge2 >= 0) {
-        for (const auto& [begin, end, isFull] : SplitHud3dGauge(marker.Gauge2, marker.Gauge2Step)) {
-            const float light = isFull ? 1 : 0.25f;
+        for (const auto& [begin, end, isFilled] : SplitHud3dGauge(marker.Gauge2, marker.Gauge2Step)) {
+            const float light = isFilled ? 1 : 0.25f;
             addBar(begin, end, { marker.Color.r * light, marker.Color.g * light, marker.Color.b * light, alpha });
         }
         y -= height;

@@ -25,13 +25,14 @@ struct SHud3dSettings {
     u32 VisibilityFadeDuration = 1000, VisibilityTestPeriod = 500; // ms
 
     float AimMargin = 0,
-          IconSizeRatio = 0.015f; // `IconSizeRatio` times DisplaySize is the width of icons before `Scaling`
+          IconSizeRatio = 0.015f; // `IconSizeRatio` times DisplaySize is the width of icons before `IconScaling`
     bool DoOcclusionTest = false;
     float OccludedAlpha = 0.3f;
-    struct SScaling {
+    struct SIconScaling {
         float NearScale = 1, NearDistance = 0, FarScale = 1, FarDistance = 0;
     };
-    std::optional<SScaling> Scaling; // how icons shrink or grow with the distance; without it, all have the same size
+    std::optional<SIconScaling>
+        IconScaling; // how icons shrink or grow with the distance; without it, all have the same size
 };
 
 // Labels over the players and ghosts of a scene, and over what editors mark. A label can have a name, pictures and up
@@ -87,14 +88,14 @@ struct SHud3dLayout {
         bool HasName = false, HasAvatar = false, HasWhiteSquare = false, HasIcon = false;
         float NameWidth = 0, IconSize = 0;
         u32 GaugeCount = 0;
-        u32 Count() const { return u32(HasName) + HasAvatar + HasWhiteSquare + HasIcon; }
+        u32 CountWithoutGauges() const { return u32(HasName) + HasAvatar + HasWhiteSquare + HasIcon; }
     };
     SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor);
 
-    float Unit;                        // the width of the avatar and of the square
-    GmVec2 Center, Size;               // the label's box, which is kept on the screen
-    GmVec2 Icon, Square, Avatar, Name; // the middles of the pictures, and where the name begins
-    float FirstGauge;                  // the height of the middle of the first gauge; the other gauges follow below it
+    float PictureWidth;                                       // the width of the avatar and of the square
+    GmVec2 Center, Size;                                      // the label's box, which is kept on the screen
+    GmVec2 IconCenter, SquareCenter, AvatarCenter, NameStart; // the middles of the pictures, and where the name begins
+    float FirstGaugeY; // the height of the middle of the first gauge; the other gauges follow below it
 };
 
 struct SHud3dBar {

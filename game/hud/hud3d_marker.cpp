@@ -46,10 +46,10 @@ static GmVec2 PinToEdge(GmVec4 projected)
     return projected.z > kBehind ? place : GmVec2{ place.x, std::copysign(kEdge, projected.y) };
 }
 
-static float GetScale(const SHud3dSettings& settings, float distance)
+static float GetIconScale(const SHud3dSettings& settings, float distance)
 {
-    if (!settings.Scaling) return 1;
-    const auto& [nearScale, near, farScale, far] = *settings.Scaling;
+    if (!settings.IconScaling) return 1;
+    const auto& [nearScale, near, farScale, far] = *settings.IconScaling;
     if (!(far > near)) return nearScale;
     return nearScale + (std::clamp(distance, near, far) - near) / (far - near) * (farScale - nearScale);
 }
@@ -91,7 +91,7 @@ std::optional<SHud3dMarker::SPlace> SHud3dMarker::Place(const SHud3dView& view, 
         position.MultIso4(Mobil->GetLocation());
     }
     const float distance = Length(position - view.Camera.Transl);
-    SPlace place = { .Size = GetScale(settings, distance) };
+    SPlace place = { .IconScale = GetIconScale(settings, distance) };
     if (settings.DoDistanceFade && (place.Opacity = Hud3dDistanceFade(distance, settings.DistMax)) == 0) return {};
     const bool isTested = Visibility >= InSight || (Visibility == Pinned && settings.DoOcclusionTest);
     bool isSeen = !isTested || IsInSight(position, view, settings);

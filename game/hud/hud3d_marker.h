@@ -33,7 +33,7 @@ struct SHud3dMarker {
         // `IconOpacity` is a further factor for the icon. With DoOcclusionTest, it is OccludedAlpha while something
         // hides the object, unless the marker's Visibility is OnScreen.
         float Opacity = 1, IconOpacity = 1;
-        float Size = 1;
+        float IconScale = 1;
         // The point above which the label stands, on the screen: its edges are at -1 and 1, and x grows to the left.
         GmVec2 Anchor;
     };

@@ -68,7 +68,7 @@ TEST(Hud3dLayout, KeepsTheWholeBoxOnTheScreen)
         const SHud3dLayout layout(settings, parts, anchor);
         EXPECT_LE(std::fabs(layout.Center.x) + layout.Size.x / 2, 0.99001f);
         EXPECT_LE(std::fabs(layout.Center.y) + layout.Size.y / 2, 0.99001f);
-        EXPECT_LT(layout.Name.x, layout.Avatar.x);
+        EXPECT_LT(layout.NameStart.x, layout.AvatarCenter.x);
     }
 }
 

@@ -25,21 +25,21 @@ void CLayerPages::Show(const std::vector<SLayerPlace>& layers)
     m_Turns.ForEach(layers.size(), [&](size_t i) {
         auto page = std::ranges::find(m_Pages, layers[i].Layer, &SPage::Layer);
         if (page == m_Pages.end()) page = m_Pages.insert(page, SPage{ layers[i].Layer });
-        return Place(*page, layers[i]);
+        return UpdatePage(*page, layers[i]);
     });
 }
 
-bool CLayerPages::Place(SPage& page, const SLayerPlace& shown) const
+bool CLayerPages::UpdatePage(SPage& page, const SLayerPlace& shown) const
 {
     CGamePlaygroundUILayer& layer = *shown.Layer;
     const auto counter = shown.Frame ? std::optional(layer.GetPageCounter()) : std::nullopt;
     const bool isEmpty = !counter || layer.GetPage().empty();
-    if (page.Counter != counter && (isEmpty || CanBeginPage()))
+    if (page.LoadedPageCounter != counter && (isEmpty || CanBeginPage()))
         m_Params.Budget->Spend([&] {
-            page.Counter = counter;
+            page.LoadedPageCounter = counter;
             isEmpty ? Drop(layer) : Load(layer);
         });
-    const bool isNew = page.Counter == counter;
+    const bool isNew = page.LoadedPageCounter == counter;
     CGameDrovalinkFrame* const root = layer.LocalPage ? layer.LocalPage->GetMainFrame() : nullptr;
     if (!root) return isNew;
     if (root->GetFrame().GetParent() != shown.Frame) {
@@ -71,7 +71,7 @@ void CLayerPages::Load(CGamePlaygroundUILayer& layer) const
         return Drop(layer);
     }
     SGameDrovalinkPageParams params = m_Params;
-    params.Number = layer.GetPageCounter();
+    params.Revision = layer.GetPageCounter();
     const CMwNodRef<CGameDrovalinkPage> former =
         std::exchange(layer.LocalPage, CMwNodRef<CGameDrovalinkPage>(new CGameDrovalinkPage(std::move(params))));
     layer.LocalPage->LoadFromXml(root, document, former);

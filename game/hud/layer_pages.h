@@ -27,9 +27,10 @@ private:
     struct SPage {
         CMwNodRef<CGamePlaygroundUILayer> Layer;
         // The layer's counter of page changes, as it was when the text of this page was loaded.
-        std::optional<u8> Counter = {};
+        std::optional<u8> LoadedPageCounter = {};
     };
-    bool Place(SPage& page, const SLayerPlace& shown) const; // returns false if the new text of the page has to wait
+    bool UpdatePage(SPage& page,
+                    const SLayerPlace& shown) const; // returns false if the new text of the page has to wait
     bool CanBeginPage() const;
     void Load(CGamePlaygroundUILayer& layer) const;
 

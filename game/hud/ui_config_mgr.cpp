@@ -278,7 +278,7 @@ void CGamePlaygroundUIConfigMgr::QueueNotice(SGameUINotice notice)
 {
     constexpr size_t kMax = 64; // the oldest notice goes, because nobody can read more at once
     if (Notices.size() >= kMax) Notices.erase(Notices.begin());
-    notice.Time = MwGetTime(EMwClock::Computer);
+    notice.QueueTime = MwGetTime(EMwClock::Computer);
     Notices.push_back(std::move(notice));
 }
 

@@ -10,7 +10,7 @@ struct SGameUINotice {
     EUISound Sound = {};
     u8 SoundVariant = 0;
     ENoticeLevel Level = {};
-    u32 Time = 0; // when QueueNotice got the notice, in ms of EMwClock::Computer
+    u32 QueueTime = 0; // when QueueNotice got the notice, in ms of EMwClock::Computer
 };
 
 // What the interface of players needs of the session. A player's id may be CGamePlaygroundUIConfig::kAll.

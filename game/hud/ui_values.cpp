@@ -37,7 +37,7 @@ SGameUIValues MergeUIValues(const SGameUIValues& own, const SGameUIValues& all)
     keepTexts(&V::UISequence_CustomMTClip, &V::StatusMessage, &V::GaugeMessage, &V::Hud3dMarkers, &V::ScoreTable,
               &V::SmallScoreTable, &V::UnusedText);
     keep(!own.BigMessage.empty(), &V::BigMessage, &V::BigMessageAvatarLogin, &V::BigMessageAvatarVariant,
-         &V::BigMessageSound, &V::BigMessageSoundVariant, &V::BigMessageValue);
+         &V::BigMessageSound, &V::BigMessageSoundVariant, &V::UnusedBigMessageValue);
     keep(own.GaugeRatio >= 0, &V::GaugeRatio, &V::GaugeClan);
     keepFirstSaid(&V::NoticesFilter_LevelToShowAsBigMessage);
     keepPlayers(&V::UnusedPlayer, &V::SpectatorAutoTarget, &V::SpectatorForcedTarget);
@@ -85,7 +85,7 @@ void ArchiveUIValues(SNetFormCursor& fields, SGameUIValues& values)
     number(values.BigMessageAvatarVariant, 0, 2);
     number(values.BigMessageSound, 0, 28);
     number(values.BigMessageSoundVariant, 0, kAnyByte);
-    number(values.BigMessageValue, 0, kAnyByte);
+    number(values.UnusedBigMessageValue, 0, kAnyByte);
     wideText(values.StatusMessage, kLong);
     wideText(values.GaugeMessage, kShort);
     fields.DoReal(&values.GaugeRatio);

@@ -54,7 +54,7 @@ struct SGameUIValues {
     CFastString BigMessageAvatarLogin;
     EAvatarVariant BigMessageAvatarVariant = {};
     EUISound BigMessageSound = {};
-    u32 BigMessageSoundVariant = 0, BigMessageValue = 0;
+    u32 BigMessageSoundVariant = 0, UnusedBigMessageValue = 0;
     CFastStringInt StatusMessage, GaugeMessage;
     float GaugeRatio = kUnset;
     u32 GaugeClan = 0;

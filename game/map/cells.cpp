@@ -140,7 +140,7 @@ void SGameCtnSubCell::StepSubUnit(u32 side, const GmNat3& subdivisions)
 
 GmVec3 SCellGeometry::CellCenterToWorld(const GmNat3& cell) const
 {
-    return { SquareSize * (float(s32(cell.x)) + 0.5f), GroundY + SquareHeight * float(s32(cell.y)),
+    return { SquareSize * (float(s32(cell.x)) + 0.5f), GridFloorY + SquareHeight * float(s32(cell.y)),
              SquareSize * (float(cell.z) + 0.5f) };
 }
 
@@ -151,7 +151,7 @@ static u32 ToCell(float distance, float size, u32 count)
 
 GmNat3 SCellGeometry::WorldToCell(const GmVec3& position, const GmNat3& mapSize) const
 {
-    return { ToCell(position.x, SquareSize, mapSize.x), ToCell(position.y - GroundY, SquareHeight, mapSize.y),
+    return { ToCell(position.x, SquareSize, mapSize.x), ToCell(position.y - GridFloorY, SquareHeight, mapSize.y),
              ToCell(position.z, SquareSize, mapSize.z) };
 }
 
@@ -159,7 +159,7 @@ bool SCellGeometry::IsWorldInGrid(const GmVec3& position, const GmNat3& mapSize)
 {
     const auto isWithin = [](float value, float end) { return value >= 0 && value <= end; };
     return isWithin(position.x, SquareSize * float(mapSize.x)) &&
-           isWithin(position.y - GroundY, SquareHeight * float(mapSize.y)) &&
+           isWithin(position.y - GridFloorY, SquareHeight * float(mapSize.y)) &&
            isWithin(position.z, SquareSize * float(mapSize.z));
 }
 
@@ -180,7 +180,7 @@ void SCellGeometry::CellsTouched(const GmVec3& position, std::vector<GmNat3>& ce
 
 GmIso4 SCellGeometry::BlockLocation(const GmNat3& cell, u32 dir, const GmNat3& blockSize) const
 {
-    const GmVec3 corner = { float(s32(cell.x)) * SquareSize, GroundY + float(s32(cell.y)) * SquareHeight,
+    const GmVec3 corner = { float(s32(cell.x)) * SquareSize, GridFloorY + float(s32(cell.y)) * SquareHeight,
                             float(s32(cell.z)) * SquareSize };
     return BlockOffsetLocation({ {}, corner }, { float(blockSize.x) * SquareSize, 0, float(blockSize.z) * SquareSize },
                                dir);

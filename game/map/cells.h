@@ -80,10 +80,10 @@ struct SGameCtnSubCell {
     bool operator==(const SGameCtnSubCell&) const = default;
 };
 
-// How large the cells of a map are, and `GroundY`: at which height in the scene the lowest cells begin.
+// How large the cells of a map are, and `GridFloorY`: at which height in the scene the lowest cells begin.
 struct SCellGeometry {
     float SquareSize = 32, SquareHeight = 16;
-    float GroundY = 0;
+    float GridFloorY = 0;
 
     GmVec3 CellCenterToWorld(const GmNat3& cell) const;                      // the middle of the cell's floor
     GmNat3 WorldToCell(const GmVec3& position, const GmNat3& mapSize) const; // returns the nearest cell of the map

@@ -21,5 +21,5 @@ struct SGameCtnEditEvent {
     bool ChangesModel = false, ChangesPick = false;
     bool ChangesEditMode = false, ChangesPlaceMode = false;
     bool TakesNextPivot = false;
-    SMapCursorPlace From, To;
+    SMapCursorPlace CursorFrom, CursorTo;
 };

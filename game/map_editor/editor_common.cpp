@@ -260,9 +260,9 @@ void CGameCtnEditorCommon::EditorPluginEditOnClick()
     if (PluginToEdit) SetStatus(EEditorStatus::EditPlugin);
 }
 
-void CGameCtnEditorCommon::ReloadPlugins() { Plugins->Reload(); }
-void CGameCtnEditorCommon::UnloadPlugins() { Plugins->UnloadAll(); }
-void CGameCtnEditorCommon::MovePluginWindow() { Plugins->MoveWindowToPluginOffset(); }
+void CGameCtnEditorCommon::ReloadPlugins() { PluginManager->Reload(); }
+void CGameCtnEditorCommon::UnloadPlugins() { PluginManager->UnloadAll(); }
+void CGameCtnEditorCommon::MovePluginWindow() { PluginManager->MoveWindowToPluginOffset(); }
 
 void CGameCtnEditorCommon::ZoomIn()
 {

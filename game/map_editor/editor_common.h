@@ -56,7 +56,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     EMapEditor GetMapEditor() const override { return Kind; }
     void OnValidationChanged() override;
     void OnMapSaved() override;
-    bool GetView(SView* view) const override;
+    bool GetDriveStart(SDriveStart* driveStart) const override;
 
     bool OnInputEvent(const SInputValue& event) override;
     void ReleaseHeldInputs() override;
@@ -110,9 +110,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                                          const CGameCtnBlock::SPlace& place, bool withPillars);
     virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
     virtual void PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
-                              // `unit` is the index of the unit below which a pillar is placed. With kNone, all
+                              // `onlyBelowUnit` is the index of the unit below which a pillar is placed. With kNone, all
                               // units get theirs.
-                              const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone);
+                              const CGameCtnBlock::SPlace& place, u32 onlyBelowUnit = CGameCtnBlock::kNone);
     virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                             const CGameCtnBlock::SPlace& place, bool* isNew);
     virtual void RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours);
@@ -242,7 +242,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     std::shared_ptr<class CPropertyLabels> PropertyLabels; // null outside EPlaceMode::BlockProperty
 
     // Scripts.
-    const CMwNodRef<CMapEditorPlugins> Plugins; // game/map_editor/script/plugins.h
+    const CMwNodRef<CMapEditorPlugins> PluginManager; // game/map_editor/script/plugins.h
     CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>> EditorPlugins;
     CMwNodRef<CGameCtnEditorMapTypeScriptHandler> EditorMapType;
     // the place of the edited plug-in's window, in units of its own: see CMapEditorPlugins::MoveWindowToPluginOffset

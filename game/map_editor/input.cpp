@@ -63,8 +63,8 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { CursorRaise, CursorLower, &CMapEditorInput::ChangeLevel },
     { CursorTurnCW, CursorTurnCCW, &CMapEditorInput::TurnQuarter },
     { CursorTurnCWSlightly, CursorTurnCCWSlightly, &CMapEditorInput::TurnSlightly },
-    { CursorPlace, CursorPlace, &CMapEditorInput::Place },
-    { CursorDelete, CursorDelete, &CMapEditorInput::Delete },
+    { CursorPlace, CursorPlace, &CMapEditorInput::OnPlaceKey },
+    { CursorDelete, CursorDelete, &CMapEditorInput::OnDeleteKey },
     { ChangePivotIndex, ChangePivotIndex, &CMapEditorInput::TakeNextPivot },
     { ResetObjectRotation, ResetObjectRotation, &CMapEditorInput::ResetRotation },
     { SwitchToRaceMode, SwitchToRaceMode, &CMapEditorInput::SwitchToRace },
@@ -79,7 +79,7 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { SwitchGrid, SwitchGrid, &CMapEditorInput::Use<ToggleGrid> },
     { EMapAction::Validate, EMapAction::Validate, &CMapEditorInput::Validate },
     { SaveChallenge, SaveChallenge, &CMapEditorInput::Save },
-    { LoadChallenge, LoadChallenge, &CMapEditorInput::Load },
+    { LoadChallenge, LoadChallenge, &CMapEditorInput::LoadSolution },
     { GoToTopLevel, GoToTopLevel, &CMapEditorInput::DoNothing },
     { BlockViewer, BlockSub, &CMapEditorInput::UseInventory },
     { StepBack, ChooseIcon10, &CMapEditorInput::UseInventory },
@@ -110,7 +110,7 @@ bool CMapEditorInput::IsDown(EMapAction action) const
 SGameCtnEditEvent CMapEditorInput::NewEvent() const
 {
     SGameCtnEditEvent event;
-    if (m_Editor.Cursor) event.From = event.To = m_Editor.GetCursor()->Place;
+    if (m_Editor.Cursor) event.CursorFrom = event.CursorTo = m_Editor.GetCursor()->Place;
     return event;
 }
 
@@ -130,12 +130,12 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
         auto* const decals = scene ? scene->GetManager<CSceneDecalsManager>() : nullptr;
         if (event.Value == kDecalsKey && IsDown(kControl) && decals) return decals->EdShowHide(), true;
     }
-    if (call.Value.Input == Input("_MouseButLeft")) IsLeftButtonDown = call.IsPressed();
-    if (call.Value.Input == Input("_MouseButRight")) IsRightButtonDown = call.IsPressed();
+    if (call.InputEvent.Input == Input("_MouseButLeft")) IsLeftButtonDown = call.IsPressed();
+    if (call.InputEvent.Input == Input("_MouseButRight")) IsRightButtonDown = call.IsPressed();
 
     if (call.IsPressed() && IsPartOfShortcut(FindMapAction(event.Input))) return true;
     if (call.IsPressed() && SwitchPlaceMode(call)) return true;
-    if (PassToTools(call.Value) || PassToCameras(call.Value)) return true;
+    if (PassToTools(call.InputEvent) || PassToCameras(call.InputEvent)) return true;
     const SMapEditorModes former = m_Editor.GetModes();
     EOutcome outcome = OnMouse(call);
     for (const SActionRow& row : s_ActionRows)
@@ -143,7 +143,7 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
     call.Event.ChangesPlaceMode = m_Editor.GetModes().Place != former.Place;
     call.Event.ChangesEditMode = m_Editor.GetModes().Edit != former.Edit;
     // The positions within cells were found for the former mode. The new one may divide cells differently.
-    if (call.Event.ChangesPlaceMode) call.Event.From.Subdiv = call.Event.To.Subdiv = {};
+    if (call.Event.ChangesPlaceMode) call.Event.CursorFrom.Subdiv = call.Event.CursorTo.Subdiv = {};
     if (call.Event.IsMoved) m_Editor.IsCursorMovedByKeys = !call.Event.FollowsMouse;
     if (outcome != EOutcome::Over) m_Editor.HandleEditEvent(call.Event);
     return outcome != EOutcome::Ignored;
@@ -287,7 +287,7 @@ void CMapEditorInput::EndCameraDrags()
 static constexpr EMapAction kRepeatingKeys[] = { CursorUp,    CursorDown,           CursorLeft,
                                                  CursorRight, CursorTurnCWSlightly, CursorTurnCCWSlightly };
 
-void CMapEditorInput::Release()
+void CMapEditorInput::ReleaseHeldInputs()
 {
     StopKeyRepeat();
     ReleasePlaceAndDeleteKeys();
@@ -297,7 +297,7 @@ void CMapEditorInput::Release()
     if (m_HeldMode != EEditMode::Place && m_HeldMode == m_Editor.GetModes().Edit) LeaveEditMode(m_HeldMode);
 }
 
-void CMapEditorInput::Update()
+void CMapEditorInput::RepeatHeldKeys()
 {
     constexpr u32 kDelayMs = 200, kPeriodMs = 30;
     if (!m_RepeatWaitStart) return;
@@ -310,20 +310,20 @@ void CMapEditorInput::Update()
     constexpr u32 kMaxSteps = 4; // the most steps that a slow frame makes up for
     if (now - *m_RepeatWaitStart <= kPeriodMs) return;
     for (u32 steps = std::min((now - *m_RepeatWaitStart) / kPeriodMs, kMaxSteps); steps > 0; --steps)
-        if (const auto held = std::ranges::find(m_HeldKeys, true); held != m_HeldKeys.end())
-            m_Editor.Press(kRepeatingKeys[held - m_HeldKeys.begin()]);
+        if (const auto held = std::ranges::find(m_HeldRepeatingKeys, true); held != m_HeldRepeatingKeys.end())
+            m_Editor.Press(kRepeatingKeys[held - m_HeldRepeatingKeys.begin()]);
 }
 
 void CMapEditorInput::StartKeyRepeat(EMapAction key)
 {
     if (!IsDown(key)) return; // the action comes from a click on a button of the screen, not from a key
-    m_HeldKeys[std::ranges::find(kRepeatingKeys, key) - kRepeatingKeys] = true;
+    m_HeldRepeatingKeys[std::ranges::find(kRepeatingKeys, key) - kRepeatingKeys] = true;
     m_RepeatWaitStart = GetTime();
 }
 
 void CMapEditorInput::StopKeyRepeat()
 {
-    m_HeldKeys = {};
+    m_HeldRepeatingKeys = {};
     m_RepeatWaitStart = {};
     m_IsRepeating = false;
 }
@@ -335,13 +335,13 @@ void CMapEditorInput::Step(SGameCtnEditEvent& event, u32 key)
 {
     if (!m_Editor.Cursor) return;
     const u32 quadrant = m_Editor.OrbitalCameraControl ? m_Editor.OrbitalCameraControl->GetQuadrant() : 0;
-    SGameCtnSubCell place = { event.From.Coord, event.From.Subdiv };
+    SGameCtnSubCell place = { event.CursorFrom.Coord, event.CursorFrom.Subdiv };
     place.StepSubUnit((key + quadrant) % 4, m_Editor.GetCursor()->SubdivFactors);
     event.FollowsMouse = false;
-    event.IsMoved = CanCursorStepTo(m_Editor, event.From.Coord, place.Cell, event.To.Yaw.Dir);
+    event.IsMoved = CanCursorStepTo(m_Editor, event.CursorFrom.Coord, place.Cell, event.CursorTo.Yaw.Dir);
     if (!event.IsMoved) return;
-    event.To.Coord = place.Cell;
-    event.To.Subdiv = place.Sub;
+    event.CursorTo.Coord = place.Cell;
+    event.CursorTo.Subdiv = place.Sub;
 }
 
 // Tilts an item in the direction of a cursor key, about the axis of the item that lies across that direction.
@@ -352,14 +352,14 @@ void CMapEditorInput::TiltItem(SGameCtnEditEvent& event, u32 key) const
     if (m_Editor.CurrentObjectInfo->Flags.YawOnly) return;
     const auto wrap = [](float angle, float range) { return WrapRealToRange(angle, -range, range); };
     const float camera = m_Editor.OrbitalCameraControl ? m_Editor.OrbitalCameraControl->GetOrbitKey().Yaw : 0;
-    const float toFront = camera + kHeadings[key] - event.To.Yaw.AngleFromSteps(), toSide = toFront - kPi / 2;
+    const float toFront = camera + kHeadings[key] - event.CursorTo.Yaw.AngleFromSteps(), toSide = toFront - kPi / 2;
     if (std::fabs(wrap(toFront, kPi / 2)) <= std::fabs(wrap(toSide, kPi / 2))) {
-        const float roll = std::fabs(wrap(event.To.Roll, kPi));
+        const float roll = std::fabs(wrap(event.CursorTo.Roll, kPi));
         if (std::fabs(roll - kPi / 2) <= 0.00001f) return;
         const bool isBack = (std::fabs(wrap(toFront, kPi)) > kPi / 2) != (roll > kPi / 2);
-        event.To.Pitch += isBack ? -kStep : kStep;
+        event.CursorTo.Pitch += isBack ? -kStep : kStep;
     } else {
-        event.To.Roll += std::fabs(wrap(toSide, kPi)) < kPi / 2 ? -kStep : kStep;
+        event.CursorTo.Roll += std::fabs(wrap(toSide, kPi)) < kPi / 2 ? -kStep : kStep;
     }
     event.IsFineTurned = true;
 }
@@ -373,7 +373,7 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveCursor(SCall& call)
         TiltItem(call.Event, key);
         return StartKeyRepeat(call.Action), EOutcome::Done;
     }
-    call.Event.From.Coord = call.Event.To.Coord = m_Editor.LastCursorCoord;
+    call.Event.CursorFrom.Coord = call.Event.CursorTo.Coord = m_Editor.LastCursorCoord;
     Step(call.Event, key);
     if (call.Event.IsMoved) StartKeyRepeat(call.Action);
     return EOutcome::Done;
@@ -391,7 +391,7 @@ static int GetPush(float* stick, float value)
 CMapEditorInput::EOutcome CMapEditorInput::MoveByStick(SCall& call)
 {
     const bool isH = call.Action == CursorMoveH;
-    const int push = GetPush(&m_Sticks[isH ? 0 : 1], call.Value.AsReal());
+    const int push = GetPush(&m_Sticks[isH ? 0 : 1], call.InputEvent.AsReal());
     constexpr EMapAction kKeys[2][2] = { { CursorDown, CursorUp }, { CursorRight, CursorLeft } };
     if (push >= 0) Step(call.Event, u32(kKeys[isH][push]));
     return EOutcome::Done;
@@ -409,7 +409,7 @@ bool CMapEditorInput::IsLevelFixed() const
 CMapEditorInput::EOutcome CMapEditorInput::MoveByWheel(SCall& call)
 {
     constexpr float kLeast = 0.01f;
-    const float way = call.Value.AsReal();
+    const float way = call.InputEvent.AsReal();
     if (IsLevelFixed()) return EOutcome::Done;
     call.Event.IsLowered = way < -kLeast;
     call.Event.IsRaised = way > kLeast;
@@ -427,7 +427,7 @@ CMapEditorInput::EOutcome CMapEditorInput::ChangeLevel(SCall& call)
 CMapEditorInput::EOutcome CMapEditorInput::TurnQuarter(SCall& call)
 {
     if (!call.IsPressed()) return EOutcome::Done;
-    SGameCtnAngleSteps& yaw = call.Event.To.Yaw;
+    SGameCtnAngleSteps& yaw = call.Event.CursorTo.Yaw;
     if (call.Action == CursorTurnCCW)
         yaw.Dir = PrevCardinal(yaw.Dir);
     else if (yaw.Sub == 0)
@@ -441,14 +441,14 @@ CMapEditorInput::EOutcome CMapEditorInput::TurnSlightly(SCall& call)
 {
     if (!call.IsPressed() || m_Editor.GetModes().PicksUnderMouse()) return StopKeyRepeat(), EOutcome::Done;
     if (call.Action == CursorTurnCCWSlightly)
-        call.Event.To.Yaw.StepAngleUp();
+        call.Event.CursorTo.Yaw.StepAngleUp();
     else
-        call.Event.To.Yaw.StepAngleDown();
+        call.Event.CursorTo.Yaw.StepAngleDown();
     call.Event.IsFineTurned = true;
     return StartKeyRepeat(call.Action), EOutcome::Done;
 }
 
-CMapEditorInput::EOutcome CMapEditorInput::Place(SCall& call)
+CMapEditorInput::EOutcome CMapEditorInput::OnPlaceKey(SCall& call)
 {
     const SMapEditorModes modes = m_Editor.GetModes();
     IsPlaceKeyHeld = call.IsPressed() && modes.Edit == EEditMode::Place;
@@ -457,7 +457,7 @@ CMapEditorInput::EOutcome CMapEditorInput::Place(SCall& call)
     return EOutcome::Done;
 }
 
-CMapEditorInput::EOutcome CMapEditorInput::Delete(SCall& call)
+CMapEditorInput::EOutcome CMapEditorInput::OnDeleteKey(SCall& call)
 {
     IsDeleteKeyHeld = call.Event.Deletes = call.IsPressed() && m_Editor.GetModes().Edit != EEditMode::FreeLook;
     return EOutcome::Done;
@@ -472,8 +472,8 @@ CMapEditorInput::EOutcome CMapEditorInput::TakeNextPivot(SCall& call)
 CMapEditorInput::EOutcome CMapEditorInput::ResetRotation(SCall& call)
 {
     if (!call.IsPressed()) return EOutcome::Done;
-    call.Event.To.Yaw = {};
-    call.Event.To.Pitch = call.Event.To.Roll = 0;
+    call.Event.CursorTo.Yaw = {};
+    call.Event.CursorTo.Pitch = call.Event.CursorTo.Roll = 0;
     call.Event.IsTurned = call.Event.IsFineTurned = true;
     return EOutcome::Done;
 }
@@ -545,11 +545,11 @@ CMapEditorInput::EOutcome CMapEditorInput::TiltCamera(SCall& call)
 CMapEditorInput::EOutcome CMapEditorInput::MoveCameraByStick(SCall& call)
 {
     const bool isTurn = call.Action == CameraTurn;
-    const int push = GetPush(&m_Sticks[isTurn ? 2 : 3], call.Value.AsReal());
+    const int push = GetPush(&m_Sticks[isTurn ? 2 : 3], call.InputEvent.AsReal());
     constexpr EMapAction kKeys[2][2] = { { CameraDown, CameraUp }, { CameraTurnCW, CameraTurnCCW } };
     if (push < 0) return EOutcome::Done;
     call.Action = kKeys[isTurn][push];
-    call.Value.Value = 1;
+    call.InputEvent.Value = 1;
     return isTurn ? TurnCamera(call) : TiltCamera(call);
 }
 
@@ -596,7 +596,7 @@ CMapEditorInput::EOutcome CMapEditorInput::Save(SCall& call)
     return EOutcome::Over;
 }
 
-CMapEditorInput::EOutcome CMapEditorInput::Load(SCall& call)
+CMapEditorInput::EOutcome CMapEditorInput::LoadSolution(SCall& call)
 {
     if (call.IsPressed() && m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle)
         m_Editor.SetStatus(EEditorStatus::LoadSolution);

@@ -15,8 +15,8 @@ public:
     explicit CMapEditorInput(CGameCtnEditorCommon& editor) : m_Editor(editor) {}
 
     bool OnEvent(const SInputValue& event); // returns true if the event was meant for the editor
-    void Update();                          // repeats keys that are held; to be called in each frame
-    void Release();                         // counts all that is held down as released
+    void RepeatHeldKeys();                  // repeats keys that are held; to be called in each frame
+    void ReleaseHeldInputs();               // counts all that is held down as released
     void ReleasePlaceAndDeleteKeys() { IsPlaceKeyHeld = IsDeleteKeyHeld = false; }
     void BeginCameraDrags(); // when free look begins: tells the camera which mouse buttons are held already
     void EndCameraDrags();
@@ -30,10 +30,10 @@ private:
     enum class EOutcome { Ignored, Done, Over }; // Over: like Done, but HandleEditEvent is not called
     struct SCall {
         EMapAction Action;
-        SInputValue Value;
+        SInputValue InputEvent;
         SGameCtnEditEvent Event;
 
-        bool IsPressed() const { return Value.Value != 0; }
+        bool IsPressed() const { return InputEvent.Value != 0; }
     };
     struct SActionRow;
     struct SModeRow;
@@ -66,8 +66,8 @@ private:
     EOutcome ChangeLevel(SCall& call);
     EOutcome TurnQuarter(SCall& call);
     EOutcome TurnSlightly(SCall& call);
-    EOutcome Place(SCall& call);
-    EOutcome Delete(SCall& call);
+    EOutcome OnPlaceKey(SCall& call);
+    EOutcome OnDeleteKey(SCall& call);
     EOutcome TakeNextPivot(SCall& call);
     EOutcome ResetRotation(SCall& call);
     EOutcome SwitchToRace(SCall& call);
@@ -78,7 +78,7 @@ private:
     EOutcome QuitOrLeaveTestMode(SCall& call);
     EOutcome Validate(SCall& call);
     EOutcome Save(SCall& call);
-    EOutcome Load(SCall& call);
+    EOutcome LoadSolution(SCall& call);
     EOutcome UseInventory(SCall& call);
     EOutcome ToggleEditMode(SCall& call);
     EOutcome UndoOrRedo(SCall& call);
@@ -96,8 +96,8 @@ private:
     void LeaveEditMode(EEditMode mode);
 
     CGameCtnEditorCommon& m_Editor;
-    std::array<bool, 6> m_HeldKeys = {};  // which of the repeating keys are held
-    std::optional<u32> m_RepeatWaitStart; // when the wait for the next repeat of a held key began
+    std::array<bool, 6> m_HeldRepeatingKeys = {}; // which of the repeating keys are held
+    std::optional<u32> m_RepeatWaitStart;         // when the wait for the next repeat of a held key began
     bool m_IsRepeating = false;
     std::optional<u32> m_LeftClickTime; // the time of a click that may become a double click
     std::array<float, 4> m_Sticks = {};

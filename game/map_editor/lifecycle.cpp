@@ -40,7 +40,7 @@
 
 CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
     : Placement(std::make_unique<SPlacementState>()), Kind(kind), Features(features),
-      Plugins(new CMapEditorPlugins(*this)), m_Input(std::make_unique<CMapEditorInput>(*this)),
+      PluginManager(new CMapEditorPlugins(*this)), m_Input(std::make_unique<CMapEditorInput>(*this)),
       m_MapDetailsDialog(std::make_unique<CGameTask>())
 {
 }
@@ -70,7 +70,7 @@ void CGameCtnEditorCommon::UninitEditor()
 {
     if (Dialogs) Dialogs->Close();
     LeavePlaceMode();
-    Plugins->End();
+    PluginManager->End();
     if (CScriptEngine* const scripts = CScriptEngine::Get()) scripts->UnregisterLibrary(MapUnitsLibrary());
     DragBox = SelectionBox = CustomSelectionBox = OffZoneSelectionBox = UndergroundBox = {};
     RemoveGrid();
@@ -94,7 +94,7 @@ SGameCtnEditorSetup CGameCtnEditorCommon::GetDefaultSetup() const
     setup.Camera = { cells.SquareSize * 300 / 32,
                      0,
                      0.325f * kPi,
-                     { float(middle.x) * cells.SquareSize, cells.GroundY + cells.SquareHeight * float(middle.y),
+                     { float(middle.x) * cells.SquareSize, cells.GridFloorY + cells.SquareHeight * float(middle.y),
                        float(middle.z) * cells.SquareSize } };
     setup.Coord = { middle.x, std::min(middle.y, size.y - 1), middle.z };
     return setup;
@@ -140,7 +140,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
     BuildInterface();
     if (isSimple && EditorInterface) GetScreen()->SelectFirstArticle(EInventory::Blocks);
     SyncModelFromInterface(EInventory::Blocks);
-    Plugins->Start();
+    PluginManager->Start();
 }
 
 void CGameCtnEditorCommon::BuildInterface()
@@ -220,22 +220,22 @@ void CGameCtnEditorCommon::Resume()
     EnterCurrentPlaceMode(); // place mode was left if a block editor was open, or for a test drive
 }
 
-bool CGameCtnEditorCommon::GetView(SView* view) const
+bool CGameCtnEditorCommon::GetDriveStart(SDriveStart* driveStart) const
 {
     if (TestStart != ETestStart::Cursor || !Cursor || !Challenge || !Challenge->Grid || !GameCamera) return false;
     const SMapCursorPlace& place = GetCursor()->Place;
     const bool isAtItem = VehicleSpawnCursor && VehicleSpawnCursor->UsesLocationOverride;
-    view->Location =
+    driveStart->Location =
         isAtItem ? VehicleSpawnCursor->GetLocation()
                  : GmIso4{ GmMat3().RotateY(place.Yaw.AngleFromSteps()), Challenge->Grid->CoordToWorld(place.Coord) };
-    view->Camera = GameCamera->GetCameraState().Desc;
+    driveStart->Camera = GameCamera->GetCameraState().Desc;
     return true;
 }
 
 // Each frame, and changes of the map.
 
 bool CGameCtnEditorCommon::OnInputEvent(const SInputValue& event) { return m_Input->OnEvent(event); }
-void CGameCtnEditorCommon::ReleaseHeldInputs() { m_Input->Release(); }
+void CGameCtnEditorCommon::ReleaseHeldInputs() { m_Input->ReleaseHeldInputs(); }
 
 bool CGameCtnEditorCommon::IsUnderMenu() const
 {
@@ -251,7 +251,7 @@ void CGameCtnEditorCommon::UpdateFrame()
     const auto held = Hold(this);
     CGameCtnEditor::UpdateFrame();
     if (GetStatus() != EEditorStatus::Running || !Challenge) return;
-    if (!IsUnderMenu()) m_Input->Update();
+    if (!IsUnderMenu()) m_Input->RepeatHeldKeys();
     if (EditorInterface) GetScreen()->Update();
 }
 
@@ -271,14 +271,14 @@ void CGameCtnEditorCommon::UpdateCamera(const SEditorHelperDrawContext& context)
     if (!control) return;
     if (auto* const free = NodAs<CGameControlCameraFree>(control); free && GameCamera)
         free->SetDragView(GameCamera->SceneCamera->GetHmsCamera());
-    control->Update(context.TimeMs, context.Period);
+    control->Update(context.TimeMs, context.StepSeconds);
     ShowCamera(*control);
 }
 
 void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
 {
     const CMwNodRef<CGameScene> scene = GameScene.Get();
-    if (scene) scene->BeginFrame(context.TimeMs, context.Period);
+    if (scene) scene->BeginFrame(context.TimeMs, context.StepSeconds);
     auto* const colors = scene && scene->GetScene() ? scene->GetScene()->GetManager<CSceneMgrMapColoring>() : nullptr;
     if (colors) colors->AssignDefaultHues();
     UpdateCamera(context);
@@ -315,7 +315,7 @@ void CGameCtnEditorCommon::OnMapModified()
     if (Modes.Place == EPlaceMode::OffZone) ShowOffZone(*this);
     if (App) OnChallengeModified(*App);
     if (EditorMapType) EditorMapType->OnMapModified();
-    if (!Placement->SkipsPluginEvents) Plugins->AddEvent(CGameCtnEditorPluginScriptEvent::MapModified);
+    if (!Placement->SkipsPluginEvents) PluginManager->AddEvent(CGameCtnEditorPluginScriptEvent::MapModified);
 }
 
 void CGameCtnEditorCommon::SetMapMusicPackDesc(CSystemPackDesc* music)
@@ -347,7 +347,7 @@ void CGameCtnEditorCommon::MakeGrid()
     plane->SetPlane({ .Plane = CPlugTreeVisualPlane::XZ,
                       .Size = GmVec2{ float(Challenge->Size.x), float(Challenge->Size.z) } * cells.SquareSize,
                       .Step = { cells.SquareSize, cells.SquareSize },
-                      .Lift = cells.SquareHeight / 64,
+                      .LineOffset = cells.SquareHeight / 64,
                       .QuadOffset = -cells.SquareHeight / 32 });
     RemoveGrid();
     Grid = new CSceneMobil;
@@ -373,7 +373,7 @@ void CGameCtnEditorCommon::UpdateGrid()
     static_cast<CPlugTreeVisualPlane*>(Grid->GetTree())->SetLineColor(color);
     Grid->SetLocation({ {},
                         { float(Challenge->Size.x) * cells.SquareSize * 0.5f,
-                          cells.GroundY + cells.SquareHeight * float(CursorLevel) + 0.4f,
+                          cells.GridFloorY + cells.SquareHeight * float(CursorLevel) + 0.4f,
                           float(Challenge->Size.z) * cells.SquareSize * 0.5f } });
 }
 

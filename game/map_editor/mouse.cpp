@@ -13,7 +13,7 @@
 
 CMapEditorInput::EOutcome CMapEditorInput::OnMouse(SCall& call)
 {
-    const SInputDesc* const input = call.Value.Input;
+    const SInputDesc* const input = call.InputEvent.Input;
     const bool isLeft = input == Input("_MouseButLeft"), isRight = input == Input("_MouseButRight");
     const bool isMove = input == Input("_MouseX") || input == Input("_MouseY");
     if (!isLeft && !isRight && !isMove) return EOutcome::Ignored;
@@ -86,9 +86,9 @@ void CMapEditorInput::UpdatePick(SGameCtnEditEvent& event)
     m_Editor.PickedBlock = block;
     m_Editor.PickedItem = item;
     if (block)
-        event.To.Coord = block->Coord;
+        event.CursorTo.Coord = block->Coord;
     else if (item && item->BlockUnitCoord != CGameCtnAnchoredObject::kNoCell)
-        event.To.Coord = item->BlockUnitCoord;
+        event.CursorTo.Coord = item->BlockUnitCoord;
 }
 
 // Makes the cursor place the model of the picked block or item from now on, if the place mode is for blocks, ground or
@@ -111,7 +111,7 @@ void CMapEditorInput::TakePickedModel(SGameCtnEditEvent& event) const
     else
         return;
     m_Editor.SelectInInventory(m_Editor.GetModes().GetInventoryPage(false), model.Get());
-    event.To.Yaw = { block->Dir };
+    event.CursorTo.Yaw = { block->Dir };
     event.ChangesModel = true;
 }
 

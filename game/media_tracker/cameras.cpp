@@ -184,16 +184,16 @@ void CTrackerCameras::Update(const SEditorHelperDrawContext& context)
     m_Custom->SetIsActive(isKeyHeld && m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraCustom>());
     m_Path->SetIsActive(isKeyHeld && m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraPath>());
     if (ControlCamFree->GetIsActive() != IsFree()) ControlCamFree->SetIsActive(IsFree());
-    const u32 elapsedMs = u32(ClampReal(context.Period * 1000, 0, 1000));
+    const u32 elapsedMs = u32(ClampReal(context.StepSeconds * 1000, 0, 1000));
     m_Custom->Update(elapsedMs);
     m_Path->Update(elapsedMs);
     if (m_Editor.GameCamera) ControlCamFree->SetDragView(m_Editor.GameCamera->SceneCamera->GetHmsCamera());
-    ControlCamFree->Update(context.TimeMs, context.Period);
+    ControlCamFree->Update(context.TimeMs, context.StepSeconds);
     UpdateTextOrImage();
     SyncFreeCameraBlock();
 }
 
-void CTrackerCameras::Show()
+void CTrackerCameras::ShowView()
 {
     if (!ControlCamFree || !m_Editor.GameCamera) return;
     SGameCameraState view;

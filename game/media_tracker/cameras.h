@@ -18,7 +18,7 @@ public:
 
     void Start(const SCameraOrbital& view); // called when the editor opens
     void Update(const SEditorHelperDrawContext& context);
-    void Show(); // shows the camera's view; to be called after the clip has moved on
+    void ShowView(); // shows the camera's view; to be called after the clip has moved on
     bool PassToTextOrImage(const SInputValue& event);
     bool OnInputEvent(const SInputValue& event);
 

@@ -261,7 +261,7 @@ struct SMediaTrackerCommands {
             if (const CGameCtnChallenge* const map = e.GetMap(); map && map->Grid) map->Grid->SetBlockHelpers(!map->IsBlockHelpers, false); }, "_H" },
         { "TriggerModeValidate", During<Editor::kTriggers>, [](Editor& e) { e.MapModes->BeginBox(); }, { "_MouseButLeft", kNoCtrl } },
         { "TriggerModeUpdateRef", During<Editor::kTriggers>, [](Editor& e) { e.MapModes->SetOrTurnReference(); }, { "_MouseButRight", kCtrl } },
-        { "RecordGhostModeStopWait", During<Editor::kRecordGhost>, [](Editor& e) { e.MapModes->StartRecording(); }, { "_MouseButLeft", kNoCtrl } },
+        { "RecordGhostModeStopWait", During<Editor::kRecordGhost>, [](Editor& e) { e.MapModes->StartGhostRecording(); }, { "_MouseButLeft", kNoCtrl } },
         { "CursorUp", OnMap, [](Editor& e) { e.MapModes->ChangeLevel(1); }, "_Prior", SKey::Wheel(-1) },
         { "CursorDown", OnMap, [](Editor& e) { e.MapModes->ChangeLevel(-1); }, "_Next", SKey::Wheel(1) },
         { "CursorRotate", OnMap, [](Editor& e) { e.MapModes->TurnStart(); }, { "_MouseButRight", kNoCtrl } },

@@ -129,7 +129,7 @@ MW_PART_TABLE(CEditedValues, [](CGameCtnZizuzUzeveda& editor) { return editor.Va
     EDITED(ColoringCapturableEmblemBlink, CapturePoleColoring.State.Mirror, SPlain),
     EDITED(ColoringBaseHue, MapBaseColoring.State.Hue, SPlain),
     EDITED(ColoringBaseIntensity, MapBaseColoring.State.Intensity, SPlain),
-    EDITED(FxCameraBlendCaptureWeight, Capture.Intensity, SPlain),
+    EDITED(FxCameraBlendCaptureWeight, CameraBlend.Intensity, SPlain),
 } };
 // clang-format on
 
@@ -203,7 +203,7 @@ constexpr SRecordKind kRecords[] = {
     kKeyed<CGameCtnMediaBlockDirtyLens, &V::Dirt>,
     kKeyed<CGameCtnMediaBlockColoringCapturable, &V::CapturePoleColoring>,
     kKeyed<CGameCtnMediaBlockColoringBase, &V::MapBaseColoring>,
-    kKeyed<CGameCtnMediaBlockFxCameraBlend, &V::Capture>,
+    kKeyed<CGameCtnMediaBlockFxCameraBlend, &V::CameraBlend>,
 };
 
 const SRecordKind* FindRecord(const CGameCtnMediaBlock& block)

@@ -52,5 +52,5 @@ class CEditedValues : public CMwNod {
     SMediaDirtKey Dirt;
     SMediaCapturePoleColoringKey CapturePoleColoring;
     SMediaMapBaseColoringKey MapBaseColoring;
-    SMediaCaptureKey Capture;
+    SMediaCameraBlendKey CameraBlend;
 };

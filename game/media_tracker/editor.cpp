@@ -82,7 +82,7 @@ CGameCtnChallenge* CGameCtnZizuzUzeveda::GetMap() const
 void CGameCtnZizuzUzeveda::SafeFrameCreate()
 {
     SafeFrame = new CGameSafeFrame;
-    SafeFrame->Camera = GameCamera ? GameCamera->SceneCamera : nullptr;
+    SafeFrame->FramedCamera = GameCamera ? GameCamera->SceneCamera : nullptr;
     SafeFrame->Viewport = App ? App->Viewport.Get() : nullptr;
 }
 

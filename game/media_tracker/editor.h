@@ -42,7 +42,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void Resume() override;
     bool ShowsSceneFx() const override { return true; }
     // While the user drives for a clip, this gives the start that the user has chosen, and the view of the camera.
-    bool GetView(SView* view) const override;
+    bool GetDriveStart(SDriveStart* driveStart) const override;
     CMwRoutineOf<EEditorStatus> RunEditor() override;                   // defined in tasks.cpp
     void DrawHelpers(const SEditorHelperDrawContext& context) override; // defined in frame.cpp
     bool OnInputEvent(const SInputValue& event) override;               // defined in commands.cpp

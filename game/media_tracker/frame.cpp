@@ -68,14 +68,14 @@ void CGameCtnZizuzUzeveda::PlayFrame(const SEditorHelperDrawContext& context)
 {
     const CMwNodRef<CGameCtnMediaClipPlayer> player = MediaClipPlayer;
     const CMwNodRef<CGameScene> scene = GameScene.Get();
-    player->Update(context.Period);
-    if (!player->AreBlocksInstalled()) return Cameras->Show();
-    const auto [timeMs, period] = player->GetTimeMsAndStep();
-    if (scene) scene->BeginFrame(u32(timeMs), period);
+    player->Update(context.StepSeconds);
+    if (!player->AreBlocksInstalled()) return Cameras->ShowView();
+    const auto [gameTimeMs, period] = player->GetTimeMsAndStep();
+    if (scene) scene->BeginFrame(u32(gameTimeMs), period);
     player->UpdateGhosts();
     if (scene) scene->UpdateManagers();
     player->ApplyRest();
-    Cameras->Show();
+    Cameras->ShowView();
     const CGameCamera* const camera = GameCamera.Get();
     if (scene)
         scene->UpdateVisuals(std::array{ MakeScreenView(camera ? camera->GetCameraState() : SGameCameraState()) });

@@ -48,9 +48,9 @@ void CGameCtnZizuzUzeveda::OpenDocument()
         if (ghost) GhostList.push_back(ghost);
         return bool(ghost);
     };
-    if (map && (context.Replay || context.ClipGroup != EMapClipGroup::None)) {
-        EditedClipGroup = GetOrMake(GetSlot(*map, context.Replay ? EMapClipGroup::EndRace : context.ClipGroup));
-        if (context.Replay) return takeGhosts(context.Replay.Get());
+    if (map && (context.EndRaceGhosts || context.ClipGroup != EMapClipGroup::None)) {
+        EditedClipGroup = GetOrMake(GetSlot(*map, context.EndRaceGhosts ? EMapClipGroup::EndRace : context.ClipGroup));
+        if (context.EndRaceGhosts) return takeGhosts(context.EndRaceGhosts.Get());
         takeOwnGhost();
         takeGhosts(LoadCreatedGhostsReplay(*map).Get());
     } else if (map && context.Clip != EMapClip::None) {
@@ -105,7 +105,7 @@ void CGameCtnZizuzUzeveda::Activate()
 void CGameCtnZizuzUzeveda::ApplyContextSelection()
 {
     if (!EditedClipGroup) ReloadClip();
-    const SSelection& wanted = ZizuzUzevedaContext->Selection;
+    const SSelection& wanted = ZizuzUzevedaContext->InitialSelection;
     SetSelection(wanted);
     const bool isThere = m_Selection.Track == wanted.Track && m_Selection.Block == wanted.Block;
     if (!isThere || m_Selection.Key != wanted.Key) SetSelection({ 0 });
@@ -159,10 +159,10 @@ void CGameCtnZizuzUzeveda::Deactivate()
     if (GetMap() && GetMap()->Grid) GetMap()->Grid->SetBlockHelpers(false, false);
 }
 
-bool CGameCtnZizuzUzeveda::GetView(SView* view) const
+bool CGameCtnZizuzUzeveda::GetDriveStart(SDriveStart* driveStart) const
 {
     if (!RecordingStartPlace || !GameCamera) return false;
-    *view = { *RecordingStartPlace, GameCamera->GetCameraState().Desc };
+    *driveStart = { *RecordingStartPlace, GameCamera->GetCameraState().Desc };
     return true;
 }
 

@@ -73,7 +73,7 @@ void CMapModes::EnterTriggers()
     ShowReference();
 }
 
-void CMapModes::EnterRecording()
+void CMapModes::EnterGhostRecording()
 {
     if (m_Editor.IsModal() || !HasGrid(m_Editor) || !m_Editor.App || !m_Editor.GameScene) return;
     m_Editor.Select(-1);
@@ -134,7 +134,7 @@ void CMapModes::UpdateCell()
     if (!ray) return;
     const auto& [origin, direction] = *ray;
     const SCellGeometry& cells = GetMap().Grid->GetCellGeometry();
-    const float height = cells.SquareHeight * float(m_Level) + cells.GroundY;
+    const float height = cells.SquareHeight * float(m_Level) + cells.GridFloorY;
     const float way = (height - origin.y) / direction.y;
     if (!(way >= 0 && way < 1e6f)) return;
     const GmVec3 point = { origin.x + direction.x * way, height, origin.z + direction.z * way };
@@ -221,7 +221,7 @@ void CMapModes::ShowReference()
         scene->AddObject(*TriggerZoneMobil);
     }
     auto [position, angles] = trigger.GetLocation(cells.SquareSize, cells.SquareHeight);
-    position.y += cells.GroundY;
+    position.y += cells.GridFloorY;
     TriggerZoneMobil->SetLocation(BuildLocation(position, angles, true));
 }
 
@@ -229,7 +229,7 @@ void CMapModes::ShowReference()
 
 void CMapModes::TurnStart() { m_StartDir = NextCardinal(m_StartDir); }
 
-void CMapModes::StartRecording()
+void CMapModes::StartGhostRecording()
 {
     m_IsStartChosen = true;
     m_Editor.SetStatus(MediaTask::RecordGhost);

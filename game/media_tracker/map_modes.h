@@ -14,20 +14,20 @@ public:
     ~CMapModes();
 
     void EnterTriggers();
-    void EnterRecording();
+    void EnterGhostRecording();
     void Leave();
     void Update(); // called in each frame
 
     // Commands of the editor.
     void BeginBox() { m_DragStart = m_Cell, m_IsDragging = true; } // the box ends when the mouse button is released
     void SetOrTurnReference();
-    void StartRecording();
+    void StartGhostRecording();
     void ChangeLevel(s32 by);
     void TurnStart();
     void TakePickedLevel();
 
     const GmNat3& GetCell() const { return m_Cell; }
-    // Returns the chosen start, once after each StartRecording. Otherwise returns false.
+    // Returns the chosen start, once after each StartGhostRecording. Otherwise returns false.
     bool TakeStart(GmIso4* location);
 
 private:

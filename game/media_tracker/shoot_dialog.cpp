@@ -103,10 +103,10 @@ void CGameDialogShootParams::Bind(CControlContainer* frame)
     for (const char* const name :
          { "ButtonVideoHqCarReflects", "ButtonVideoReflectSubSample", "ButtonVideoReflectRayCast" })
         SetControlReadOnly(FindControlByName(frame, name), !CanDrawFineReflects());
-    Refresh();
+    ShowFittingControls();
 }
 
-void CGameDialogShootParams::Refresh() const
+void CGameDialogShootParams::ShowFittingControls() const
 {
     const u32 samples = m_Params->Hq ? std::max(m_Params->HqSampleCountPerAxe, 1u) : 0;
     for (const SDialogControl& row : kControls) {
@@ -148,7 +148,7 @@ u32 CGameDialogShootParams::ToCountPerAxis(EMediaSampleCount index)
 void CGameDialogShootParams::SetVideoHqSampleCount(EMediaSampleCount index)
 {
     m_Params->HqSampleCountPerAxe = ToCountPerAxis(index);
-    Refresh();
+    ShowFittingControls();
 }
 void CGameDialogShootParams::SetDofSampleCount(EMediaSampleCount index)
 {

@@ -43,7 +43,7 @@ private:
     template <auto Field, class V> void Set(V value)
     {
         m_Params.Get()->*Field = value;
-        Refresh();
+        ShowFittingControls();
     }
     template <auto Field> bool GetReflects() const { return CanDrawFineReflects() && m_Params.Get()->*Field; }
     template <auto Field> void SetCount(u32 count) { m_Params.Get()->*Field = count > 0 ? count : 1; }
@@ -52,7 +52,7 @@ private:
     void Answer(u32 answer);
     bool IsFullScreen() const;
     bool CanDrawFineReflects() const; // whether the renderer can draw fine reflections
-    void Refresh() const;             // shows the controls that fit m_Kind and the settings
+    void ShowFittingControls() const; // shows the controls that fit m_Kind and the settings
 
     const CMwNodRef<CGameCtnMediaShootParams> m_Params;
     const EKind m_Kind;

@@ -114,7 +114,7 @@ CMwNodRef<CGameCtnMediaShootParams> GetShootParams(const Editor& editor, bool is
     const auto ofClip = clip ? (isVideo ? clip->ShootParamsVideo : clip->ShootParamsPicture) : nullptr;
     if (ofClip) return ofClip;
     CGameCtnZizuzUzevedaContext& context = *editor.ZizuzUzevedaContext;
-    auto& usual = isVideo ? context.VideoParams : context.PictureParams;
+    auto& usual = isVideo ? context.VideoParams : context.DefaultPictureParams;
     if (!usual)
         usual = isVideo ? CGameCtnMediaShootParams::GetOfProfile(editor.App->Game.Profile.Get())
                         : CGameCtnMediaShootParams::NewForPictures();
@@ -174,7 +174,7 @@ CMwRoutine ComputeShadows(FEditor editor)
 CMwRoutine RecordGhost(FEditor editor)
 {
     if (editor->EditionMode != Editor::kRecordGhost) {
-        editor->MapModes->EnterRecording();
+        editor->MapModes->EnterGhostRecording();
         co_return;
     }
     GmIso4 start;
@@ -184,7 +184,7 @@ CMwRoutine RecordGhost(FEditor editor)
     const CMwNodRef<CGameCtnMediaClip> clip = editor->EditedClip;
     const float time = editor->GetTime();
     // After the drive, the editor selects the same clip again.
-    editor->ZizuzUzevedaContext->Selection = { editor->GetSelection().Clip, -1, -1, -1 };
+    editor->ZizuzUzevedaContext->InitialSelection = { editor->GetSelection().Clip, -1, -1, -1 };
     editor->RecordingStartPlace = start;
     CMwNodRef<CGameCtnGhost> ghost;
     {
@@ -377,7 +377,7 @@ void CGameCtnZizuzUzeveda::StartGroupPreview()
     SMediaReplay replay = { .LocalRun = ZizuzUzevedaGhostRefIndex, .Group = EditedClipGroup.Get() };
     for (const auto& ghost : GhostList) {
         const SMediaRun& run = replay.Runs.emplace_back(MakeMediaRun(*ghost));
-        replay.Duration = std::max(replay.Duration, run.Start + run.Duration);
+        replay.Duration = std::max(replay.Duration, run.StartInRace + run.Duration);
     }
     if (GetMap() && GetMap()->Grid)
         replay.Hits = FindTriggerHits(*EditedClipGroup, GhostList[replay.LocalRun]->GetSamples(), *GetMap()->Grid);

@@ -164,7 +164,7 @@ void CGameCtnMediaBlockEditorTriangles::DeleteVertices(std::vector<u32> vertices
     OnShapeChanged();
 }
 
-void CGameCtnMediaBlockEditorTriangles::Step(std::vector<SShape>& from, std::vector<SShape>& to)
+void CGameCtnMediaBlockEditorTriangles::RestoreShape(std::vector<SShape>& from, std::vector<SShape>& to)
 {
     if (from.empty() || IsBusy()) return;
     to.push_back(GetShape());

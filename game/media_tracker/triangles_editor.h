@@ -23,8 +23,8 @@ class CGameCtnMediaBlockEditorTriangles : public CGameCtnMediaBlockEditor {
     void AppendHelpText(CFastStringInt* text) const override;
     void DrawHelpers(const SEditorHelperDrawContext& context) override;
     bool IsBusy() const override { return m_Gizmos && m_Gizmos->IsBusy(); }
-    void Undo() override { Step(m_Undo, m_Redo); }
-    void Redo() override { Step(m_Redo, m_Undo); }
+    void Undo() override { RestoreShape(m_Undo, m_Redo); }
+    void Redo() override { RestoreShape(m_Redo, m_Undo); }
 
     // AddCorner, AddVertex and DeleteVertices do what a click does, once its vertex or position is known. AddCorner
     // adds a corner to the next triangle. `isNew`: the vertex has just been added for this corner.
@@ -61,7 +61,7 @@ private:
     SShape GetShape() const { return { m_Block->Keys.Keys, m_Block->VertexColors, m_Block->Triangles }; }
     void RecordUndo(); // must be called before the shape changes
     template <class F> void ChangeColors(ESlider slider, F change);
-    void Step(std::vector<SShape>& from, std::vector<SShape>& to);
+    void RestoreShape(std::vector<SShape>& from, std::vector<SShape>& to);
     void OnShapeChanged();
     void UpdateSelectables();
     void OnSelectionChanged();

@@ -164,8 +164,8 @@ CMwRoutine LetUserKeepPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef
 
 // The times of a shot, in nanoseconds, because a sum of floats would be inexact in long shots.
 struct SSteps {
-    SSteps(const SMediaShot::SRange& range, float offset, u32 framesPerSecond)
-        : Start(ToNs(double(range.Start) + offset)), End(ToNs(range.End)), Now(Start)
+    SSteps(const SMediaShot::SRange& range, float skipped, u32 framesPerSecond)
+        : Start(ToNs(double(range.Start) + skipped)), End(ToNs(range.End)), Now(Start)
     {
         SetRate(framesPerSecond);
     }
@@ -205,8 +205,8 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
     const bool isProgressive = isPicture || (params.HqMB && params.HqSampleCountPerAxe >= 3);
     const u32 passes = isPicture ? std::max(u32(std::nearbyint(kPicturesPerSecond * params.Duration + 0.5f)), 1u) : 1;
     const u32 fps = isPicture ? std::max(u32(std::nearbyint(float(passes) / params.Duration)), 1u) : params.GetFps();
-    const float offset = isPicture ? shot.StartOffset : std::nearbyint(float(fps) * shot.StartOffset) / float(fps);
-    if (!isPicture && params.Duration > 0) range.End = range.Start + offset + params.Duration;
+    const float skipped = isPicture ? shot.StartOffset : std::nearbyint(float(fps) * shot.StartOffset) / float(fps);
+    if (!isPicture && params.Duration > 0) range.End = range.Start + skipped + params.Duration;
 
     const auto look = ShowAsShot(context, params, passes, isProgressive);
     if (isPicture) tile.Choose(*context.Viewport, params);
@@ -222,7 +222,7 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
     // are still to come.
     u32 missing = 0, all = 0, heardMs = 0;
     // A picture takes its whole duration, even beyond the end of the clip.
-    for (SSteps steps(range, offset, fps * look->CountFramesPerMoment()); isPicture || steps.Now <= steps.End;) {
+    for (SSteps steps(range, skipped, fps * look->CountFramesPerMoment()); isPicture || steps.Now <= steps.End;) {
         if (wait && wait->IsCancelled()) co_return EShotEnd::Cancelled;
         if (SCameraUser().IsDown(Input("_Escape"))) co_return EShotEnd::Escaped;
         viewer->Frame(steps.GetSeconds(), float(double(steps.Step) * 1e-9));

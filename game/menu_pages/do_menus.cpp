@@ -108,7 +108,7 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
 {
     if (!Menus || !App || !App->Game.Profile) return false;
     const auto held = Hold(this);
-    if (const auto browser = App->SystemOverlay->GetDrovalinkBrowser()) browser->Leave();
+    if (const auto browser = App->SystemOverlay->GetDrovalinkBrowser()) browser->CloseTemporarily();
     if (Part<CSkinPages>().HoldsUnsavedSkin()) {
         RunAction("MenuPaintVehicle_OnBackConfirm"); // asks the player whether to leave without saving
         return false;

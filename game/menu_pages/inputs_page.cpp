@@ -110,7 +110,7 @@ void CInputsPage::InputsList_SetDevice(CControlListCard* list, const SActionFilt
 {
     m_List = list;
     m_Filter = actions;
-    if (!actions.Device.IsAssigned()) m_Filter.Pad = 0;
+    if (!actions.Device.IsAssigned()) m_Filter.DevicePart = 0;
     m_OnChosen = onChosen;
     m_Chosen = nullptr;
     m_DeviceWatch.Start(FollowDevices());
@@ -135,7 +135,7 @@ static CInputDevice* FindDevice(const CGameCtnMenus& menus, CMwId id)
 
 CFastStringInt CInputsPage::GetKeysText(const CInputBindingsConfig& config, const SInputDesc* action) const
 {
-    auto bindings = config.GetBindings(action, m_Filter.Device, m_Filter.Pad);
+    auto bindings = config.GetBindings(action, m_Filter.Device, m_Filter.DevicePart);
     std::ranges::stable_sort(bindings, {}, [this](const SInputBindingsEntry& binding) {
         const CInputDevice* const device = FindDevice(Menus, binding.DeviceId);
         return device ? u32(device->GetKind()) : 3;
@@ -239,11 +239,11 @@ void CInputsPage::Bind(const SDeviceInput& object)
     const CMwNodRef<CInputBindingsConfig> config = GetBindings();
     if (!config || !m_Chosen) return;
     const CMwId device = object.Device->InstanceId;
-    const auto former = config->GetBindings(m_Chosen, device, m_Filter.Pad);
-    config->Unbind(m_Chosen, device, m_Filter.Pad);
-    config->Bind(m_Chosen, *object.Device, m_Filter.Pad, object.Index);
+    const auto former = config->GetBindings(m_Chosen, device, m_Filter.DevicePart);
+    config->Unbind(m_Chosen, device, m_Filter.DevicePart);
+    config->Bind(m_Chosen, *object.Device, m_Filter.DevicePart, object.Index);
     const bool hadIt = std::ranges::any_of(former, [&](const auto& each) { return each.ObjectIndex == object.Index; });
-    if (!former.empty() && !hadIt) config->Bind(m_Chosen, *object.Device, m_Filter.Pad, former[0].ObjectIndex);
+    if (!former.empty() && !hadIt) config->Bind(m_Chosen, *object.Device, m_Filter.DevicePart, former[0].ObjectIndex);
     InputsList_Update();
 }
 
@@ -265,14 +265,14 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
     // Keeps the device alive until the player has answered.
     const CMwNodRef<CInputDevice> device = object->Device;
     const CFastStringInt name = device->GetObjectInfo(object->Index).Name;
-    u32 pad = 0;
-    const SInputDesc* const other = config->FindActionForObject(device->InstanceId, object->Index, &pad);
+    u32 devicePart = 0;
+    const SInputDesc* const other = config->FindActionForObject(device->InstanceId, object->Index, &devicePart);
     if (other && device->GetKind() != EInputDeviceKind::Pad && other->Name.starts_with('_')) {
         co_await ShowMessage(menus->BasicDialogs,
                              FormatArgs(TranslateInput(u"The input <%1> is reserved.\n You cannot use it."), { name }));
         co_return;
     }
-    if (other && (other != page.m_Chosen || pad != page.m_Filter.Pad)) {
+    if (other && (other != page.m_Chosen || devicePart != page.m_Filter.DevicePart)) {
         const CFastStringInt question = FormatArgs(
             TranslateInput(
                 u"The input <%1>\nis already assigned to <%2>.\n Do you really want\n to assign it to <%3>?"),

@@ -20,7 +20,7 @@ class CInputsPage : public CGameMenusPart {
         CFastString Set = {}; // a set of the profile; empty: the set that players use in the game
         bool AreOfOnePlayer = false;
         CMwId Device = {}; // if assigned, the list has the actions that this device can trigger
-        u32 Pad = 0;
+        u32 DevicePart = 0;
     };
     // Chooses the actions that InputsList_Update shows in `list`. `onChosen` is called when the player chooses one of
     // them. Without `onChosen`, the menus end with the result BindKey, and a key is asked for.

@@ -166,7 +166,7 @@ CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
     if (goesOn && menus->Background) menus->Background->SetEnabled(true);
     if (!menus->App) co_return;
     const CMwNodRef<CGameDrovalinkBrowser> browser = menus->App->SystemOverlay->GetDrovalinkBrowser();
-    if (!goesOn && browser) browser->Leave();
+    if (!goesOn && browser) browser->CloseTemporarily();
     auto& actions = menus->App->PendingDrovaCodeActions;
     if (!actions.empty()) actions.erase(actions.begin());
 }
@@ -189,7 +189,8 @@ void EndRunningAction(CGameCtnMenusDrovaSphere& menus)
     if (goesOn && menus.Platform->GetWaitingGame().IsThere) return;
     const SGamePendingAction action = *std::exchange(menus.App->RunningAction, {});
     const SSubject subject(action);
-    if (const auto browser = menus.App->SystemOverlay->GetDrovalinkBrowser()) browser->Return(action.Value != 0);
+    if (const auto browser = menus.App->SystemOverlay->GetDrovalinkBrowser())
+        browser->ReopenIfWanted(action.ReopensBrowser != 0);
     SetCustomOfficialRecordServers(*menus.App, {});
     menus.SelectedChallengeInfo = {};
     menus.App->PendingReplayInfo = nullptr;

@@ -246,7 +246,7 @@ TEST_F(MenuPages, BrowserReopensAfterAGameJoinedFromIt)
     browser.Attach(frame.Get());
     browser.SetOpen(true);
     ASSERT_TRUE(browser.IsOpen());
-    Ask({ .Kind = EKind::Join, .Value = 1, .Server = { .Kind = SGameServerRequest::Join, .Server = "home" } });
+    Ask({ .Kind = EKind::Join, .ReopensBrowser = 1, .Server = { .Kind = SGameServerRequest::Join, .Server = "home" } });
     EXPECT_TRUE(Menus->ResumeMenus());
     EXPECT_EQ(Run(), EMenuResult::None);
     EXPECT_EQ(Game->ServerRequest.Server, "home");
@@ -502,7 +502,7 @@ TEST_F(MenuPages, CopyFilesFromElsewhereIntoTheCache)
 {
     for (const char* const content : { "first", "second" }) {
         Disk.Write(std::string(content) + "/Mine.Map.Kvz", content);
-        Game->Links->PendingWideLink = Disk.Path + Widen(content) + u"\\Mine.Map.Kvz";
+        Game->LinkHandler->PendingWideLink = Disk.Path + Widen(content) + u"\\Mine.Map.Kvz";
         Game->OnPendingWideLink();
         EXPECT_EQ(Disk.Read("user/Cache/Mine.Map.Kvz"), content);
     }

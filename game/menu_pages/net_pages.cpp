@@ -81,7 +81,7 @@ void CGameCtnMenusDrovaSphere::ShowDrovalinkPage(u32 context, const SPageAddress
 void CDrovalinkPages::Follow(EPage page, const SPageAddress& address)
 {
     const auto shown = m_Pages[page];
-    if (!address.Author)
+    if (!address.OpenerWebHost)
         ShowDrovalinkPage(page, address);
     else if (shown)
         shown->Load(address);

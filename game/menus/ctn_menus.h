@@ -67,7 +67,7 @@ class CGameCtnMenus : public CMwNod {
         return m_Dialogs.Show(frame, answerRules);
     }
     // Shows `frame` in place of the open dialog. Code that waits for the answer of that dialog goes on waiting.
-    CAnswer ContinueDialog(CGameMenuFrame* frame) { return m_Dialogs.Continue(frame); }
+    CAnswer SwitchDialogFrame(CGameMenuFrame* frame) { return m_Dialogs.SwitchFrame(frame); }
     void Answer(u32 code) { m_Dialogs.Answer(code); }
     void AnswerAndClose(u32 code);
     void QuitMenus(); // closes the open dialog, but no page and no system dialog

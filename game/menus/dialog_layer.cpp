@@ -51,7 +51,7 @@ CDialogLayer::CAnswer CDialogLayer::Show(CGameMenuFrame* frame, const SAnswerRul
     return answer;
 }
 
-CDialogLayer::CAnswer CDialogLayer::Continue(CGameMenuFrame* frame)
+CDialogLayer::CAnswer CDialogLayer::SwitchFrame(CGameMenuFrame* frame)
 {
     if (m_Open.empty() || !frame) return Show(frame, {});
     m_Open.back().Frame = frame;

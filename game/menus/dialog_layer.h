@@ -25,7 +25,7 @@ public:
 
     CAnswer Show(CGameMenuFrame* frame, const SAnswerRules& answerRules);
     // Shows another frame for the visible dialog. The answer stays the same, so code that waits for it goes on waiting.
-    CAnswer Continue(CGameMenuFrame* frame);
+    CAnswer SwitchFrame(CGameMenuFrame* frame);
     void Answer(u32 code); // answers the visible dialog, which stays open
     void Close();
     bool Close(const CAnswer& answer); // returns false if the dialog of this answer is not open

@@ -109,14 +109,14 @@ void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items)
     FillRows(list, items, { { "EntryPlayerName", "StrInt1" } });
 }
 
-void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall& focus, u32 index)
+void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall& select, u32 index)
 {
     CControlBase* const rank = FindControlByName(&row, "LabelRank");
     SetControlText(rank, values.Rank);
     SetControlVisible(rank, !values.Rank.empty());
     SetControlUserText(FindControlByName(&row, "LabelPlayerName"), values.PlayerName);
     SetControlText(FindControlByName(&row, "LabelScore"), values.Score);
-    BindRow(row, nullptr, index, { { "ButtonFocus", {}, focus } });
+    BindRow(row, nullptr, index, { { "ButtonFocus", {}, select } });
     CControlBase* const medal = FindControlByName(&row, "QuadMedal");
     SetControlVisible(medal, values.Medal.has_value());
     if (values.Medal) SetQuadIconId(medal, CMwId(GetMedalIcon(*values.Medal)));

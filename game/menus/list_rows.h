@@ -40,7 +40,7 @@ struct SRankingRow {
     std::optional<EMedal> Medal = {}; // none: the medal is hidden
     bool IsSelected = false;
 };
-void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall& focus = {}, u32 index = 0);
+void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall& select = {}, u32 index = 0);
 void SetRowSelected(CControlBase& row, bool isSelected);
 
 // Rows for objects with a member "Name". `turnPage` gets the index of the page that the list turns to.

@@ -71,7 +71,7 @@ void CGameLoadProgress::Install()
     constexpr u32 kStep = 1 << 20;
     if (std::exchange(m_AreCallbacksInstalled, true)) return;
     if (CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
-        core->AddHighFreqFastCall(MwBind<&CGameLoadProgress::TickNow>(*this));
+        core->AddHighFreqFastCall(MwBind<&CGameLoadProgress::DrawIfDueNow>(*this));
     CSystemFile::SetReadCallback(this, kStep);
 }
 
@@ -79,7 +79,7 @@ void CGameLoadProgress::Uninstall()
 {
     if (!std::exchange(m_AreCallbacksInstalled, false)) return;
     if (CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
-        core->RemoveHighFreqFastCall(MwBind<&CGameLoadProgress::TickNow>(*this));
+        core->RemoveHighFreqFastCall(MwBind<&CGameLoadProgress::DrawIfDueNow>(*this));
     CSystemFile::RemoveReadCallback(*this);
 }
 
@@ -103,13 +103,13 @@ bool CGameLoadProgress::OnInputEvent(const SInputValue& event)
 
 // Draws the next picture if it is due. Counts the time to the one after it from the end of the drawing, so that loading
 // goes on between slow pictures.
-void CGameLoadProgress::TickNow()
+void CGameLoadProgress::DrawIfDueNow()
 {
     const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;
-    if (Tick(timer.GetClockTimeMs())) s_LastDrawMs = timer.GetClockTimeMs();
+    if (DrawIfDue(timer.GetClockTimeMs())) s_LastDrawMs = timer.GetClockTimeMs();
 }
 
-bool CGameLoadProgress::Tick(u32 nowMs)
+bool CGameLoadProgress::DrawIfDue(u32 nowMs)
 {
     constexpr u32 kDrawMs = 50, kBlinkMs = 500;
     if (Viewport && Viewport->IsDrawing()) return false;

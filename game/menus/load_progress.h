@@ -28,7 +28,7 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     void SetProgress(float progress);
     bool OnInputEvent(const SInputValue& event);
     void OnFileRead(u64 total) override;
-    bool Tick(u32 nowMs); // called often after StartLoading; returns true if it has drawn the loading screen
+    bool DrawIfDue(u32 nowMs); // called often after StartLoading; returns true if it has drawn the loading screen
 
     CMwNodRef<CScene2d> Overlay;
     CMwNodLink<CHmsViewport> Viewport; // without a viewport, nothing is drawn
@@ -38,7 +38,7 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
 
 private:
     void Install();
-    void TickNow();
+    void DrawIfDueNow();
     void Draw(u32 nowMs);
     void SetBarColor(float alpha);
 

@@ -29,7 +29,7 @@ struct LoadProgress : ControlScene {
     u32 PicturesIn(u32 fromMs, u32 ms)
     {
         Viewport.Calls.clear();
-        for (u32 i = 0; i < ms; ++i) Screen.Tick(fromMs + i);
+        for (u32 i = 0; i < ms; ++i) Screen.DrawIfDue(fromMs + i);
         EXPECT_EQ(Viewport.Calls.find("Menu"), std::string::npos);
         u32 count = 0;
         for (size_t at = 0; (at = Viewport.Calls.find("Overlay:Loading", at)) != std::string::npos; ++at) ++count;
@@ -71,9 +71,9 @@ TEST_F(LoadProgress, FollowsTheBytesRead)
 TEST_F(LoadProgress, DrawsOnlyItselfTwentyTimesASecond)
 {
     Screen.StartLoading();
-    Screen.Tick(500);
+    Screen.DrawIfDue(500);
     EXPECT_EQ(PicturesIn(501, 1000), 20u);
-    Screen.Tick(0xFFFFFE00);
+    Screen.DrawIfDue(0xFFFFFE00);
     EXPECT_EQ(PicturesIn(0xFFFFFE01, 1000), 20u) << "while the clock begins anew";
     Screen.Show();
     EXPECT_EQ(Viewport.GetLayerSet().Overlays.size(), 2u);
@@ -90,7 +90,7 @@ TEST_F(LoadProgress, AsksForAKeyInTheEnd)
     EXPECT_FALSE(isSeen);
     u32 changes = 0;
     for (u32 now = 10000; now < 15000; now += 10) {
-        Screen.Tick(now);
+        Screen.DrawIfDue(now);
         changes += std::exchange(isSeen, PressKey->GetIsVisible()) != isSeen;
     }
     EXPECT_EQ(changes, 10u);
@@ -102,7 +102,7 @@ TEST_F(LoadProgress, ReadingFilesMovesAndDrawsTheBar)
     folder.Write("map", std::string(10'000'000, 'x'));
     Screen.StartLoading(20'000'000);
     // The last picture now seems to be 50 ms old, so that the next one is due at once.
-    Screen.Tick(CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs() - 50);
+    Screen.DrawIfDue(CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs() - 50);
     Viewport.Calls.clear();
     EXPECT_EQ(ReadFile(folder.Path + u"map"), 10'000'000u);
     EXPECT_NEAR(Bar(), 0.5f, 0.06f);

@@ -264,7 +264,7 @@ void CGameMenu::ShowFrame(CGameMenuFrame& frame)
 {
     if (frame.GetIsVisible()) return;
     const CMwNodRef<CGameMenuFrame> held = &frame;
-    ++SGameMenuInputWatcher::s_ShownPageCount;
+    ++SGameMenuInputWatcher::s_PagesShownSoFar;
     ShowBackground(frame);
     std::erase(m_PendingHiddenFrames, &frame);
     frame.PendingCount = 0;

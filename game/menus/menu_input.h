@@ -13,7 +13,7 @@ public:
 
     static inline SGameMenuInputWatcher* s_Current = nullptr;
     // Counts how often any menu has shown one of its frames. A change means that there is something new to see.
-    static inline u32 s_ShownPageCount = 0;
+    static inline u32 s_PagesShownSoFar = 0;
     const CGameMenu* WatchedMenu = nullptr;
 
 protected:

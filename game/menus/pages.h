@@ -81,7 +81,7 @@ enum class EMenuResult : u32 {
     CreateServer = 35,
     JoinServer = 36,
     LeaveServers = 37,
-    ShowServer = 38,
+    SearchInternet = 38,
     PlayAsAsked = 39, // play the networked game that was asked for, for example by a link
     AddGroup = 40,
     RemoveGroup = 41,

@@ -20,14 +20,14 @@ MW_CLASS_TABLE(CGamePopUp) = {
 
 CGamePopUp::CGamePopUp(CGameDialogs& dialogs, FAnswer onAnswer)
     : m_Dialogs(&dialogs), m_OnAnswer(std::move(onAnswer)),
-      m_UpdateCommand(new CMwCmdFastCall(MwBind<&CGamePopUp::Update>(*this)))
+      m_CloseCommand(new CMwCmdFastCall(MwBind<&CGamePopUp::CloseIfAnswered>(*this)))
 {
-    m_UpdateCommand->SelectBuffer(kMomentInputRouting);
+    m_CloseCommand->SelectBuffer(kMomentInputRouting);
 }
 
 CGamePopUp::~CGamePopUp()
 {
-    m_UpdateCommand->Stop();
+    m_CloseCommand->Stop();
     Close();
 }
 
@@ -61,18 +61,18 @@ bool CGamePopUp::Show()
         m_Buttons.push_back(button);
     }
     m_DialogAnswer = m_Dialogs->ShowDialogFrame(*frame, 1);
-    m_UpdateCommand->Start();
+    m_CloseCommand->Start();
     CGameDialogs::FitDialogFrame(*frame);
     return true;
 }
 
 // Called in each frame while the dialog is open. Closes it when the user has pressed one of its buttons, or when other
 // code has ended it. The buttons must not go earlier, because they still deal with the click.
-void CGamePopUp::Update()
+void CGamePopUp::CloseIfAnswered()
 {
     if (!m_Selected && *m_DialogAnswer == EDialogAnswer::None) return;
     const auto held = Hold(this);
-    m_UpdateCommand->Stop();
+    m_CloseCommand->Stop();
     Close();
     Answer();
 }

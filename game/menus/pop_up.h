@@ -33,7 +33,7 @@ private:
     };
     void OnSelect(s32 index) { m_Selected = index; } // may be called several times: the last choice counts
     void OnCancel() { OnSelect(kCancelled); }
-    void Update();
+    void CloseIfAnswered();
     void Close();
     void Answer();
 
@@ -43,6 +43,6 @@ private:
     CFastStringInt m_Message;
     std::vector<CMwNodRef<CControlButton>> m_Buttons; // their commands call this object
     std::shared_ptr<const EDialogAnswer> m_DialogAnswer;
-    const CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
+    const CMwNodRef<CMwCmdFastCall> m_CloseCommand;
     std::optional<s32> m_Selected;
 };

@@ -40,7 +40,7 @@ CMwNodRef<CGameSafeFrameConfig> CGameSafeFrameConfig::s_Current;
 CGameSafeFrame::CGameSafeFrame() = default;
 CGameSafeFrame::~CGameSafeFrame()
 {
-    if (Camera && m_Scene) Camera->RemoveOverlay(*m_Scene);
+    if (FramedCamera && m_Scene) FramedCamera->RemoveOverlay(*m_Scene);
 }
 
 // What the camera shows, and what a picture of another size would show.
@@ -56,8 +56,8 @@ GmVec2 CGameSafeFrame::GetPixelSize() const
 // changed it since.
 float CGameSafeFrame::GetOriginalViewHalfHeight() const
 {
-    if (!Camera) return 1;
-    const CHmsCamera& camera = Camera->GetHmsCamera();
+    if (!FramedCamera) return 1;
+    const CHmsCamera& camera = FramedCamera->GetHmsCamera();
     const bool isOwn = camera.Projection.YMin == m_AppliedView.YMin && camera.Projection.YMax == m_AppliedView.YMax;
     return isOwn ? m_OriginalViewHalfHeight : std::tan(camera.GetFov() * (kPi / 360));
 }
@@ -87,8 +87,8 @@ GmRect CGameSafeFrame::GetInnerRect() const
 
 void CGameSafeFrame::ApplyToCamera()
 {
-    if (!m_IsEnabled || !Camera) return;
-    GmFrustum& view = Camera->GetHmsCamera().Projection;
+    if (!m_IsEnabled || !FramedCamera) return;
+    GmFrustum& view = FramedCamera->GetHmsCamera().Projection;
     m_OriginalViewHalfHeight = GetOriginalViewHalfHeight();
     view.SetPerspectiveRect(GetSafeWindow(), view.ZNear, view.ZFar);
     m_AppliedView = view;
@@ -130,7 +130,7 @@ void CGameSafeFrame::Build()
     m_Scene = new CScene2d;
     m_Scene->SetOverlayRect({ Rect.XMin, Rect.YMin }, { Rect.XMax, Rect.YMax });
     m_Scene->AddObject(*mobil);
-    Camera->AddOverlay(*m_Scene, 3);
+    FramedCamera->AddOverlay(*m_Scene, 3);
 }
 
 static std::array<GmVec3, 4> GetCorners(const GmRect& rect)
@@ -148,7 +148,7 @@ void CGameSafeFrame::Update()
     Zoom = AutoZoom
                ? std::min(size.x / float(std::max(SafeFrameSizeX, 1u)), size.y / float(std::max(SafeFrameSizeY, 1u)))
                : 1;
-    if (!Camera) return;
+    if (!FramedCamera) return;
     if (!m_Scene) Build();
     m_Scene->SetOverlayRect({ Rect.XMin, Rect.YMin }, { Rect.XMax, Rect.YMax });
 

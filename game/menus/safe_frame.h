@@ -39,7 +39,7 @@ class CGameSafeFrame : public CMwNod {
     float Zoom = 1;
     GmVec2 Position;
     bool AutoZoom = true;
-    CMwNodRef<CSceneCamera> Camera;
+    CMwNodRef<CSceneCamera> FramedCamera;
     CMwNodLink<CHmsViewport> Viewport;
     GmRect Rect{ -1, -1, 1, 1 }; // the part of the screen where the picture is
 

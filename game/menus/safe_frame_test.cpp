@@ -27,7 +27,7 @@ TEST(SafeFrame, FitsTheTargetPictureIntoTheWindow)
         viewport.Frame();
         CGameSafeFrame frame;
         frame.SetEnabled(true);
-        frame.Camera = new CSceneCamera;
+        frame.FramedCamera = new CSceneCamera;
         frame.Viewport = &viewport;
         frame.SafeFrameSizeX = target.x;
         frame.SafeFrameSizeY = target.y;
@@ -39,13 +39,13 @@ TEST(SafeFrame, FitsTheTargetPictureIntoTheWindow)
         EXPECT_NEAR(inner.YMin, -corner.y, 1e-5f);
         EXPECT_NEAR(inner.XMax, corner.x, 1e-5f);
         EXPECT_NEAR(inner.YMax, corner.y, 1e-5f);
-        const GmFrustum view = frame.Camera->GetHmsCamera().Projection;
+        const GmFrustum view = frame.FramedCamera->GetHmsCamera().Projection;
         EXPECT_NEAR(view.XMax, frame.GetTargetWindow().XMax / corner.x, 1e-5f) << "the camera shows all of it";
 
         frame.SetEnabled(false);
         frame.SafeFrameSizeX = 1;
         frame.Update();
         frame.ApplyToCamera();
-        EXPECT_EQ(frame.Camera->GetHmsCamera().Projection, view);
+        EXPECT_EQ(frame.FramedCamera->GetHmsCamera().Projection, view);
     }
 }

@@ -186,8 +186,8 @@ void CGameCtnNetServerInfo::BuildMapList()
 // place is not counted.
 void CGameCtnNetServerInfo::ArchivePlaces(CClassicArchive& archive)
 {
-    const u32 guestPlayers = Places.HasHostWithoutPlace ? Places.GuestPlayers : 0;
-    const u32 guestSpectators = Places.HasHostWithoutPlace ? Places.GuestSpectators : 0;
+    const u32 guestPlayers = Places.HasHostWithoutPlace ? Places.ExtraGuestPlayers : 0;
+    const u32 guestSpectators = Places.HasHostWithoutPlace ? Places.ExtraGuestSpectators : 0;
     u8 counts[] = { ToByte(Places.WithoutHost(Places.Players) + guestPlayers),
                     ToByte(Places.WithoutHost(Places.MaxPlayers) + guestPlayers),
                     ToByte(Places.Spectators + guestSpectators), ToByte(Places.MaxSpectators + guestSpectators) };
@@ -298,17 +298,17 @@ void CGameCtnNetServerInfo::ArchiveDetails(CClassicArchive& archive)
     if (archive.IsWriting && Maps) {
         constexpr size_t kMaxMaps = 255;
         MapNames.clear();
-        MapValues.clear();
+        UnusedMapValues.clear();
         for (const CGameServerMaps::SMap& map : Maps->GetServerMaps()) {
             if (map.IsHidden || MapNames.size() == kMaxMaps) continue;
             MapNames.push_back(map.Info->Name);
-            MapValues.push_back(map.Value);
+            UnusedMapValues.push_back(map.UnusedValue);
         }
     }
     archive.DoCount(&MapNames, 2 * sizeof(u32));
     for (CFastStringInt& text : MapNames) DoFields(archive, text);
-    MapValues.resize(MapNames.size());
-    for (u32& value : MapValues) DoFields(archive, value);
+    UnusedMapValues.resize(MapNames.size());
+    for (u32& value : UnusedMapValues) DoFields(archive, value);
     if (!archive.IsWriting) NbChallenges = ToByte(u32(MapNames.size()));
     DoFields(archive, Description, Comment, ServerVersionBuild, ModeVersion, ModeName);
     ArchiveScriptSettings(archive, ScriptSettings);

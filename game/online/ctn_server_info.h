@@ -17,7 +17,7 @@ public:
     struct SMap {
         CMwNodRef<CGameCtnChallengeInfo> Info; // never null
         bool IsHidden = false;                 // true: ArchiveDetails leaves the map out
-        u32 Value = 0;
+        u32 UnusedValue = 0;
     };
     virtual std::vector<SMap> GetServerMaps() const = 0;
     virtual u32 GetCurrentServerMap() const = 0;
@@ -68,8 +68,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     struct SPlaces {
         u32 WithoutHost(u32 count) const { return count - (HasHostWithoutPlace && count > 0); }
 
-        u32 Players = 1, GuestPlayers = 0, MaxPlayers = 16;
-        u32 Spectators = 0, GuestSpectators = 0, MaxSpectators = 16;
+        u32 Players = 1, ExtraGuestPlayers = 0, MaxPlayers = 16;
+        u32 Spectators = 0, ExtraGuestSpectators = 0, MaxSpectators = 16;
         bool HasHostWithoutPlace = false; // one of the players only hosts the game, and takes no place; no code sets it
     };
     struct SListedMap {
@@ -121,7 +121,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     std::vector<SListedMap> MapList;
     u32 NbChallenges = 0;
     CFastBuffer<CFastStringInt> MapNames; // sent and received by ArchiveDetails
-    CFastBuffer<u32> MapValues;
+    CFastBuffer<u32> UnusedMapValues;
     CScriptSettings ScriptSettings;
     CFastStringInt ModeName, ModeVersion;
 
@@ -136,10 +136,10 @@ private:
     void OnTeamProfileChanged();
     void SetTeamProfile(u32 team, CGameTeamProfile* profile);
 
-    u32 GetPlayerCount() const { return Places.Players + Places.GuestPlayers; }
-    u32 GetMaxPlayerCount() const { return Places.MaxPlayers + Places.GuestPlayers; }
-    u32 GetSpectatorCount() const { return Places.Spectators + Places.GuestSpectators; }
-    u32 GetMaxSpectatorCount() const { return Places.MaxSpectators + Places.GuestSpectators; }
+    u32 GetPlayerCount() const { return Places.Players + Places.ExtraGuestPlayers; }
+    u32 GetMaxPlayerCount() const { return Places.MaxPlayers + Places.ExtraGuestPlayers; }
+    u32 GetSpectatorCount() const { return Places.Spectators + Places.ExtraGuestSpectators; }
+    u32 GetMaxSpectatorCount() const { return Places.MaxSpectators + Places.ExtraGuestSpectators; }
     CFastString GetPlayerCountOverMax() const;
     bool GetHasBuddies() const { return false; }
     CFastString GetStateName() const;

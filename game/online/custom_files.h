@@ -6,7 +6,7 @@
 // A file that the master server wants this player to have, such as a picture, a sound or a pack. `Path` begins in the
 // user's folder.
 struct SGameCustomFile {
-    CFastStringInt Path, Name;
+    CFastStringInt Path, ShownName;
     CFastString Url;
     SSha256 Checksum = {};
     bool IsSilent = false; // downloaded without progress dialog and error messages

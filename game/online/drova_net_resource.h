@@ -43,7 +43,7 @@ class CGameDrovaNetResource : public CMwNod {
     // What the master server tells about the document: whether the player may open it, and its price. An SCost is one
     // part of the price: what it is for, and how much.
     struct SCost {
-        CFastString Text;
+        CFastString Purpose;
         u32 Amount;
     };
     u32 Cost = 0;

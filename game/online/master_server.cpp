@@ -309,7 +309,7 @@ void CGameMasterServer::ReadUnrequestedData(const TiXmlElement& content)
         const CXmlShortNameChildFields fields(*page);
         u32 number = 0;
         StartPage.Url = fields.TextInt("u");
-        StartPage.Number = ParseNatural(fields.Text("n"), &number) ? std::optional(number) : std::nullopt;
+        StartPage.PageNumber = ParseNatural(fields.Text("n"), &number) ? std::optional(number) : std::nullopt;
     }
     const TiXmlElement* const dates = content.FirstChildElement("dates");
     if (!dates) return;

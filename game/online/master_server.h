@@ -31,14 +31,14 @@ struct SGameInvitation {
 
 // How long the player has read the pages of a site.
 struct SGamePageTime {
-    CFastStringInt Home;
+    CFastStringInt SiteHome;
     u32 Seconds = 0;
     bool IsUnsent = false; // whether `Seconds` has changed since it was sent
 };
 
 struct SGameMedalCount {
     CFastString Campaign;
-    u32 Kind = 0;
+    u32 MapTypeCode = 0;
     SMedalCounts Counts;
 };
 
@@ -169,7 +169,7 @@ class CGameMasterServer : public CNetMasterServer {
     struct {
         CFastStringInt Url = {}; // empty: none
         // the page's number, which later requests for the profile carry; none: they carry the former one
-        std::optional<u32> Number = {};
+        std::optional<u32> PageNumber = {};
     } StartPage; // the page that the server wants the player to see
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
     std::vector<SGameCustomFile> CustomFiles;
@@ -187,7 +187,7 @@ class CGameMasterServer : public CNetMasterServer {
     // The master server's answer to the last request that it was only asked to check, not to carry out
     struct SCostCheckAnswer {
         struct SDetail {
-            CFastStringInt Text;
+            CFastStringInt Purpose;
             u32 Cost;
         };
         bool IsAllowed = false;

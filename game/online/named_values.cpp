@@ -48,7 +48,7 @@ constexpr SSetting kSettings[] = {
 
 } // namespace
 
-void CGameNamedValues::Replace(std::vector<SGameNamedValue> values)
+void CGameNamedValues::ReplaceAndApply(std::vector<SGameNamedValue> values)
 {
     const std::vector<SGameNamedValue> former = std::exchange(m_Values, std::move(values));
     for (const SSetting& setting : kSettings) {

@@ -23,10 +23,10 @@ inline SGameOnlineSettings g_OnlineSettings;
 
 class CGameNamedValues {
 public:
-    ~CGameNamedValues() { Replace({}); }
+    ~CGameNamedValues() { ReplaceAndApply({}); }
 
     // settings that only the former values had get their defaults again
-    void Replace(std::vector<SGameNamedValue> values);
+    void ReplaceAndApply(std::vector<SGameNamedValue> values);
     const SGameNamedValue* Find(std::string_view name) const;
     bool IsOn(std::string_view name) const
     {

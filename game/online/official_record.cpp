@@ -49,7 +49,7 @@ void CGameOfficialRecord::Reset()
     CustomRecordData.clear();
     for (CFastStringInt* text : { &StartRequestErrorMessage, &StopOrUploadRequestErrorMessage, &ResultMessage })
         text->clear();
-    Request = {};
+    UnusedRequest = {};
 }
 
 u32 GetTimeAfter(u32 seconds)

@@ -30,7 +30,7 @@ class CGameOfficialRecord : public CMwNod {
     u32 StartRequestTime = 0, StartResponseTime = 0, StopRequestTime = 0, StopResponseTime = 0, UploadRequestTime = 0,
         UploadResponseTime = 0; // in ms of EMwClock::Computer; only StartRequestTime and StartResponseTime are set
     CFastStringInt StartRequestErrorMessage, StopOrUploadRequestErrorMessage, ResultMessage;
-    CMwNodRef<CGameMasterServerRequest> Request;
+    CMwNodRef<CGameMasterServerRequest> UnusedRequest;
 };
 
 u32 GetTimeAfter(u32 seconds); // returns the time of EMwClock::Computer `seconds` from now, in ms

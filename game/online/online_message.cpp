@@ -13,6 +13,6 @@ MW_CLASS_TABLE(CGameNetOnlineMessage) = {
         FIELD(Donation),
     },
     .Chunks = {
-        {0x000, kSaved, STORES(it.ReceiverLogin, it.SenderLogin, it.Subject, it.Message, it.Donation, it.Flag, it.Date)},
+        {0x000, kSaved, STORES(it.ReceiverLogin, it.SenderLogin, it.Subject, it.Message, it.Donation, it.UnusedFlag, it.Date)},
     },
 };

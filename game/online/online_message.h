@@ -12,5 +12,5 @@ class CGameNetOnlineMessage : public CMwNod {
     SPackedDateTime Date;
     CFastStringInt Subject, Message;
     u32 Donation = 0;
-    bool Flag = false; // not used; kept for files
+    bool UnusedFlag = false; // not used; kept for files
 };

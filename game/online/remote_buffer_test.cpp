@@ -23,7 +23,7 @@ TEST(OnlineMessage, KeepsItsFileFormat)
     EXPECT_EQ(Member<CFastString>(message, "SenderLogin"), "bob");
     EXPECT_EQ(Member<CFastStringInt>(message, "Subject"), u"é");
     EXPECT_EQ(Member<u32>(message, "Donation"), 7u);
-    EXPECT_TRUE(message.Flag);
+    EXPECT_TRUE(message.UnusedFlag);
     EXPECT_EQ(message.Date.Year, 2012u);
 }
 

@@ -6,7 +6,7 @@ void CGameNetSearchRequest::FillParams(CGameMasterServerRequestParams& params) c
     params.Set("p", -1); // the list sets "p" and "c" anew for each of its pages
     params.Set("c", 0);
     params.Set("f", FilterText);
-    params.Set("r", Level);
+    params.Set("r", LadderPoints);
     FillOwnParams(params);
     if (GameMode != 0xFFFFFFFF) params.Set("x", GameMode);
     params.Set("w", Environment);

@@ -16,7 +16,7 @@ public:
     CMwNodCall<CMwNod*> OnSuccess;
     CMwNodCall<s32> OnFailure;
     CFastStringInt FilterText; // the zone in which to search, as a path
-    float Level = 0; // the player's points on the ladder, so that the master server can suggest fitting servers
+    float LadderPoints = 0; // the player's points on the ladder, so that the master server can suggest fitting servers
     u32 GameMode = 0xFFFFFFFF; // 0xFFFFFFFF: any
     CFastString Environment = "All";
 

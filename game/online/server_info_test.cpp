@@ -40,7 +40,7 @@ CGameServerMaps::SMap MakeMap(const CFastStringInt& name, u32 value = 0)
 {
     CMwNodRef<CGameCtnChallengeInfo> map(new CGameCtnChallengeInfo);
     map->Name = name;
-    return { .Info = map, .Value = value };
+    return { .Info = map, .UnusedValue = value };
 }
 
 CFastString ToXml(CGameCtnNetServerInfo& server, bool isActive)
@@ -155,7 +155,7 @@ TEST(ServerInfo, ArchiveSendsPlacesMapsAndScriptSettings)
     server.WritesDetails = true;
     server.SetNames("host", "Title");
     server.UpdateServerMode(true);
-    server.Places = { .Players = 5, .GuestPlayers = 3, .MaxPlayers = 10, .HasHostWithoutPlace = true };
+    server.Places = { .Players = 5, .ExtraGuestPlayers = 3, .MaxPlayers = 10, .HasHostWithoutPlace = true };
     const CMwNodRef<CScriptSetting> limit(new CScriptSetting);
     limit->Name = "S_TimeLimit";
     limit->Value = { EScriptType::Integer, 300 };
@@ -168,7 +168,7 @@ TEST(ServerInfo, ArchiveSendsPlacesMapsAndScriptSettings)
     EXPECT_EQ(found.PackMask[1], 2u);
     ASSERT_EQ(found.MapNames.size(), 2u);
     EXPECT_EQ(found.MapNames[1], u"C");
-    EXPECT_EQ(found.MapValues[1], 6u);
+    EXPECT_EQ(found.UnusedMapValues[1], 6u);
     ASSERT_EQ(found.ScriptSettings.size(), 1u);
     EXPECT_EQ(found.ScriptSettings[0]->Value, limit->Value);
 }

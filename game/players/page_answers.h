@@ -24,6 +24,7 @@ public:
     SPlayerPageAnswer* FindPageAnswer(std::string_view pageId, bool create = false, bool* inFirst = nullptr);
     void RemovePageAnswer(std::string_view pageId);
 
-    CFastString Current; // the page, sent by a server tool, that the player answered last; empty if there is none
+    CFastString
+        LastAnsweredPageId; // the page, sent by a server tool, that the player answered last; empty if there is none
     std::vector<SPlayerPageAnswer> Pages, Layers;
 };

@@ -2,10 +2,10 @@
 
 #include "hms/view/view_rect.h"
 
-std::vector<GmRect> GetScreenRects(const SPlayScreens& screens)
+std::vector<GmRect> GetScreenRects(const SPlayScreens& layout)
 {
-    if (screens.Count <= 1) return { kWholeScreen };
-    if (screens.Count > 2) return { { 0, 0, 1, 1 }, { 0, -1, 1, 0 }, { -1, 0, 0, 1 }, { -1, -1, 0, 0 } };
-    if (screens.AreStacked) return { { -1, 0, 1, 1 }, { -1, -1, 1, 0 } };
+    if (layout.Count <= 1) return { kWholeScreen };
+    if (layout.Count > 2) return { { 0, 0, 1, 1 }, { 0, -1, 1, 0 }, { -1, 0, 0, 1 }, { -1, -1, 0, 0 } };
+    if (layout.AreStacked) return { { -1, 0, 1, 1 }, { -1, -1, 1, 0 } };
     return { { 0, -1, 1, 1 }, { -1, -1, 0, 1 } };
 }

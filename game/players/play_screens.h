@@ -7,4 +7,4 @@ struct SPlayScreens {
     u32 Count = 1;
     bool AreStacked = false; // two screens, one above the other; else they stand side by side
 };
-std::vector<GmRect> GetScreenRects(const SPlayScreens& screens); // returns four quarters for three players, too
+std::vector<GmRect> GetScreenRects(const SPlayScreens& layout); // returns four quarters for three players, too

@@ -128,7 +128,7 @@ static CSystemPackDesc* FindPack(const CGamePlayerInfo& player, const SGameSkinR
     if (&player == CurrentGame().LocalPlayer.Get()) ownFiles.emplace(nullptr, false);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     CSystemPackDesc* const pack = packs ? packs->ResolvePackDescRef(skin.Checksum, skin.Name, {}) : nullptr;
-    if (pack) pack->Kind = kVehicleSkin;
+    if (pack) pack->ContentKind = kVehicleSkin;
     return pack;
 }
 

@@ -7,7 +7,7 @@ void ReplaceShownPack(CMwNodRef<CSystemPackDesc>& shown, CSystemPackDesc* pack, 
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const SSha256 former = shown && shown.Get() != pack ? shown->Checksum : SSha256();
     shown = pack;
-    if (pack) pack->Kind = kind;
+    if (pack) pack->ContentKind = kind;
     if (!packs) return;
     if (pack && !pack->GetFid()) packs->RequestFid(pack, ".", 0xFFFFFFFF);
     if (former == SSha256()) return;

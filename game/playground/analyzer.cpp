@@ -45,7 +45,7 @@ CGameAnalyzer::CGameAnalyzer(SGameAnalyzerContext context)
     CHmsZoneOverlay& zone = *Scene->GetZone();
     zone.Frustum.SetOrtho({ {}, { 1.6f, 0.9f, 1 } });
     zone.PickEnableMode = CHmsZoneOverlay::Disabled;
-    if (m_Context.Camera) m_Context.Camera->AddOverlay(*Scene, kPriority);
+    if (m_Context.OverlaidCamera) m_Context.OverlaidCamera->AddOverlay(*Scene, kPriority);
     Build();
     Scene->AddObject(*ContainerLeft, { .Location = { {}, { 1.58f, 0.88f, 0 } } });
     Scene->AddObject(*ContainerRight, { .Location = { {}, { -0.02f, 0.88f, 0 } } });
@@ -57,7 +57,7 @@ CGameAnalyzer::CGameAnalyzer(SGameAnalyzerContext context)
 CGameAnalyzer::~CGameAnalyzer()
 {
     m_UpdateCommand->Stop();
-    if (m_Context.Camera) m_Context.Camera->RemoveOverlay(*Scene);
+    if (m_Context.OverlaidCamera) m_Context.OverlaidCamera->RemoveOverlay(*Scene);
     ContainerLeft->RemoveFromScene();
     ContainerRight->RemoveFromScene();
 }
@@ -78,7 +78,7 @@ void CGameAnalyzer::AddLabel(CControlGrid& grid, u32 row, const char* text) cons
 void CGameAnalyzer::AddValue(CControlGrid& grid, u32 row, CMwNod* owner, const char* member) const
 {
     if (!owner) return;
-    const auto value = grid.CreateChild({ .Owner = owner, .MemberPath = member, .Style = m_Context.Style.Get() });
+    const auto value = grid.CreateChild({ .MemberOwner = owner, .MemberPath = member, .Style = m_Context.Style.Get() });
     if (!value) return;
     value->SetReadOnly(true);
     Place(grid, *value, 1, row);
@@ -272,7 +272,7 @@ void CGameAnalyzer::ShowDownloads(const CNetFileTransfer& transfers) const
         if (total != 0 && done == total) continue;
         if (line + 3 > m_Downloads.size()) break;
         const char* const color = download->IsActive ? "" : "$aaa";
-        const u32 kind = download->PackDesc->Kind;
+        const u32 kind = download->PackDesc->ContentKind;
         SetLine(*m_Downloads[line++],
                 Format("%s%03u (%c) %s - %s", color, u32(download->PriorityLevel),
                        LetterOf("WPETD", download->DownloadState), ShortenMiddle(ToUtf8(download->Name)).c_str(),

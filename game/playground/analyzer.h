@@ -11,7 +11,7 @@ class CNetFileTransfer;
 
 // What the analyzer needs. Without `AudioPort` or `Network`, it has no values for them.
 struct SGameAnalyzerContext {
-    CMwNodRef<CSceneCamera> Camera = {}; // the analyzer lies over the picture of this camera
+    CMwNodRef<CSceneCamera> OverlaidCamera = {}; // the analyzer lies over the picture of this camera
     CMwNodRef<CAudioPort> AudioPort = {};
     CMwNodLink<CGameNetwork> Network = {};
     CMwNodRef<CControlStyle> Style = {};

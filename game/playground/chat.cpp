@@ -34,7 +34,7 @@ void CPlaygroundChat::SFrame::Bind(CControlContainer& root, const char* name, CP
     Text = FindNamed<CControlText>(frame, "LabelChat");
     if (Text) Text->IndentsWrappedLines = true; // else the rest of a long line could look like somebody else's line
     Entry = FindNamed<CControlEntry>(frame, "EntryChat");
-    Sender.Bind(FindNamed<CControlContainer>(frame, "FrameChatPlayer"));
+    NewestSender.Bind(FindNamed<CControlContainer>(frame, "FrameChatPlayer"));
     for (const auto& [button, member] : { std::pair("ButtonChatFold", "ChatFoldUnfold"),
                                           { "ButtonChatNextPage", "ChatNextPage" },
                                           { "ButtonChatPrevPage", "ChatPreviousPage" } })
@@ -109,12 +109,12 @@ void CPlaygroundChat::ShowLinesAndSender(u32 nowMs)
     SetControlText(GetShown().Text.Get(), text);
     // Both frames show the sender, because the player may fold the chat meanwhile.
     const auto showSender = [this](CGamePlayerInfo* player, u32 expression) {
-        for (SFrame* const frame : { &m_Open, &m_Folded }) frame->Sender.Show(player, expression);
+        for (SFrame* const frame : { &m_Open, &m_Folded }) frame->NewestSender.Show(player, expression);
     };
     if (!chat.Lines.empty() && m_NewestLine != chat.Lines[0]) {
         m_NewestLine = chat.Lines[0];
         CGameNetPlayerInfo* const sender =
-            CanDisplayAvatars(*m_Playground.App) ? FindPlayerInfoById(*m_Session, u8(chat.Keys[0])) : nullptr;
+            CanDisplayAvatars(*m_Playground.App) ? FindPlayerInfoById(*m_Session, u8(chat.PackedHeaders[0])) : nullptr;
         showSender(NodAs<CGamePlayerInfo>(sender), GetExpressionFromText(chat.Texts[0]));
         m_SenderShownTime = nowMs;
     }
@@ -188,11 +188,11 @@ void CPlaygroundChat::Send(CFastStringInt text) const
     SGameChatLine line;
     const CGamePlayerInfo* const local = m_Playground.GetLocalPlayerInfo();
     if (TakePrefix(&text, u"/t "))
-        line.Kind = SGameChatLine::Team;
+        line.Audience = SGameChatLine::Team;
     else if (local && TakePrefix(&text, u"/s ")) {
         const u8 watched = u8(m_Playground.GetWatchedPlayerNumber()), self = local->GetPlayerId();
         const bool isWatching = local->WishSpectator || local->ForcedSpectator;
-        line.Kind = isWatching || watched != self ? SGameChatLine::SpectatorsOfPlayer : SGameChatLine::Spectators;
+        line.Audience = isWatching || watched != self ? SGameChatLine::SpectatorsOfPlayer : SGameChatLine::Spectators;
         line.Target = !isWatching ? self : local->SpectatorTargetId != kNobody ? local->SpectatorTargetId : watched;
     }
     line.Text = std::move(text);

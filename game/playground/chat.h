@@ -35,7 +35,7 @@ private:
         CMwNodLink<CControlContainer> Frame;
         CMwNodLink<CControlText> Text;
         CMwNodLink<CControlEntry> Entry;
-        SPlayerTagIcons Sender;
+        SPlayerTagIcons NewestSender;
     };
     bool IsAvailable() const;
     SFrame& GetShown() { return m_IsFolded && m_Folded.Frame ? m_Folded : m_Open; }

@@ -48,7 +48,7 @@ struct SSeen {
 using FFilm = std::vector<SSeen>;
 
 struct CFilmedGame : CTestPlayground {
-    using CTestPlayground::Record;
+    using CTestPlayground::StartNewReplayRecord;
 };
 
 // A running game, with functions that make films at random and watch them in the game, in a replay and in the editor.
@@ -199,7 +199,7 @@ TEST_F(Films, LookTheSameWhereverTheyAreShown)
 {
     Game->GameScene->UpdateMapColoringBases(1, {});
     Frames(100); // long enough for the car to come to a stop
-    Running.Record();
+    Running.StartNewReplayRecord();
     std::vector<CMwNodRef<CGameCtnMediaClip>> films;
     std::vector<FFilm> podiums;
     for (u32 seed = 1; seed <= 4; ++seed) {

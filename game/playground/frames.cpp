@@ -110,7 +110,7 @@ SScreenView CPlaygroundSceneLoop::ShowTo(CGameTerminal& seat, const CGameScene& 
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     const CGamePlayground::STarget target = m_Playground.GetTarget(seat);
     CGamePlayerCameraSet& cameras = *seat.CameraSet;
-    const CGameMobil* const shown = target.Player ? target.Player->Mobil.Get() : nullptr;
+    const CGameMobil* const shown = target.ShownPlayer ? target.ShownPlayer->Mobil.Get() : nullptr;
     if (shown && shown->GameMobilId != cameras.GetFollowedMobilId()) cameras.SetFollowedMobilId(shown->GameMobilId);
     seat.ShowChosenCamera(target.IsForSpectator() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,
                           target.CameraType == u32(ESpectatorCameraType::Free));

@@ -235,9 +235,10 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
         Podium = new CGamePodium(GetApp());
         Podium->PodiumCamera = GetApp()->GameCamera ? GetApp()->GameCamera->SceneCamera : nullptr;
         for (const auto& player : m_Playground->Players)
-            if (player->Mobil && player->Mobil->SceneMobil) Podium->Mobils.push_back(player->Mobil->SceneMobil);
+            if (player->Mobil && player->Mobil->SceneMobil)
+                Podium->CelebratingMobils.push_back(player->Mobil->SceneMobil);
         const auto& terminals = m_Playground->GameTerminals;
-        const CGamePlayer* const own = terminals.empty() ? nullptr : m_Playground->GetTarget(*terminals[0]).Player;
+        const CGamePlayer* const own = terminals.empty() ? nullptr : m_Playground->GetTarget(*terminals[0]).ShownPlayer;
         if (Challenge && Challenge->ClipPodium)
             Podium->SetClip(*Challenge->ClipPodium, own && own->Mobil ? own->Mobil->GameMobilId : kNoMobil);
     }
@@ -298,7 +299,7 @@ void CGamePlaygroundInterface::UpdateSoundBalance()
     if (Podium) port.TriggerBalance(audio.AudioBalance_Podium.Get());
     const auto& terminals = m_Playground->GameTerminals;
     if (terminals.size() != 1) return;
-    const CGamePlayer* const followed = m_Playground->GetTarget(*terminals[0]).Player;
+    const CGamePlayer* const followed = m_Playground->GetTarget(*terminals[0]).ShownPlayer;
     const CGameMobil* const mobil = followed ? followed->Mobil.Get() : nullptr;
     if (const SVehicleVis* const car = mobil ? CSceneVehicle::FindVis(mobil->SceneMobil.Get()) : nullptr) {
         if (car->CurState.IsHeavyCrash) port.TriggerBalance(audio.AudioBalance_SK_EvtCrash.Get());
@@ -416,7 +417,7 @@ void CGamePlaygroundInterface::ShowQueuedNotices()
     constexpr u32 kLongest = 5000;
     const u32 now = MwGetTime(EMwClock::Computer);
     for (const SGameUINotice& notice : std::exchange(network->UIConfigMgr->Notices, {}))
-        if (now - notice.Time <= kLongest) ShowNotice(notice);
+        if (now - notice.QueueTime <= kLongest) ShowNotice(notice);
 }
 
 static bool IsFiltered(const SGameUIValues& ui, ENoticeLevel level, bool isMe)

@@ -261,7 +261,7 @@ TEST_F(OnlinePlayground, ClicksOnAPageCountWhileTheNextOneIsLoading)
     JoinOther();
     CGameShownPages& pages = Session.PlayersUI->Pages;
     CGameNetFormPlayground form(CGameNetFormPlayground::Page);
-    form.PageShown = { .Counter = 1,
+    form.PageShown = { .Revision = 1,
                        .HidesOnClick = true,
                        .Xml = "<drovalink id='a' version='1'><quad sizen='9 9' action='Yes' actionkey='2'/>" };
     for (int i = 0; i < 9000; ++i) form.PageShown.Xml += "<label text='1'/>";
@@ -285,7 +285,7 @@ TEST_F(OnlinePlayground, ClicksOnAPageCountWhileTheNextOneIsLoading)
     for (const bool isBeingRead : { false, true })
         for (const bool isKey : { false, true }) {
             answers = {};
-            const u8 seen = form.PageShown.Counter++;
+            const u8 seen = form.PageShown.Revision++;
             pages.Take(form);
             ASSERT_TRUE(await([&] { return hasBegun() == isBeingRead && !isWhole(); }));
             isKey
@@ -348,7 +348,7 @@ TEST_F(OnlinePlayground, ModePagesAreShownDespiteTooManyToolPages)
     const auto& layers = Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers();
     const auto isShown = [&] {
         const auto& page = layers[0]->LocalPage;
-        return page && page->GetParams().Number == layer->GetPageCounter();
+        return page && page->GetParams().Revision == layer->GetPageCounter();
     };
     for (int i = 0; i < 1500 && (i <= 200 || !isShown()); ++i) {
         if (i == 200) Other.Do([&] { layer->SetPage("<label text='next'/>"); });

@@ -34,7 +34,7 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
     m_Layers.Show(m_LayerPlaces);
     // Goes through a copy of m_LayerPlaces, because the scripts of the pages run meanwhile.
     m_LayerTurns.ForEach(m_LayerPlaces.size(), [&, each = m_LayerPlaces](size_t i) {
-        return Update(each[i].Layer->LocalPage, CPageBudget::kMode, each[i].IsVisible);
+        return UpdateIfItsTurn(each[i].Layer->LocalPage, CPageBudget::kMode, each[i].IsVisible);
     });
 }
 
@@ -46,17 +46,18 @@ void CPlayerPages::ShowSent(const CGameShownPages& sent)
         const CMwNodRef<CGameNetDrovalinkPage>& page = pages[i];
         const auto load = [&] {
             SGameDrovalinkPageParams params = m_Params;
-            params.Number = page->Number;
+            params.Revision = page->Revision;
             page->Shown = new CGameDrovalinkPage(std::move(params));
             page->Shown->LoadFromXml(page->Element, page->Document, std::exchange(page->Former, {}));
             page->Shown->AttachToFrame(*m_Frame);
         };
         if (!page->Shown && sent.CanBeginPage()) m_Params.Budget->Spend(load);
-        return page->Shown && Update(page->Shown, CPageBudget::kTools, true);
+        return page->Shown && UpdateIfItsTurn(page->Shown, CPageBudget::kTools, true);
     });
 }
 
-bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageBudget::EAuthor author, bool isVisible) const
+bool CPlayerPages::UpdateIfItsTurn(const CMwNodRef<CGameDrovalinkPage>& page, CPageBudget::EAuthor author,
+                                   bool isVisible) const
 {
     // keeps the budget alive while the script of the page runs
     const std::shared_ptr<CPageBudget> budget = m_Params.Budget;

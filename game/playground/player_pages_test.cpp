@@ -25,7 +25,7 @@ struct ModePages : PageScene {
         std::vector<CControlBase*> controls;
         Root->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, controls);
         for (CControlBase* const each : controls)
-            if (!each->IsHidden() && std::abs(each->GetLocation().Transl.x) < 10)
+            if (!each->IsActuallyHidden() && std::abs(each->GetLocation().Transl.x) < 10)
                 ++seen[ToUtf8(static_cast<CControlLabel*>(each)->Label)];
         return seen;
     }
@@ -68,7 +68,7 @@ TEST_F(ModePages, AreShownOnlyOnceTheyAreFullyRead)
     EXPECT_EQ(GetSeen(), FSeen());
     Layers[0]->SetIsVisible(true);
     change("three", {});
-    EXPECT_EQ(Budget->Controls, 9001);
+    EXPECT_EQ(Budget->ControlCount, 9001);
 }
 
 // A page is only shown after its script has begun, so that nobody sees what the script hides or fills in.

@@ -60,8 +60,8 @@ void CGamePlayground::Begin(const SStart& start)
     m_IsRunning = true;
     m_IsPausedByPlayer = m_IsSuspended = m_IsAltHeld = false;
     m_FrameRateWatch.Reset();
-    if (!App->Flow->SplitScreen.Players.empty()) Screens = App->Flow->SplitScreen.Screens;
-    if (GameTerminals.empty()) CreateGameTerminals(*this, Screens);
+    if (!App->Flow->SplitScreen.Players.empty()) ScreenLayout = App->Flow->SplitScreen.ScreenLayout;
+    if (GameTerminals.empty()) CreateGameTerminals(*this, ScreenLayout);
     m_StartPlace = start;
     SeatPlayers();
     SyncPlayersWithSession();
@@ -195,7 +195,7 @@ void CGamePlayground::SetPaused(bool* reason, bool isPaused)
     OnStateChanged();
 }
 
-void CGamePlayground::Record()
+void CGamePlayground::StartNewReplayRecord()
 {
     constexpr u32 kNow = 0xFFFFFFFF;
     SetReplayRecord(CMwNodRef<CGameCtnReplayRecord>(new CGameCtnReplayRecord).Get());
@@ -211,7 +211,7 @@ void CGamePlayground::EndReplayIfFull()
     const auto isFull = [](const auto& ghost) { return ghost->GetIsRecording() && ghost->GetSamples().IsFull(); };
     if (!ReplayRecord || std::ranges::none_of(ReplayRecord->Ghosts, isFull)) return;
     const bool stays = ReplayRecord->GetBestGhost();
-    stays ? ReplayRecord->StopRecord() : Record();
+    stays ? ReplayRecord->StopRecord() : StartNewReplayRecord();
     GetInterface()->ShowMessage(
         Translated(stays ? u"The replay is full: it ends here." : u"The replay is full: a new one begins."));
 }

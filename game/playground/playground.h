@@ -82,7 +82,7 @@ class CGamePlayground : public CGamePlaygroundModule {
         bool IsForSpectator() const { return CameraType != kNotSpectating; }
 
         u32 CameraType; // kNotSpectating if the screen's player plays, kForcedFollow, or an ESpectatorCameraType
-        CGamePlayer* Player = nullptr;
+        CGamePlayer* ShownPlayer = nullptr;
     };
     STarget GetTarget(const CGameTerminal& terminal) const;
     STarget ComputeSpectatorTarget(const CGameTerminal* terminal) const; // for a screen whose player watches
@@ -103,14 +103,14 @@ class CGamePlayground : public CGamePlaygroundModule {
     CFastBuffer<CMwNodRef<CGamePlayer>> Players;
     CFastBuffer<CMwNodRef<CGameTerminal>> GameTerminals; // one for each screen, in order
     CMwNodRef<CGameCtnReplayRecord> ReplayRecord, PrevReplayRecord;
-    SPlayScreens Screens; // how Begin divides the screen between the players
+    SPlayScreens ScreenLayout; // how Begin divides the screen between the players
     bool IsScriptKeyEnabled = false;
 
 protected:
     virtual void ApplyPause() {}
     bool IsSuspended() const { return m_IsSuspended; }
-    bool IsOnline() const; // others play at other machines, or may come later
-    void Record();         // begins a replay of what the players do from now on
+    bool IsOnline() const;       // others play at other machines, or may come later
+    void StartNewReplayRecord(); // begins a replay of what the players do from now on
 
 private:
     const SGameUIValues& GetUIValues(size_t seat) const; // `seat` is the index of a player at this machine

@@ -127,7 +127,7 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     for (const auto& screen : GameTerminals)
         if (screen->ControlledPlayer ? bool(screen->ControlledPlayer->Mobil) : IsSpectating(*screen))
             AddCameras(*screen);
-    if (IsOnline() || !Players.empty()) Record();
+    if (IsOnline() || !Players.empty()) StartNewReplayRecord();
     m_SceneLoop = std::make_unique<CPlaygroundSceneLoop>(*this);
     ApplyPause();
 }

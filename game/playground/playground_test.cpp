@@ -758,7 +758,7 @@ TEST_F(Playground, ChatEntrySendsMessagesAndRunsCommands)
     enter(u"/t hi");
     ASSERT_EQ(session.Chat.Texts.size(), 1u);
     EXPECT_EQ(session.Chat.Texts[0], u"hi");
-    EXPECT_EQ(session.Chat.Keys[0] >> 16 & 0xFF, u32(SGameChatLine::Team));
+    EXPECT_EQ(session.Chat.PackedHeaders[0] >> 16 & 0xFF, u32(SGameChatLine::Team));
     for (const char16_t* const tooShort : { u"/nick ab", u"/nick $f00", u"/nick $f00ab" }) {
         enter(tooShort);
         EXPECT_EQ(Player->Name, u"Ann");
@@ -941,7 +941,7 @@ TEST_F(Playground, ChoosesWhichPlayerASpectatorWatches)
     Player->WishSpectator = true;
     CGameTerminal& seat = *Running.GameTerminals[0];
     CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetLocalPlayerConfig();
-    const auto watched = [&] { return Running.ComputeSpectatorTarget(&seat).Player; };
+    const auto watched = [&] { return Running.ComputeSpectatorTarget(&seat).ShownPlayer; };
 
     EXPECT_EQ(watched(), eve.Get()) << "the lowest id of the others";
     ui.Set<&SGameUIValues::SpectatorAutoTarget>(bob->GetMobilIdBase());

@@ -24,18 +24,18 @@ MW_CLASS_TABLE(CGamePodium) = {
 CGamePodium::CGamePodium(CGameCtnApp* app) : m_App(app) {}
 CGamePodium::~CGamePodium() = default;
 
-void CGamePodium::SetClip(CGameCtnMediaClip& clip, u32 firstScreenMobilId)
+void CGamePodium::SetClip(CGameCtnMediaClip& clip, u32 mobilIdOnFirstScreen)
 {
     m_Clip = m_App ? CloneNodViaArchive(clip) : nullptr;
     if (!m_Clip) return;
-    m_FirstScreenMobilId = firstScreenMobilId;
+    m_MobilIdOnFirstScreen = mobilIdOnFirstScreen;
     m_ClipPlayer = new CGameCtnMediaClipPlayer;
     m_ClipPlayer->SetMediaContext(CreateMediaContext(*m_App).Get());
 }
 
 void CGamePodium::UpdateClip(u32 stepMs)
 {
-    if (!m_ClipPlayer->AreBlocksInstalled()) m_ClipPlayer->Show(m_Clip.Get(), 1, m_FirstScreenMobilId);
+    if (!m_ClipPlayer->AreBlocksInstalled()) m_ClipPlayer->Show(m_Clip.Get(), 1, m_MobilIdOnFirstScreen);
     m_ClipPlayer->Update(float(stepMs) / 1000);
     m_ClipPlayer->UpdateGhosts();
 }
@@ -55,7 +55,7 @@ void CGamePodium::Update(u32 nowMs)
     const u32 elapsed = m_Elapsed += u32(step);
     if (m_ClipPlayer) UpdateClip(u32(step));
     if (elapsed > kCelebrationTime && !std::exchange(HasCelebrated, true))
-        for (const auto& mobil : Mobils) Celebrate(*mobil, nowMs);
+        for (const auto& mobil : CelebratingMobils) Celebrate(*mobil, nowMs);
     constexpr u32 kEndOfRace = 35;
     if (elapsed >= kSoundTime && !std::exchange(HasSounded, true) && m_App)
         m_App->Sounds->PlayInterfaceSound(kEndOfRace);

@@ -14,9 +14,9 @@ class CGamePodium : public CMwNod {
 
     explicit CGamePodium(CGameCtnApp* app = nullptr);
     ~CGamePodium() override;
-    // Plays a copy of the clip, because playing changes it. `firstScreenMobilId` is the mobil that the first screen
+    // Plays a copy of the clip, because playing changes it. `mobilIdOnFirstScreen` is the mobil that the first screen
     // shows.
-    void SetClip(CGameCtnMediaClip& clip, u32 firstScreenMobilId);
+    void SetClip(CGameCtnMediaClip& clip, u32 mobilIdOnFirstScreen);
     void Update(u32 nowMs); // does nothing unless the camera is in a scene
     // ApplyClip changes the scene as the clip says, and ChangeView changes the view of a screen. Both functions are
     // called in each frame, before the scene is shown. ChangeView returns false if the clip has no camera now.
@@ -25,7 +25,7 @@ class CGamePodium : public CMwNod {
     bool IsOver() const; // all has been shown
 
     CMwNodRef<CSceneCamera> PodiumCamera;
-    CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // the mobils that celebrate
+    CFastBuffer<CMwNodRef<CSceneMobil>> CelebratingMobils; // the mobils that celebrate
 
     // in ms after the beginning: when the mobils celebrate, and when the last sound is heard
     static constexpr u32 kCelebrationTime = 3000, kSoundTime = 4000;
@@ -38,7 +38,7 @@ private:
     const CMwNodLink<CGameCtnApp> m_App;
     std::optional<u32> m_LastTime; // when Update was last called, in ms of the game's clock
     u32 m_Elapsed = 0;             // how long the podium has been shown, in ms
-    u32 m_FirstScreenMobilId = 0;
+    u32 m_MobilIdOnFirstScreen = 0;
     CMwNodRef<CGameCtnMediaClip> m_Clip;
     CMwNodRef<CGameCtnMediaClipPlayer> m_ClipPlayer;
 };

@@ -19,7 +19,7 @@ TEST(Podium, CarsHonkOnceAfterThreeSeconds)
     scene->OnCreate();
     const CMwNodRef<CHooter> car = new CHooter;
     const CMwNodRef<CGamePodium> podium = new CGamePodium;
-    podium->Mobils.push_back(car.Get());
+    podium->CelebratingMobils.push_back(car.Get());
     podium->Update(500);
     podium->PodiumCamera = new CSceneCamera;
     scene->AddObject(*podium->PodiumCamera);
@@ -48,7 +48,7 @@ TEST(Podium, CharactersTaunt)
     scene->AddObject(*character);
     const CMwNodRef<CGamePodium> podium = new CGamePodium;
     podium->PodiumCamera = new CSceneCamera;
-    podium->Mobils.push_back(character.Get());
+    podium->CelebratingMobils.push_back(character.Get());
     scene->AddObject(*podium->PodiumCamera);
     for (u32 now = 1000; now < 6000; now += 500) {
         scene->Update(now, 0.5f);

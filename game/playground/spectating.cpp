@@ -146,12 +146,12 @@ void CGamePlayground::SetFirstTerminalTarget(CGamePlayer* player, std::optional<
     using enum ESpectatorCameraTarget;
     SSpectatorChoice& choice = g_LastSpectatorChoice;
     if (camera) choice.Camera = *camera;
-    choice.Target = player ? Manual : Auto;
+    choice.TargetMode = player ? Manual : Auto;
     if (player && player->GetUser()) choice.Login = player->GetUser()->GetLogin();
     if (GameTerminals.empty()) return;
     CGameTerminal& first = *GameTerminals[0];
     if (camera && GameTerminals.size() == 1) first.SpectatorCameraType = *camera;
-    first.SpectatorCameraTarget = choice.Target;
+    first.SpectatorCameraTarget = choice.TargetMode;
     if (!player) return;
     first.SpectatorTargetLogin = choice.Login;
     first.SpectatorTargetId = player->GetMobilIdBase();
@@ -163,7 +163,7 @@ void CGamePlayground::UpdateSpectatedPlayer()
     const CGameTerminal* const first = GameTerminals.empty() ? nullptr : GameTerminals[0].Get();
     CGamePlayerInfo* const user = first ? GetUserOf(*first) : nullptr;
     if (!user) return;
-    const CGamePlayer* const target = IsSpectating(*first) ? ComputeSpectatorTarget(first).Player : nullptr;
+    const CGamePlayer* const target = IsSpectating(*first) ? ComputeSpectatorTarget(first).ShownPlayer : nullptr;
     const u8 number = target ? u8(target->GetPlayerIndex()) : SNetPlayerIdPool::kNone;
     if (std::exchange(user->SpectatorTargetId, number) == number) return;
     if (CGamePlayerInfo* const local = GetLocalPlayerInfo()) local->MarkChanged();

@@ -53,10 +53,10 @@ static CMwNodRef<CGameCamera> AddCamera(const CGameCtnApp& app)
     return camera;
 }
 
-void CreateGameTerminals(CGamePlayground& playground, const SPlayScreens& screens)
+void CreateGameTerminals(CGamePlayground& playground, const SPlayScreens& layout)
 {
     const CGameCtnApp& app = *playground.App;
-    for (const GmRect& rect : GetScreenRects(screens)) {
+    for (const GmRect& rect : GetScreenRects(layout)) {
         const CMwNodRef<CGameTerminal> terminal = playground.NewGameTerminal();
         const bool isFirst = playground.GameTerminals.empty();
         if (app.GameCamera) {
@@ -80,7 +80,7 @@ void CreateGameTerminals(CGamePlayground& playground, const SPlayScreens& screen
     }
     CGameTerminal& first = *playground.GameTerminals[0];
     first.SpectatorCameraType = g_LastSpectatorChoice.Camera;
-    first.SpectatorCameraTarget = g_LastSpectatorChoice.Target;
+    first.SpectatorCameraTarget = g_LastSpectatorChoice.TargetMode;
     first.SpectatorTargetLogin = g_LastSpectatorChoice.Login;
 }
 

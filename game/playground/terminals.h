@@ -10,7 +10,7 @@
 class CSystemConfigDisplay;
 
 // Creates a terminal for each screen, with a camera and a listener. The first one uses the camera of the map.
-void CreateGameTerminals(CGamePlayground& playground, const SPlayScreens& screens);
+void CreateGameTerminals(CGamePlayground& playground, const SPlayScreens& layout);
 void DestroyGameTerminals(CGamePlayground& playground);
 
 // Returns how far players see on a map with this number of vertices, in its squares, as the user has chosen. Returns
@@ -21,7 +21,7 @@ std::optional<float> GetViewDistanceInSquares(const CSystemConfigDisplay& displa
 // next game.
 struct SSpectatorChoice {
     ESpectatorCameraType Camera = ESpectatorCameraType::Replay;
-    ESpectatorCameraTarget Target = ESpectatorCameraTarget::Auto;
+    ESpectatorCameraTarget TargetMode = ESpectatorCameraTarget::Auto;
     CFastString Login = {};
 };
 inline SSpectatorChoice g_LastSpectatorChoice;

@@ -130,7 +130,7 @@ bool CGamePlayerProfileChunk::LoadFromBuffer(bool resetOnFailure)
     return false;
 }
 
-void CGamePlayerProfileChunk::Load()
+void CGamePlayerProfileChunk::LoadIfNeeded()
 {
     if (!IsLoaded) LoadFromBuffer(false);
 }
@@ -142,7 +142,7 @@ void CGamePlayerProfileChunk::MergeSavedChanges(CGamePlayerProfileChunk& saved)
     auto& former = static_cast<CGamePlayerProfileChunk&>(*made);
     former.Buffer = m_InFile;
     if (!m_InFile.empty()) former.LoadFromBuffer(false);
-    saved.Load();
+    saved.LoadIfNeeded();
     if (!saved.PrepareForFile()) return;
     if (m_IsReadInPart || !saved.IsLoaded || !Merge(saved, former)) {
         if (!PrepareForFile() || Buffer != m_InFile) return;

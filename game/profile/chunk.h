@@ -21,7 +21,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     bool SaveToBuffer();
     // After a failure the values are as they were. With `resetOnFailure`, the chunk is marked for a new download.
     bool LoadFromBuffer(bool resetOnFailure);
-    void Load();           // does nothing if the chunk is loaded
+    void LoadIfNeeded();   // does nothing if the chunk is loaded
     bool UpdateChecksum(); // returns true if there is something to upload
     bool PrepareForFile(); // brings the buffer up to date for the file; returns false if that has failed
     bool IsReadInPart() const { return m_IsReadInPart; } // the data holds more than this program knows

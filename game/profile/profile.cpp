@@ -184,7 +184,7 @@ CGamePlayerProfileChunk* CGamePlayerProfile::FindChunk(u32 classId, std::string_
     const auto found =
         std::ranges::find_if(Chunks, [&](const auto& chunk) { return chunk->IsFor(classId, chunkName, gameName); });
     if (found == Chunks.end()) return nullptr;
-    (*found)->Load(); // the caller may change the chunk, so it must first hold what the file has
+    (*found)->LoadIfNeeded(); // the caller may change the chunk, so it must first hold what the file has
     return found->Get();
 }
 
@@ -209,11 +209,11 @@ bool CGamePlayerProfile::RemoveChunk(CGamePlayerProfileChunk& chunk)
         std::erase(Chunks, held) == 0)
         return false;
     m_Removed.push_back({ chunk.GetClassId(), chunk.ChunkName, chunk.GameName });
-    Forget(chunk);
+    UnlinkChunk(chunk);
     return true;
 }
 
-void CGamePlayerProfile::Forget(const CGamePlayerProfileChunk& chunk)
+void CGamePlayerProfile::UnlinkChunk(const CGamePlayerProfileChunk& chunk)
 {
     const auto forget = [&](auto&... refs) { ((refs.Nod() == &chunk ? void(refs = nullptr) : void()), ...); };
     forget(GameSettings, GameScores, GameStats, GlobalInterfaceSettings, InterfaceSettings, VehiclesSettings,
@@ -248,7 +248,7 @@ std::vector<CMwNodRef<CGamePlayerProfileChunk>> CGamePlayerProfile::CollectChunk
     std::vector<CMwNodRef<CGamePlayerProfileChunk>> chunks;
     std::ranges::copy_if(Chunks, std::back_inserter(chunks),
                          [&](const auto& chunk) { return IsSameGame(chunk->GameName, title); });
-    for (const auto& chunk : chunks) chunk->Load();
+    for (const auto& chunk : chunks) chunk->LoadIfNeeded();
     return chunks;
 }
 
@@ -258,7 +258,7 @@ CGamePlayerProfile::SUpload CGamePlayerProfile::CollectChunksToUpload(std::strin
     for (const auto& chunk : Chunks) {
         if (!IsSameGame(chunk->GameName, title) && !IsSameGame(chunk->GameName, {})) continue;
         if (!chunk->IsSynchronizedFromMS) continue;
-        chunk->Load();
+        chunk->LoadIfNeeded();
         // UpdateChecksum returns false if the chunk has not changed since its upload, or could not be read in full.
         if (chunk->UpdateChecksum()) upload.Chunks.push_back(chunk);
     }
@@ -319,15 +319,15 @@ void CGamePlayerProfile::BindNumberedChunks(const CFastString& title)
 
 void CGamePlayerProfile::RefreshScoresAndStats()
 {
-    if (GameScores) GameScores->Refresh();
+    if (GameScores) GameScores->MergePendingRecords();
     if (GameStats) GameStats->Refresh();
 }
 
 void CGamePlayerProfile::MergeScoreRecords(std::span<const SGamePlayerMapScore> records)
 {
     if (!GameScores) return;
-    GameScores->MergeRecordsAtNextRefresh(records);
-    GameScores->Refresh();
+    GameScores->AddPendingRecords(records);
+    GameScores->MergePendingRecords();
 }
 
 void CGamePlayerProfile::AddPlayStatistics(const SPlayed& played)

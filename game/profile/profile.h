@@ -122,7 +122,7 @@ private:
     void ArchiveProfile(CClassicArchive& archive);
     void LinkChunks();
     void BindNumberedChunks(const CFastString& title);
-    void Forget(const CGamePlayerProfileChunk& chunk);
+    void UnlinkChunk(const CGamePlayerProfileChunk& chunk);
     const CFastBuffer<CMwNodRef<CInputBindingsConfig>>& ListInputBindings() const;
     const CFastBuffer<CMwNodRef<CGameCtnCampaign>>& ListCampaigns() const;
 

@@ -109,7 +109,7 @@ TEST(Profile, SavesAndLoadsAllItsChunks)
     profile.VehiclesSettings->GetVehicle(Map("Car")).Skin.Name = u"Blue";
     profile.GetInputBindings("Race", true);
     profile.GameScores->GetPlayerScores(CMwId("C"), 1).EnsureZone(u"World").SetRank(3);
-    profile.GameScores->GetCampaignPlayerScores(CMwId("C")).GetValue(2).Set(4);
+    profile.GameScores->GetCampaignPlayerScores(CMwId("C")).GetValue(2).SetNew(4);
     profile.MergeScoreRecords(std::vector<SGamePlayerMapScore>{ { .Map = Map("M"), .BestTime = 1000 } });
     profile.AddPlayStatistics({ .Map = Map("M"), .Name = u"M", .PlayTime = 3 });
 
@@ -123,7 +123,7 @@ TEST(Profile, SavesAndLoadsAllItsChunks)
         ASSERT_EQ(loaded->GetChunks().size(), profile.GetChunks().size());
         for (size_t i = 0; i < profile.GetChunks().size(); ++i) {
             CGamePlayerProfileChunk &before = *profile.GetChunks()[i], &after = *loaded->GetChunks()[i];
-            after.Load();
+            after.LoadIfNeeded();
             EXPECT_EQ(ToHex(Save(after)), ToHex(Save(before))) << before.GetClassInfo().Name;
         }
         for (const auto& chunk : profile.GetChunks()) chunk->UpdateChecksum();
@@ -439,27 +439,28 @@ TEST(Profile, MergesRecordsOfMaps)
     SPackedDateTime later;
     SetPackedTimeUtcNow(later);
     profile.MergeScoreRecords(std::vector<SGamePlayerMapScore>{
-        { .Map = Map("A"), .BestTime = 1000, .Medal = 1, .OfficialRecordDate = later, .OfficialRank = 5 },
-        { .Map = Map("A"), .BestTime = 900, .Medal = 0, .OfficialRank = 9 },
-        { .Map = Map("B"), .OfficialRank = 8 },
+        { .Map = Map("A"), .BestTime = 1000, .Medal = 1, .OfficialRecordDate = later, .OfficialFormerSkillPoints = 5 },
+        { .Map = Map("A"), .BestTime = 900, .Medal = 0, .OfficialFormerSkillPoints = 9 },
+        { .Map = Map("B"), .OfficialFormerSkillPoints = 8 },
     });
     const SGamePlayerMapScore* const record = profile.GameScores->Maps.Find(CMwId("A"));
     ASSERT_TRUE(record);
     EXPECT_EQ(record->BestTime, 900u);
     EXPECT_EQ(record->Medal, 1u);
-    EXPECT_EQ(record->OfficialRank, 5u);
+    EXPECT_EQ(record->OfficialFormerSkillPoints, 5u);
     profile.MergeScoreRecords(std::vector<SGamePlayerMapScore>{
-        { .Map = Map("A"), .OfficialRankingDate = later, .OfficialRecordDate = later, .OfficialRank = 6 },
+        { .Map = Map("A"), .OfficialRankingDate = later, .OfficialRecordDate = later, .OfficialFormerSkillPoints = 6 },
     });
-    EXPECT_EQ(record->OfficialRank, 6u) << "others have overtaken the same record";
-    EXPECT_EQ(profile.GameScores->Maps.Find(CMwId("B"))->OfficialRank, 8u) << "without a date, but the first";
+    EXPECT_EQ(record->OfficialFormerSkillPoints, 6u) << "others have overtaken the same record";
+    EXPECT_EQ(profile.GameScores->Maps.Find(CMwId("B"))->OfficialFormerSkillPoints, 8u)
+        << "without a date, but the first";
 
     // Queued records stay, even if the online copy of the scores is loaded before they are merged.
     CGamePlayerProfileChunk_GameScores& scores = *profile.GameScores;
     ASSERT_TRUE(scores.UpdateChecksum());
-    scores.MergeRecordsAtNextRefresh(std::vector<SGamePlayerMapScore>{ { .Map = Map("C"), .BestTime = 700 } });
+    scores.AddPendingRecords(std::vector<SGamePlayerMapScore>{ { .Map = Map("C"), .BestTime = 700 } });
     ASSERT_TRUE(scores.LoadFromBuffer(true));
-    scores.Refresh();
+    scores.MergePendingRecords();
     EXPECT_TRUE(scores.Maps.Find(CMwId("C")));
 }
 

@@ -39,17 +39,17 @@ static void ShowShots(const SGameGhostFrame& frame, u32 listener, CSceneMgrBulle
 {
     constexpr u32 kHasEnded = 1 << 16, kIsResting = 1 << 17;
     for (const SSceneLocatedState& gun : frame.Guns)
-        bullets.Guns.push_back({ { gun.Id }, u8(gun.Type >> 8), gun.Location, listener });
+        bullets.Guns.push_back({ { gun.Id }, u8(gun.ModelAndHue >> 8), gun.Location, listener });
     for (const SSceneTimedState& bullet : frame.Bullets)
         bullets.Bullets.push_back({ { bullet.Id },
-                                    u8(bullet.Type),
-                                    (bullet.Type & kHasEnded) != 0,
-                                    (bullet.Type & kIsResting) != 0,
+                                    u8(bullet.ModelAndHue),
+                                    (bullet.ModelAndHue & kHasEnded) != 0,
+                                    (bullet.ModelAndHue & kIsResting) != 0,
                                     bullet.Times[0],
                                     bullet.Times[1],
                                     bullet.Vectors[0],
                                     bullet.Vectors[1],
-                                    bullet.Number != 0 ? bullet.Number : 1 }); // old recordings have no numbers
+                                    bullet.TimeFactor != 0 ? bullet.TimeFactor : 1 }); // old recordings have no numbers
     // The second vector of a recorded event is the end of a beam, or the normal of a hit. So it goes into two fields of
     // the shot, `End` and `Normal`.
     for (const SSceneEvent& event : frame.ShotEvents.Events) {
@@ -61,7 +61,7 @@ static void ShowShots(const SGameGhostFrame& frame, u32 listener, CSceneMgrBulle
                                    second,
                                    third,
                                    second,
-                                   ESurfaceId(event.Kind) });
+                                   ESurfaceId(event.SurfaceOrWeapon) });
     }
 }
 

@@ -22,10 +22,10 @@ void SGameGhostRecordFormat::Archive(CClassicArchive& archive)
     }
     DoFields(archive, u32(), Major, Minor);
     archive.DoCount(&RecordTypes, sizeof(u32));
-    for (CMwId& type : RecordTypes) {
-        CFastString name = type.GetText();
+    for (CMwId& modelAndHue : RecordTypes) {
+        CFastString name = modelAndHue.GetText();
         DoFields(archive, name);
-        type = CMwId(name);
+        modelAndHue = CMwId(name);
     }
 }
 
@@ -54,8 +54,8 @@ void SGameGhostRecordFormat::WriteToGhost(CGameGhost& ghost)
 void SGameGhostRecordFormat::BuildRemap(std::span<const CMwId> known)
 {
     m_Remap.clear();
-    for (const CMwId& type : RecordTypes) {
-        const size_t place = size_t(std::ranges::find(known, type) - known.begin());
+    for (const CMwId& modelAndHue : RecordTypes) {
+        const size_t place = size_t(std::ranges::find(known, modelAndHue) - known.begin());
         m_Remap.push_back(place < std::min<size_t>(known.size(), kUnknown) ? u8(place) : kUnknown);
     }
 }
@@ -97,20 +97,22 @@ void SGameGhostFrame::SetTint(const GmVec2& hues)
 {
     const u32 tint = u32(ClampReal(255 * hues.x, 0, 255)) << 8;
     for (auto& record : Characters) record.ColorHues = hues;
-    for (auto& record : Guns) record.Type = (record.Type & ~0xFF00u) | tint;
-    for (auto& record : Bullets) record.Type = (record.Type & ~0xFF00u) | tint;
+    for (auto& record : Guns) record.ModelAndHue = (record.ModelAndHue & ~0xFF00u) | tint;
+    for (auto& record : Bullets) record.ModelAndHue = (record.ModelAndHue & ~0xFF00u) | tint;
 }
 
 void SGameGhostFrame::Remap(const SGameGhostRecordFormat& format)
 {
-    const auto remapType = [&](u32& type) { type = (type & ~0xFFu) | format.RemapType(type & 0xFF); };
+    const auto remapType = [&](u32& modelAndHue) {
+        modelAndHue = (modelAndHue & ~0xFFu) | format.RemapType(modelAndHue & 0xFF);
+    };
     // The index has 16 values. The last one stands for types that are unknown here.
     const auto remapIndex = [&](u32& id) {
         id = (id & ~0xF00u) | std::min<u32>(format.RemapType(id >> 8 & 0xF), 0xF) << 8;
     };
-    for (auto& record : Guns) remapType(record.Type);
+    for (auto& record : Guns) remapType(record.ModelAndHue);
     for (auto& record : Bullets) {
-        remapType(record.Type);
+        remapType(record.ModelAndHue);
         remapIndex(record.Id);
     }
     for (auto& event : ShotEvents.Events) remapIndex(event.Id);

@@ -39,8 +39,8 @@ SSceneRecording MakeRecording()
             character.Id = IdOf(player);
             character.Pos = { float(player), 0, float(i) };
             for (const u32 type : { 0u, 1u }) {
-                frame.Guns.push_back({ .Id = IdOf(player), .Type = type, .Time = time });
-                frame.Bullets.push_back({ .Id = IdOf(player), .Type = type });
+                frame.Guns.push_back({ .Id = IdOf(player), .ModelAndHue = type, .Time = time });
+                frame.Bullets.push_back({ .Id = IdOf(player), .ModelAndHue = type });
             }
             recording.CharacterEvents.push_back({ .Type = kNotice, .Time = time - 50, .Id = IdOf(player) });
         }
@@ -95,9 +95,9 @@ TEST(GhostFrame, TintsFitIntoAByte)
     constexpr std::pair<float, u32> kTints[] = { { 0.5f, 127 }, { 2, 255 }, { -1, 0 } };
     for (const auto& [hue, tint] : kTints) {
         SGameGhostFrame frame;
-        frame.Guns.push_back({ .Type = 0x12FF34 });
+        frame.Guns.push_back({ .ModelAndHue = 0x12FF34 });
         frame.SetTint({ hue, 0 });
-        EXPECT_EQ(frame.Guns[0].Type, 0x120034 | tint << 8);
+        EXPECT_EQ(frame.Guns[0].ModelAndHue, 0x120034 | tint << 8);
     }
 }
 
@@ -165,7 +165,7 @@ TEST_F(GhostsOfPlayers, DropObjectsOfUnknownTypes)
     frame.SampleAt(ghost.GetSamples(), format, 0, &last);
     EXPECT_EQ(frame.Characters.size(), 1u);
     ASSERT_EQ(frame.Guns.size(), 1u);
-    EXPECT_EQ(frame.Guns[0].Type, 2u);
+    EXPECT_EQ(frame.Guns[0].ModelAndHue, 2u);
     EXPECT_EQ(frame.Bullets.size(), 1u);
 }
 

@@ -40,7 +40,7 @@ void CReplayMap::Archive(CClassicArchive& archive, bool withoutClips)
 {
     if (!archive.IsWriting) Set(nullptr);
     if (!archive.IsWriting || !m_Map || (m_Map->IsIncomplete() && !m_FileBytes.empty())) {
-        CUsedFilesRecorder::Archive(archive, m_MadeWith);
+        CUsedFilesRecorder::NoteOrRecallContents(archive, m_MadeWith);
         return archive.DoArray(&m_FileBytes);
     }
     std::optional<CWhileOmittingMapClips> leavesClipsOut;

@@ -10,7 +10,7 @@
 CAirSounds::SHeard& CAirSounds::SHeard::operator+=(const SHeard& other)
 {
     Audibility += other.Audibility;
-    Speed += other.Speed;
+    WeightedSpeed += other.WeightedSpeed;
     Woosh += other.Woosh;
     IsWooshing |= other.IsWooshing;
     return *this;
@@ -28,7 +28,7 @@ void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
 {
     constexpr float kSilence = 0.01f;
     // the mean speed of the vehicles that are heard, or less if all are faint
-    heard.Speed /= std::max(heard.Audibility, 1.f);
+    heard.WeightedSpeed /= std::max(heard.Audibility, 1.f);
     heard.Audibility = std::min(heard.Audibility, 1.f);
     m_Woosh = FindSound(audio, CGameCtnDecorationAudio::Woosh);
     if (m_Woosh) {
@@ -48,7 +48,7 @@ void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
     auto* const wind = NodAs<CAudioSoundEngine>(m_Wind.Get());
     if (!wind) return;
     wind->Volume = heard.Audibility;
-    wind->Rpm = wind->VehicleSpeed = heard.Speed * 3.6f;
+    wind->Rpm = wind->VehicleSpeed = heard.WeightedSpeed * 3.6f;
     wind->Accel = 0;
     if (!wind->IsPlaying()) wind->Play();
 }

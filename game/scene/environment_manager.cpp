@@ -28,7 +28,7 @@ CGameEnvironmentManager::CGameEnvironmentManager() : m_UsualAudio(new CGameCtnDe
 }
 CGameEnvironmentManager::~CGameEnvironmentManager() = default;
 
-void CGameEnvironmentManager::Reset() { m_Heard.clear(); }
+void CGameEnvironmentManager::ForgetHeardVehicles() { m_Heard.clear(); }
 
 const SScreenView* FindViewOfCamera(std::span<const SScreenView> entries, const CSceneCamera& camera)
 {
@@ -48,7 +48,7 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SScreenV
 {
     const CGameCtnChallenge* const map = scene.Stage ? &scene.Stage->GetMap() : nullptr;
     const CHmsCollZone* const zone = scene.GetMgrCollision();
-    if (!map || !map->Grid || !map->Decoration || !zone) return Reset();
+    if (!map || !map->Grid || !map->Decoration || !zone) return ForgetHeardVehicles();
     const CGameCtnDecorationAudio& audio = map->Decoration->DecoAudio ? *map->Decoration->DecoAudio : *m_UsualAudio;
 
     const auto isFollowed = [&](u32 id) {

@@ -28,7 +28,7 @@ class CGameEnvironmentManager : public CMwNod {
     ~CGameEnvironmentManager() override;
 
     void Update(CGameScene& scene, std::span<const SScreenView> entries); // called each frame
-    void Reset();                                                         // forgets how vehicles have sounded until now
+    void ForgetHeardVehicles();                                           // forgets how vehicles have sounded until now
 
 private:
     const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio; // for decorations without sound settings of their own

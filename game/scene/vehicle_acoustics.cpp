@@ -45,7 +45,7 @@ float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position)
 void CVehicleAcoustics::Restart()
 {
     m_Probes.clear();
-    m_Audibility = m_Speed = m_Gain = m_Enclosure = m_Woosh = 0;
+    m_Audibility = m_WeightedSpeed = m_Gain = m_Enclosure = m_Woosh = 0;
 }
 
 void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, const GmVec3& velocity, bool isFollowed,
@@ -59,7 +59,7 @@ void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, cons
     const auto follow = [](float* value, float target, float rest) { *value = target + (*value - target) * rest; };
     const float slow = std::pow(0.02f, seconds / 3.5f), fast = std::pow(0.02f, seconds * 0.5f);
     follow(&m_Audibility, isFollowed, slow);
-    follow(&m_Speed, Length(velocity) * m_Audibility, fast);
+    follow(&m_WeightedSpeed, Length(velocity) * m_Audibility, fast);
     m_Underground = EstimateUndergroundRatio(place.Grid, location.Transl);
 
     const float farBlocks = std::clamp(audio.ReverbMaxBlockDist, 0.1f, 8.f);
@@ -70,7 +70,7 @@ void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, cons
     follow(&m_Enclosure, around.Enclosure, fast);
 
     float strength = 0; // how strongly air rushes past walls
-    const float excess = m_Speed / (std::max(audio.CameraWooshMinSpeedKmh, 1.f) / 3.6f) - 1;
+    const float excess = m_WeightedSpeed / (std::max(audio.CameraWooshMinSpeedKmh, 1.f) / 3.6f) - 1;
     if (around.Middle + around.Far < 3 * around.Close && excess > 0) strength = (excess + 0.25f) * m_Enclosure;
     m_IsWooshing = strength > 0.15f;
     follow(&m_Woosh, audio.CameraWooshGain * (m_IsWooshing ? strength : 0), 1 - std::min(seconds, 1.f));
@@ -130,5 +130,5 @@ void CVehicleAcoustics::UpdateRoom(const CGameCtnDecorationAudio& audio)
 
 CAirSounds::SHeard CVehicleAcoustics::GetAir() const
 {
-    return { m_Audibility, m_Speed, m_Woosh * m_Audibility, m_IsWooshing };
+    return { m_Audibility, m_WeightedSpeed, m_Woosh * m_Audibility, m_IsWooshing };
 }

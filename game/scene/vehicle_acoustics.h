@@ -55,7 +55,7 @@ private:
     CFastRingBuffer<SProbe> m_Probes{ 32 };
     GmVec3 m_Position;
     // all but m_Underground change gradually
-    float m_Audibility = 0, m_Speed = 0, m_Gain = 0, m_Enclosure = 0, m_Underground = 0;
+    float m_Audibility = 0, m_WeightedSpeed = 0, m_Gain = 0, m_Enclosure = 0, m_Underground = 0;
     float m_Woosh = 0;
     bool m_IsWooshing = false;
     const CMwNodRef<CPlugAudioEnvironment> m_Room = new CPlugAudioEnvironment;

@@ -91,8 +91,8 @@ TEST(AirSounds, CombineTheAirAroundSeveralCars)
     auto& wind = static_cast<CAudioSoundEngine&>(*create(new CPlugSoundEngine));
     audio->AudioSounds[CGameCtnDecorationAudio::ListenerWind] = &wind;
 
-    CAirSounds::SHeard heard = { .Audibility = 0.3f, .Speed = 10, .Woosh = 0.25f, .IsWooshing = true };
-    heard += { .Audibility = 0.5f, .Speed = 20 };
+    CAirSounds::SHeard heard = { .Audibility = 0.3f, .WeightedSpeed = 10, .Woosh = 0.25f, .IsWooshing = true };
+    heard += { .Audibility = 0.5f, .WeightedSpeed = 20 };
     auto air = std::make_unique<CAirSounds>();
     air->Update(*audio, heard);
     EXPECT_TRUE(woosh.IsPlaying() && wind.IsPlaying());

@@ -6,16 +6,16 @@
 
 void SGamePlayerMapScore::Archive(CClassicArchive& archive)
 {
-    DoFields(archive, Map, BestTime, Medal, OfficialRankingDate, OfficialRecordDate, OfficialRank, OfficialRankCount,
-             OfficialSecondRankCount, OfficialSecondRank, OfficialMedal, OfficialRecordExtra, OfficialPrevBestRecord,
-             OfficialBestRecord, IsUnsent);
+    DoFields(archive, Map, BestTime, Medal, OfficialRankingDate, OfficialRecordDate, OfficialFormerSkillPoints,
+             OfficialSkillPoints, OfficialPlace, OfficialFormerPlace, OfficialMedal, OfficialRecordExtra,
+             OfficialPrevBestRecord, OfficialBestRecord, IsUnsent);
 }
 
 void SGamePlayerMapScore::Merge(const SGamePlayerMapScore& other)
 {
     int order = ComparePackedTimes(other.OfficialRecordDate, OfficialRecordDate);
     if (order == 0) order = ComparePackedTimes(other.OfficialRankingDate, OfficialRankingDate);
-    const bool isRanked = OfficialRank != kNoScore || OfficialBestRecord != kNoScore;
+    const bool isRanked = OfficialFormerSkillPoints != kNoScore || OfficialBestRecord != kNoScore;
     SGamePlayerMapScore merged = order > 0 || (order == 0 && !isRanked) ? other : *this;
     merged.Map = Map;
     merged.BestTime = std::min(BestTime, other.BestTime); // a missing time is the highest number

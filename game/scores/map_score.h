@@ -12,8 +12,8 @@ struct SGamePlayerMapScore {
     SGameCtnIdentifier Map;
     u32 BestTime = kNoScore, Medal = 0;
     SPackedDateTime OfficialRankingDate = {}, OfficialRecordDate = {};
-    u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore, OfficialSecondRankCount = kNoScore;
-    u32 OfficialSecondRank = kNoScore, OfficialMedal = 0, OfficialRecordExtra = kNoScore;
+    u32 OfficialFormerSkillPoints = kNoScore, OfficialSkillPoints = kNoScore, OfficialPlace = kNoScore;
+    u32 OfficialFormerPlace = kNoScore, OfficialMedal = 0, OfficialRecordExtra = kNoScore;
     u32 OfficialPrevBestRecord = kNoScore, OfficialBestRecord = kNoScore;
     bool IsUnsent = false;
 };

@@ -17,8 +17,8 @@ MW_CLASS_TABLE(CGameCampaignPlayerScores) = {
     .Factory = MwNew<CGameCampaignPlayerScores>,
     .Chunks = {
         {0x000, kSaved | kSkippable, VERSIONED(0, {
-            DoFields(archive, it.CampaignId, it.Date, it.Skill);
-            DoList(archive, it.Items, 28);
+            DoFields(archive, it.CampaignId, it.ServerDataDate, it.Skill);
+            DoList(archive, it.MedalScores, 28);
         })},
     },
 };
@@ -45,17 +45,17 @@ CGameHighScore& CGamePlayerOfficialScores::EnsureZone(const CFastStringInt& zone
     return *m_Zones.emplace_back(SZone{ zone, new CGameHighScore }).Score;
 }
 
-void CGameCampaignPlayerScores::SItem::Archive(CClassicArchive& archive) { DoFields(archive, Kind, Value); }
+void CGameCampaignPlayerScores::SMedalScore::Archive(CClassicArchive& archive) { DoFields(archive, Kind, Value); }
 
 SGameScoreValue& CGameCampaignPlayerScores::GetValue(u32 kind)
 {
     if (kind == kSkillPoints) return Skill;
-    const auto found = std::ranges::find(Items, kind, &SItem::Kind);
-    return (found == Items.end() ? Items.emplace_back(SItem{ .Kind = kind }) : *found).Value;
+    const auto found = std::ranges::find(MedalScores, kind, &SMedalScore::Kind);
+    return (found == MedalScores.end() ? MedalScores.emplace_back(SMedalScore{ .Kind = kind }) : *found).Value;
 }
 
 void CGameCampaignPlayerScores::Reset()
 {
     Skill = {};
-    for (SItem& item : Items) item.Value = {};
+    for (SMedalScore& score : MedalScores) score.Value = {};
 }

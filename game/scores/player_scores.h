@@ -34,7 +34,7 @@ private:
 class CGameCampaignPlayerScores : public CMwNod {
     MW_CLASS(CGameCampaignPlayerScores, CMwNod)
 
-    struct SItem {
+    struct SMedalScore {
         u32 Kind = 0;
         SGameScoreValue Value = {};
         void Archive(CClassicArchive& archive);
@@ -45,8 +45,8 @@ class CGameCampaignPlayerScores : public CMwNod {
     static constexpr u32 kSkillPoints = 0xFFFFFFFF;
 
     CMwId CampaignId;
-    SPackedDateTime Date;
+    SPackedDateTime ServerDataDate;
     SGameScoreValue Skill;
-    std::vector<SItem> Items;
+    std::vector<SMedalScore> MedalScores;
     SGameFetchState Fetch;
 };

@@ -8,35 +8,35 @@ static bool IsNone(u32 value) { return value == kNoScore || value == kAlsoNoScor
 
 u32 SGameScoreValue::GetNewest() const
 {
-    const u32 value = IsPending ? New : Current;
+    const u32 value = HasNew ? New : Current;
     return IsNone(value) ? 0 : value;
 }
 
-void SGameScoreValue::Set(u32 value)
+void SGameScoreValue::SetNew(u32 value)
 {
     New = value;
-    IsPending = true;
+    HasNew = true;
 }
 
 void SGameScoreValue::AdoptServerScore()
 {
-    if (!IsNone(Server)) Set(Server);
+    if (!IsNone(Server)) SetNew(Server);
 }
 
-void SGameScoreValue::Add(u32 amount)
+void SGameScoreValue::AddToNewest(u32 amount)
 {
     constexpr u64 kMax = kAlsoNoScore - 1;
-    if (!IsNone(amount)) Set(u32(std::min(u64(GetNewest()) + amount, kMax)));
+    if (!IsNone(amount)) SetNew(u32(std::min(u64(GetNewest()) + amount, kMax)));
 }
 
-void SGameScoreValue::Subtract(u32 amount)
+void SGameScoreValue::SubtractFromNewest(u32 amount)
 {
-    if (!IsNone(amount)) Set(GetNewest() - std::min(GetNewest(), amount));
+    if (!IsNone(amount)) SetNew(GetNewest() - std::min(GetNewest(), amount));
 }
 
 void SGameScoreValue::Commit()
 {
-    if (!std::exchange(IsPending, false)) return;
+    if (!std::exchange(HasNew, false)) return;
     const u32 value = std::exchange(New, kNoScore);
     if (!IsChanged && value == Current) return;
     if (!std::exchange(IsChanged, true)) Previous = Current;
@@ -45,5 +45,5 @@ void SGameScoreValue::Commit()
 
 void SGameScoreValue::Archive(CClassicArchive& archive)
 {
-    DoFields(archive, Previous, Current, New, Server, IsChanged, IsPending);
+    DoFields(archive, Previous, Current, New, Server, IsChanged, HasNew);
 }

@@ -6,15 +6,15 @@ class CClassicArchive;
 
 // A score that is counted here, and can be replaced by the master server's. Changes take effect with `Commit`.
 struct SGameScoreValue {
-    void Set(u32 value);
+    void SetNew(u32 value);
     void AdoptServerScore(); // sets the score to the master server's, if that is known
-    void Add(u32 amount);
-    void Subtract(u32 amount); // does not go below 0
+    void AddToNewest(u32 amount);
+    void SubtractFromNewest(u32 amount); // does not go below 0
     void Commit();
     void Archive(CClassicArchive& archive);
 
     u32 Previous = kNoScore, Current = kNoScore, New = kNoScore, Server = kNoScore;
-    bool IsChanged = false, IsPending = false;
+    bool IsChanged = false, HasNew = false;
 
 private:
     u32 GetNewest() const;

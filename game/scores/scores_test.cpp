@@ -204,16 +204,16 @@ TEST(ScoreValue, StaysInRangeWhenAddingAndSubtracting)
     };
     for (const auto& [current, change, result] : cases) {
         SGameScoreValue value{ .Current = current };
-        change < 0 ? value.Subtract(u32(-change)) : value.Add(u32(change));
+        change < 0 ? value.SubtractFromNewest(u32(-change)) : value.AddToNewest(u32(change));
         value.Commit();
         EXPECT_EQ(value.Current, result) << current << ' ' << change;
     }
     SGameScoreValue value{ .Current = 5 };
-    value.Set(5);
+    value.SetNew(5);
     value.Commit();
     EXPECT_FALSE(value.IsChanged);
-    value.Add(1);
-    value.Add(1);
+    value.AddToNewest(1);
+    value.AddToNewest(1);
     value.Commit();
     EXPECT_EQ(value.Current, 7u);
     EXPECT_EQ(value.Previous, 5u);
@@ -288,7 +288,7 @@ TEST(Scores, ComputeThePlayersRankInAZone)
     world.Curves.push_back({ .Kind = 1, .Curve = { { { 10, 50 }, { 20, 1 } } } });
     CGamePlayerOfficialScores record;
     record.NickName = u"Bob";
-    record.Value.Set(20);
+    record.Value.SetNew(20);
     record.Value.Commit();
     const CFastStringInt zones[] = { u"World", u"Mars" };
     scores.ApplyCampaignPlayerScores(CMwId("C"), 1, record, zones, false);

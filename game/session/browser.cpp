@@ -139,7 +139,7 @@ bool CGameServerBrowser::IsQuery(const CNetConnection& connection) const
 void CGameServerBrowser::OnQueryEstablished(CNetConnection& connection)
 {
     CNetFormConnectionAdmin question(ENetAdmin::Value);
-    question.Value = m_Session.Client->GetNow(); // the server sends this value back
+    question.QueryTime = m_Session.Client->GetNow(); // the server sends this value back
     m_Session.Client->Send(question, &connection);
 }
 

@@ -264,7 +264,7 @@ bool CGameCtnNetwork::OnGameFormReceived(CGameNetForm& form)
     const bool isTaken = CGameNetwork::OnGameFormReceived(form);
     if (auto* const vote = NodAs<CGameNetFormCallVote>(&form)) OnServerQuestionForm(*this, *vote);
     if (auto* const ctn = NodAs<CGameCtnNetForm>(&form)) OnCtnForm(*this, *ctn);
-    if (const auto* const told = NodAs<CGameNetFormPlayground>(&form); told && told->Kind == told->LadderResults)
+    if (const auto* const told = NodAs<CGameNetFormPlayground>(&form); told && told->Level == told->LadderResults)
         OnLadderResults(*this, *told);
     return isTaken;
 }
@@ -299,9 +299,9 @@ void CGameCtnNetwork::Tick()
     if (!IsHosting) return;
     Maps->NotifyListener();
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    if (IsServerStateIn(*this, kNetInPlay) && Maps->NextChosenTime > MapNeeds->LastPrepareTime &&
+    if (IsServerStateIn(*this, kNetInPlay) && Maps->NextChosenTime > MapNeeds->LastAnnounceTime &&
         now - Maps->NextChosenTime > kQuiet)
-        MapNeeds->Prepare(true);
+        MapNeeds->AnnounceNeeds(true);
 }
 
 void CGameCtnNetwork::OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender)

@@ -158,15 +158,15 @@ void CGameCtnNetwork::UpdatePlayerCounts()
     if (!ServerInfo || (IsInNetworkGame && !IsServer)) return;
     CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
     const bool passesOn = IsServer && !IsHosting;
-    if (!passesOn) places.Players = places.GuestPlayers = 0;
-    places.Spectators = places.GuestSpectators = 0;
+    if (!passesOn) places.Players = places.ExtraGuestPlayers = 0;
+    places.Spectators = places.ExtraGuestSpectators = 0;
     for (const auto& player : PlayerInfos) {
         if (CurrentGame().IsDedicatedServer && player == LocalPlayer) continue;
         const bool takesNoPlace = TakesNoPlace(*this, *player);
         if (player->HasPlayerPlace && !passesOn)
-            ++(takesNoPlace ? places.GuestPlayers : places.Players);
+            ++(takesNoPlace ? places.ExtraGuestPlayers : places.Players);
         else
-            ++(takesNoPlace ? places.GuestSpectators : places.Spectators);
+            ++(takesNoPlace ? places.ExtraGuestSpectators : places.Spectators);
     }
     ComputeLadderLevels(*this);
 }

@@ -72,7 +72,7 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
     else if (IsHosting && App) {
         const CFastStringInt mode = App->Flow->NetworkModeScriptName;
         auto rules = std::make_unique<CModeRules>(*App);
-        setUp.HasFailed = !co_await rules->Begin(mode);
+        setUp.HasFailed = !co_await rules->LoadScript(mode);
         if (!setUp.HasFailed) m_Rules = std::move(rules);
         // If the mode's script has errors, no message is needed: the player has already seen them in the editor.
         else if (!FindScriptFile(*App, u"Modes", mode))

@@ -240,7 +240,7 @@ TEST_F(GameTransfers, FilesOfTheMapAreSentBeforeSkins)
         block->Skin = new CGameCtnBlockSkin;
         block->Skin->PackDesc = &own(sign, "Sign.tga");
         Host.Machine->MapFile->Map = map;
-        Host.Machine->MapNeeds->Prepare(false);
+        Host.Machine->MapNeeds->AnnounceNeeds(false);
     });
     SNetPlayer<> newcomer{ "eve", 4 };
     newcomer.Machine.Join(Host.Machine);

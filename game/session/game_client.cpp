@@ -72,7 +72,7 @@ void CGameNetClient::OnConnectionAccepted(CNetConnection& connection, const CNet
     const auto& game = static_cast<const SGameAnswerData&>(answer);
     if (IsOlderBuild(game.ExeBuild, kOldestServerBuild) || IsOlderBuild(game.ExeBuild, g_GameNetTuning.MinServerBuild))
         return Disconnect(&connection, true, "This server has not been upgraded to the current version.");
-    connection.ConnectionId = game.Token;
+    connection.ConnectionId = game.ConnectionId;
     m_Session.OnAnswer(game);
     CNetClient::OnConnectionAccepted(connection, answer);
 }

@@ -201,7 +201,7 @@ template <class F> static SNetServerConnectionRef FindSuperfluous(const CGameNet
 {
     std::map<u32, std::vector<SNetServerConnectionRef>> counted;
     for (const SNetServerConnectionRef& each : server.GetClients())
-        if (isCounted(each)) counted[each->Peer.Ip].push_back(each);
+        if (isCounted(each)) counted[each->TcpAddress.Ip].push_back(each);
     const auto most = std::ranges::max_element(counted, {}, [](const auto& each) { return each.second.size(); });
     return most == counted.end() || most->second.size() < 2 ? nullptr : most->second.front();
 }
@@ -220,10 +220,10 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
     if (!refusal) EndOlderJoinRequests(login);
     if (m_Session.IsHosting && !m_Session.Settings.AllowsSpectatorRelays) EnsurePlayerIdRange(m_Session);
     const auto answer = std::make_shared<SGameAnswerData>();
-    answer->Token = client.Connection->ConnectionId;
+    answer->ConnectionId = client.Connection->ConnectionId;
     answer->ExeBuild = CSystemEngine::kBuildDate;
     const auto takeId = [&] {
-        answer->PlayerId = KnownLogins.TakeId(login, client.Peer);
+        answer->PlayerId = KnownLogins.TakeId(login, client.TcpAddress);
         return answer->PlayerId != SNetPlayerIdPool::kNone;
     };
     if (refusal)
@@ -291,7 +291,7 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
     const bool isUp = client.Connection->GetStateClass() == CNetConnection::Established;
     if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form);
         isUp && admin && admin->Type == ENetAdmin::Value)
-        return AnswerInfoRequest(admin->Value, client);
+        return AnswerInfoRequest(admin->QueryTime, client);
     // A program that tells its player's friends "I am online" disconnects soon after that. So the connection may have
     // ended before this message is handled.
     const bool isGreeting =
@@ -337,13 +337,13 @@ void CGameNetServer::OnFormReceived(CNetNod& form, u32 bytes, ENetChannel channe
 void CGameNetServer::AnswerInfoRequest(u32 time, SNetServerConnection& client)
 {
     CNetFormConnectionAdmin answer(ENetAdmin::ServerDetails);
-    answer.Value = 0xFFFFFFFF;
+    answer.QueryTime = 0xFFFFFFFF;
     if (m_Session.IsServer) {
         CClassicBufferMemory record;
         CClassicArchive archive(record, CClassicArchive::Writes);
         m_Session.ServerInfo->Archive(archive);
-        answer.Value = time;
-        answer.Payload = std::move(record.Bytes);
+        answer.QueryTime = time;
+        answer.ServerRecord = std::move(record.Bytes);
     }
     SendForm(client, answer);
 }

@@ -55,7 +55,7 @@ void DoAnswer(std::shared_ptr<CNetAnswerData>& data, u8 kind, SNetFormCursor& fi
     SGameAnswerData& answer = Make<SGameAnswerData>(data, fields);
     fields.DoBool32(&answer.Accepted);
     fields.DoText(&answer.Message, 0, 1024);
-    fields.DoNat32(&answer.Token);
+    fields.DoNat32(&answer.ConnectionId);
     if (version >= 6) fields.DoNat8(&answer.PlayerId);
     if (version >= 9) fields.DoText(&answer.ExeBuild, kMinBuild, kMaxBuild);
 }

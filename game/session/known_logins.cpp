@@ -25,7 +25,7 @@ bool CKnownLogins::CanUseLogin(const SNetServerConnection& player, u32 transferK
 {
     constexpr u32 kHalfDay = 12 * 3600 * 1000;
     const SGameConnectionInfo& info = InfoOf(player);
-    const SLogin* const other = FindOtherOwner(info.Login, player.Peer);
+    const SLogin* const other = FindOtherOwner(info.Login, player.TcpAddress);
     if (const CGameNetPlayerInfo* const here = FindPlayerInfoByLogin(m_Session, info.Login)) {
         // A player with this login is here already. It may be the same one, who comes back after the connection was
         // lost. A copy of the whole computer has the same login, but another transfer key. So has a player who has
@@ -55,13 +55,13 @@ u8 CKnownLogins::TakeId(const CFastString& login, const SSockAddr& address) cons
 void CKnownLogins::Keep(const SNetServerConnection& player)
 {
     const SGameConnectionInfo& info = InfoOf(player);
-    m_Logins[info.Login] = { info.PlayerId, player.Peer.Ip, m_Session.Server->GetNow() };
+    m_Logins[info.Login] = { info.PlayerId, player.TcpAddress.Ip, m_Session.Server->GetNow() };
 }
 
 void CKnownLogins::OnDisconnected(const SNetServerConnection& player)
 {
     const auto known = m_Logins.find(InfoOf(player).Login);
-    if (known != m_Logins.end() && known->second.Ip == player.Peer.Ip)
+    if (known != m_Logins.end() && known->second.Ip == player.TcpAddress.Ip)
         known->second.LastSeen = m_Session.Server->GetNow();
 }
 

@@ -215,14 +215,14 @@ CMwRoutineOf<bool> StartRound(CGameNetwork& session)
 struct SRoundOfListener {
     explicit SRoundOfListener(CGameNetwork& session) : Session(session)
     {
-        if (Session.Listener) Session.Listener->OnBeginRound(Session);
+        if (Session.EventListener) Session.EventListener->OnBeginRound(Session);
     }
     ~SRoundOfListener()
     {
         // Only the host ends the vote here, and its message tells the other players. If they ended it themselves, a
         // slow one could end the next vote.
         if (Session.IsHosting) CancelCallVote(Session);
-        if (Session.Listener) Session.Listener->OnEndRound(Session);
+        if (Session.EventListener) Session.EventListener->OnEndRound(Session);
         Session.OnRoundEnded();
     }
     CGameNetwork& Session;

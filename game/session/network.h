@@ -162,7 +162,7 @@ class CGameNetwork : public CMwNod {
     }
 
     CMwNodLink<CGameCtnApp> App;
-    CGameRemoteControlListener* Listener = nullptr;
+    CGameRemoteControlListener* EventListener = nullptr;
     std::unique_ptr<CSystemFile> ServerLog; // null unless a program that runs a server has opened it: server_log.h
     CFastStringInt ToolFilesFolder; // the folder in which tools may write files, ended by '\\'; empty: they may not
     // only programs with the same name and version can play together
@@ -213,7 +213,7 @@ class CGameNetwork : public CMwNod {
     std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server, or is joining one
     struct SChat {                                // the lines of the chat: play/chat.h
         CFastBuffer<CFastStringInt> Texts, Lines; // Texts: the lines as sent; Lines: as shown; the newest first
-        CFastBuffer<u32> Keys;
+        CFastBuffer<u32> PackedHeaders;
         CFastStringInt Draft; // a line that the player was typing when the entry lost the keyboard, to go on with later
         u32 DraftCursor = 0;
         const SRpcUser* RoutingTool = nullptr; // the tool that decides who sees what players write
@@ -247,7 +247,7 @@ class CGameNetwork : public CMwNod {
         static constexpr u32 kNoTime = 0xFFFFFFFF;
         std::array<float, 10> Percent = {};
         std::array<u32, 10> Times;
-        u32 Next = 0, Lost = 0;
+        u32 NextIndex = 0, Lost = 0;
         SPacketLoss() { Times.fill(kNoTime); }
     } PacketLoss;
 
@@ -264,7 +264,7 @@ private:
     u32 GetCallVotePercent() const;
     void SetCallVotePercent(const u32& percent);
     const CFastBuffer<CFastStringInt>& GetChatHistoryText() const { return Chat.Texts; }
-    const CFastBuffer<u32>& GetChatHistoryUid() const { return Chat.Keys; }
+    const CFastBuffer<u32>& GetChatHistoryUid() const { return Chat.PackedHeaders; }
     const CFastBuffer<CFastStringInt>& GetChatHistoryLines() const { return Chat.Lines; }
     float GetPacketLossRate() const;
     CFastString GetRecvNetRatePretty() const;

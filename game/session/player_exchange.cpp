@@ -62,7 +62,7 @@ bool FollowPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, bool wasSyn
     player.LatestNetUpdate = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (!wasSynchronised && WasSynchronised(player)) {
         session.OnPlayerInfoChanged(player);
-        if (session.Listener) session.Listener->OnPlayerConnect(player.GetLogin(), player.WishSpectator);
+        if (session.EventListener) session.EventListener->OnPlayerConnect(player.GetLogin(), player.WishSpectator);
         SendCallVoteTo(session, player);
         session.OnPlayerSynchronised(player);
     }
@@ -113,7 +113,7 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     // Other players download files from this address, so a player must not be able to name somebody else's. But a
     // player on this computer knows its address better than the connection, which shows only the loopback address.
     const bool hasAddress = player->Address.Ip >> 24 != 0 && player->Address.Ip != 0xFFFFFFFF;
-    if (!hasAddress || !SockAddrIsLoopback(client.Peer)) player->Address.Ip = client.Peer.Ip;
+    if (!hasAddress || !SockAddrIsLoopback(client.TcpAddress)) player->Address.Ip = client.TcpAddress.Ip;
     player->MarkChanged();
     if (isNew || (wasWatching && !player->WishSpectator)) {
         const CFastString refusal = session.CheckPlayer(*player);

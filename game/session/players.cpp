@@ -119,7 +119,7 @@ void OnPlayerConnectionClosed(CGameNetwork& session, u8 id)
     session.Server->SendToAll(form);
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, id);
     if (!player || player == session.LocalPlayer.Get()) return;
-    if (session.Listener) session.Listener->OnPlayerDisconnect(*player);
+    if (session.EventListener) session.EventListener->OnPlayerDisconnect(*player);
     session.Bills->OnPayerLeft(*player);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     session.Statistics.PlaySeconds += (now - MemberOf(session, *player).JoinTime) / 1000;
@@ -231,7 +231,8 @@ bool BanPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStr
     const SNetServerConnectionRef client = session.Server ? session.Server->FindPlayer(player.GetPlayerId()) : nullptr;
     if (!client) return false;
     session.Lists->RemoveBan(player.GetLogin());
-    session.Lists->Banned.push_back({ client->Peer, client->Connection->ClientInfo->HostName, player.GetLogin() });
+    session.Lists->Banned.push_back(
+        { client->TcpAddress, client->Connection->ClientInfo->HostName, player.GetLogin() });
     return SendAdminMessage(session, "You were banned.", reason, player.GetPlayerId());
 }
 

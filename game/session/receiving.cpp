@@ -39,7 +39,7 @@ static void LearnOwnAddress(CGameNetwork& session, const CNetConnection& connect
 {
     SSockAddr& known = session.LocalPlayer->Address;
     SSockAddr own;
-    if ((known.Ip == 0 || SockAddrIsLoopback(known)) && connection.Tcp.Host().GetLocalAddress(&own) == 0)
+    if ((known.Ip == 0 || SockAddrIsLoopback(known)) && connection.Tcp.GetHostSocket().GetLocalAddress(&own) == 0)
         known.Ip = own.Ip;
 }
 
@@ -127,7 +127,7 @@ bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& conn
     LearnOwnAddress(session, connection);
     if (auto* const answer = NodAs<CNetFormConnectionAdmin>(&form))
         return answer->Type == ENetAdmin::ServerDetails &&
-               session.Browser->OnQueryAnswered(connection, answer->Value, std::move(answer->Payload));
+               session.Browser->OnQueryAnswered(connection, answer->QueryTime, std::move(answer->ServerRecord));
     if (auto* const transfer = NodAs<CNetFileTransferForm>(&form))
         return session.FileTransfer->OnFormReceived(*transfer, connection), true;
     if (&connection != session.Client->GetMainConnection() || !session.Client->IsServerConnectionEstablished())

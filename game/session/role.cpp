@@ -157,7 +157,7 @@ void SetIsServer(CGameNetwork& session, bool on)
     session.PlayersUI->Variables.Reset();
     session.Lists->Banned.clear();
     session.Lists->Ignored.Clear();
-    session.Tunnel->Reset();
+    session.Tunnel->ResetBudget();
     if (session.Server) session.Server->NetTimeOffset = 0;
     session.Statistics = { .Start = CMwCmdBufferCore::s_Instance->Timer.NowMs };
     local.SetPlayerId(SNetPlayerIdPool::kNone);
@@ -227,7 +227,7 @@ void LeaveServer(CGameNetwork& session)
     if (session.Client) session.Client->Disconnect(nullptr, false); // without a message, because the player knows why
     session.Lists->Banned.clear();
     session.Lists->Ignored.Clear();
-    if (session.Tunnel->Pipe) session.Tunnel->Reset();
+    if (session.Tunnel->Pipe) session.Tunnel->ResetBudget();
     const bool wasListed = !server.IsIdle() && !server.IsKindValid();
     ResetLocalPlayer(session);
     server.UpdateServerMode(false);

@@ -57,7 +57,7 @@ void CGameNetwork::Tick()
 void CGameNetwork::UpdatePacketLoss(u32 now)
 {
     constexpr u32 kInterval = 100;
-    const u32 size = u32(PacketLoss.Times.size()), latest = PacketLoss.Times[(PacketLoss.Next + size - 1) % size];
+    const u32 size = u32(PacketLoss.Times.size()), latest = PacketLoss.Times[(PacketLoss.NextIndex + size - 1) % size];
     if (latest != SPacketLoss::kNoTime && now - latest < kInterval) return;
     float ratio = 0;
     if (CNetConnection* const server = Client->GetMainConnection()) {
@@ -65,7 +65,7 @@ void CGameNetwork::UpdatePacketLoss(u32 now)
         PacketLoss.Lost += server->Numbering.Received.Lost;
         server->Numbering.Received.Lost = server->Numbering.Received.Total = 0;
     }
-    PacketLoss.Percent[PacketLoss.Next] = ratio * 100;
-    PacketLoss.Times[PacketLoss.Next] = now;
-    PacketLoss.Next = (PacketLoss.Next + 1) % size;
+    PacketLoss.Percent[PacketLoss.NextIndex] = ratio * 100;
+    PacketLoss.Times[PacketLoss.NextIndex] = now;
+    PacketLoss.NextIndex = (PacketLoss.NextIndex + 1) % size;
 }

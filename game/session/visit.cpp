@@ -17,7 +17,7 @@
 #include "system/crypto/digest.h"
 
 CGameVisit::CGameVisit(CGameNetwork& session, const CGameNetServerInfo& server)
-    : Server(NormalizeLogin(server.NetHostName, true)), m_Session(session)
+    : ServerLogin(NormalizeLogin(server.NetHostName, true)), m_Session(session)
 {
     CClassicBufferMemory own;
     CClassicArchive archive(own, CClassicArchive::Writes);
@@ -45,7 +45,7 @@ void CGameVisit::OnSentAway(const CFastString& reason)
 {
     m_IsLoginTaken = reason == kAlreadyConnected;
     if (const CNetConnection* const server = m_Session.Client ? m_Session.Client->GetMainConnection() : nullptr)
-        server->Tcp.Host().GetLocalAddress(&m_LocalAddress);
+        server->Tcp.GetHostSocket().GetLocalAddress(&m_LocalAddress);
 }
 
 bool CGameVisit::TakeSubstituteLogin()
@@ -61,7 +61,8 @@ bool CGameVisit::TakeSubstituteLogin()
     // The other login is computed from the player's own one and the address of this machine, so that servers know a
     // player who comes back. Behind a router, a server may see another address than last time, and refuse this login.
     // Then the next one is random.
-    SSha256 suffix = HmacSha256(account.Logins->Key, m_OwnLogin + '\n' + SockAddrToString(m_LocalAddress, false));
+    SSha256 suffix =
+        HmacSha256(account.Logins->LoginSuffixKey, m_OwnLogin + '\n' + SockAddrToString(m_LocalAddress, false));
     if (++m_SubstituteLoginCount > 1) RandomBytes(suffix);
     player.SetLogin(
         MakeSubstituteLogin(m_OwnLogin, BytesToHex({ reinterpret_cast<const char*>(suffix.data()), kSuffixSize })));
@@ -73,6 +74,6 @@ bool CGameVisit::TakeSubstituteLogin()
 void CGameVisit::TellWherePlayerIs()
 {
     if (!IsPlayingOnInternet(m_Session)) return;
-    m_Session.ServerInfo->SetServerHostName(Server);
+    m_Session.ServerInfo->SetServerHostName(ServerLogin);
     m_Session.MasterServer->RequestLiveUpdate({ .IsForced = true });
 }

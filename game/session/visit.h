@@ -22,7 +22,7 @@ public:
     bool TakeSubstituteLogin();
     void OnSentAway(const CFastString& reason);
 
-    const CFastString Server;       // the login of the other server
+    const CFastString ServerLogin;  // the login of the other server
     bool HasSentLoginProof = false; // the player has answered the server's request to prove the login
 
 private:

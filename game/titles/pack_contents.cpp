@@ -14,7 +14,7 @@ static CSystemFids& GetUserRoot()
     return *UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
 }
 
-bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* folder)
+bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* baseFolder)
 {
     CFastStringInt path;
     if (!file || !file->GetRelativePath(GetUserRoot(), &path)) return false;
@@ -24,8 +24,8 @@ bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystem
         return false;
     }
     const auto [place, isNew] = m_Places.try_emplace(&master, m_Entries.size());
-    const bool isBelow = folder && master.Folder && folder->IsAncestorOrSelfOf(*master.Folder);
-    if (isNew) m_Entries.push_back({ &master, isBelow ? folder : &GetUserRoot() });
+    const bool isBelow = baseFolder && master.Folder && baseFolder->IsAncestorOrSelfOf(*master.Folder);
+    if (isNew) m_Entries.push_back({ &master, isBelow ? baseFolder : &GetUserRoot() });
     SEntry& entry = m_Entries[place->second];
     entry.IsPublic |= isPublic;
     entry.IsVisible |= isVisible;

@@ -9,7 +9,7 @@ class CPackContents {
 public:
     struct SEntry {
         CMwNodRef<CSystemFid> File;
-        CMwNodRef<CSystemFids> Folder; // the file's path in the pack usually counts from this folder
+        CMwNodRef<CSystemFids> BaseFolder; // the file's path in the pack usually counts from this folder
         // the author lets others see the file before they have the pack; only the title's descriptor notes this
         bool IsPublic = false;
         bool IsVisible = false; // lists of files show the file
@@ -17,10 +17,10 @@ public:
         bool operator==(const SEntry&) const = default;
     };
 
-    // Adds a file of the user. A new entry gets `folder` as its Folder if the file lies in there, otherwise the user's
-    // folder. Returns false for files from elsewhere, for links to another place, and for what is private, even if a
-    // descriptor names it: settings, profiles with their passwords, caches.
-    bool Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* folder = nullptr);
+    // Adds a file of the user. A new entry gets `baseFolder` as its Folder if the file lies in there, otherwise the
+    // user's folder. Returns false for files from elsewhere, for links to another place, and for what is private, even
+    // if a descriptor names it: settings, profiles with their passwords, caches.
+    bool Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* baseFolder = nullptr);
     bool Holds(const CSystemFid& file) const { return m_Places.contains(&file.GetMaster()); }
     void DropMissing(); // removes files that do not exist any more
     void Clear();

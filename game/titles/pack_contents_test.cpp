@@ -29,7 +29,7 @@ struct TitlePackContents : testing::Test, CMapFiles {
         std::vector<CFastString> lines;
         for (const CPackContents::SEntry& entry : contents.Get()) {
             CFastStringInt name;
-            EXPECT_TRUE(entry.File->GetRelativePath(*entry.Folder, &name));
+            EXPECT_TRUE(entry.File->GetRelativePath(*entry.BaseFolder, &name));
             lines.push_back((entry.IsPublic ? "+" : "") + CFastString(entry.IsVisible ? "" : "-") + ToUtf8(name));
         }
         std::ranges::sort(lines);

@@ -88,7 +88,7 @@ void CGamePacks::ScanAndInstall()
     std::unordered_map<CFastString, const CPlugFilePack*> best;
     for (const FPack& pack : packs) best[pack->Header.TitleId] = pack.Get();
     for (const FPack& pack : packs)
-        if (pack->Header.TitleId.empty() || best[pack->Header.TitleId] == pack.Get()) Add(pack);
+        if (pack->Header.TitleId.empty() || best[pack->Header.TitleId] == pack.Get()) InstallFiles(pack);
 }
 
 // Returns the installed pack that holds a file. Null for a file on the disk, and for one of the open title.
@@ -99,7 +99,7 @@ const CPlugFilePack* CGamePacks::FindInstalledPackOf(const CSystemFid& file) con
     return container && found != m_InstalledPacks.end() ? found->Get() : nullptr;
 }
 
-CPlugFilePack* CGamePacks::Add(FPack pack)
+CPlugFilePack* CGamePacks::InstallFiles(FPack pack)
 {
     const CSystemEngine& system = *CSystemEngine::s_Instance;
     if (IsOfData(*pack)) return nullptr;
@@ -149,7 +149,7 @@ CPlugFilePack* CGamePacks::Install(CSystemFid& file, FPack pack)
 {
     file.GetOrCreateUnusedFid().AttachNod(*pack);
     Uninstall(file);
-    CPlugFilePack* const installed = Add(std::move(pack));
+    CPlugFilePack* const installed = InstallFiles(std::move(pack));
     if (installed && IsFromOnlineStorage(file, *installed))
         DeleteFormerVersions(*this, file.GetMaster(), installed->Header);
     return installed;

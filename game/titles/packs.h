@@ -38,7 +38,7 @@ public:
     std::vector<CSystemFid*> GetFilesHiddenByTitle() const;
 
 private:
-    CPlugFilePack* Add(FPack pack);
+    CPlugFilePack* InstallFiles(FPack pack);
     const CPlugFilePack* FindInstalledPackOf(const CSystemFid& file) const;
 
     std::vector<FPack> m_InstalledPacks;

@@ -225,7 +225,8 @@ void CHmsLightMapAllocT3::AllocateFixedSizeBlocks(SBlocks blocks, CFastRadixSort
     u64 totalArea = 0;
     u32 longest = 0;
     for (size_t i = 0; i < blocks.size(); ++i) {
-        if (const SPlugPreLight* light = blocks[i].PreLight) sizes[i] = { light->Width, light->Height };
+        if (const SPlugPreLight* light = blocks[i].PreLight)
+            sizes[i] = { light->SpriteBlockWidth, light->SpriteBlockHeight };
         totalArea += areas[i] = sizes[i].Width * sizes[i].Height;
         longest = std::max({ longest, sizes[i].Width, sizes[i].Height });
     }

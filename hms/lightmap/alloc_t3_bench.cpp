@@ -15,7 +15,7 @@ static double Allocate(u32 count)
     std::vector<CHmsSolidVisCst_Static> constants(count);
     std::vector<SHmsLightMapBlock> blocks;
     for (u32 i = 0; i < count; ++i) {
-        lights[i].Used.Max = { float(1 + random() % 9), float(1 + random() % 9) };
+        lights[i].FirstUvRect.Max = { float(1 + random() % 9), float(1 + random() % 9) };
         blocks.push_back({ { &constants[i], &lights[i], { float(i), 0, 0 } } });
     }
     CHmsLightMapAllocT3 alloc;

@@ -22,15 +22,15 @@ struct SScene {
     {
         SPlugPreLight& light = Lights.emplace_back();
         light.UnitsPerUv = 2;
-        light.Used = light.Reserved = { { 1, 1 }, { 1 + width / 2, 1 + height / 2 } };
+        light.FirstUvRect = light.SecondUvRect = { { 1, 1 }, { 1 + width / 2, 1 + height / 2 } };
         Blocks.push_back({ { &Constants.emplace_back(), &light, { float(Blocks.size()), 0, 0 } } });
         return light;
     }
     void AddSprites(u32 width, u32 height)
     {
         SPlugPreLight& light = Add(1, 1);
-        light.Width = width;
-        light.Height = height;
+        light.SpriteBlockWidth = width;
+        light.SpriteBlockHeight = height;
     }
     void AddRandom(u32 count)
     {
@@ -168,7 +168,7 @@ TEST(LightMapAtlas, IsTheSameForAnyOrderOfBlocksAndOverSeveralFrames)
 TEST(LightMapAtlas, WantedDensityDecidesTheSizeOfTheAtlas)
 {
     SScene scene;
-    scene.Add(1000, 750).Used = {};
+    scene.Add(1000, 750).FirstUvRect = {};
     scene.Blocks[0].Density = 51; // 51 of 255: each side of the block counts as a fifth of its length
     ASSERT_TRUE(scene.Alloc.AllocateBlocksSync(scene.Blocks, { WantedDensity, VeryFast, 64, 10 }));
     EXPECT_FLOAT_EQ(scene.Alloc.TotalLmSurfaceMeter, 30000);

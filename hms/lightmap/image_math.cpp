@@ -114,7 +114,7 @@ float AccumulateBounce(CPlugFileImg& sum, const CPlugFileImg& image, SHmsBounceW
     const float noAlpha = HoldsHalves(sum) ? FLT_MIN : 1e-6f;
     float largest = -FLT_MAX;
     Combine(sum, image, [&](SRealTexel& texel, const SRealTexel& added) {
-        for (u32 i = 0; i < 3; ++i) texel[i] = (texel[i] + weights.Scale * added[i]) * weights.Weight;
+        for (u32 i = 0; i < 3; ++i) texel[i] = (texel[i] + weights.BounceScale * added[i]) * weights.SumScale;
         if (texel[3] < noAlpha) texel[3] = added[3];
         largest = std::max(largest, added[3]);
     });

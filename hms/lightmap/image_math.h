@@ -15,7 +15,7 @@ void AddScaled(CPlugFileImg& sum, const CPlugFileImg& image, float weight); // `
 void ScaleImage(CPlugFileImg& image, float factor);                         // leaves alpha as it is
 
 struct SHmsBounceWeights {
-    float Scale = 1, Weight = 1;
+    float BounceScale = 1, SumScale = 1;
 };
 // Adds one more bounce of light: `sum` becomes (sum + Scale * image) * Weight. Where the alpha of `sum` is 0, the alpha
 // of `image` takes its place. Returns the largest alpha of `image`.

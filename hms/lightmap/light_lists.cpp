@@ -110,6 +110,7 @@ CHmsLightLists::SResult CHmsLightLists::Build() const
     result.PageCount = u32(std::bit_ceil(std::max((result.Lists.size() + kPage - 1) / kPage, size_t(1))));
     result.Lists.resize(result.PageCount * kPage);
     result.Places = NewImage(m_Width, m_Height, 2, std::move(places));
-    result.Pages = result.PageCount == 1 ? NewImage(1, 1, 1, { 0 }) : NewImage(m_Width, m_Height, 1, std::move(pages));
+    result.PageNumbers =
+        result.PageCount == 1 ? NewImage(1, 1, 1, { 0 }) : NewImage(m_Width, m_Height, 1, std::move(pages));
     return result;
 }

@@ -22,7 +22,7 @@ CMwNodRef<CPlugFileImg> Strengths(u32 width, u32 height, const std::vector<u32>&
 SLights Decode(const CHmsLightLists::SResult& lists, u32 x, u32 y)
 {
     const u32 place = lists.Places->GetPixel(x, y) & 0xFFFF;
-    const u32 page = lists.PageCount == 1 ? 0 : lists.Pages->GetPixel(x, y) & 0xFF;
+    const u32 page = lists.PageCount == 1 ? 0 : lists.PageNumbers->GetPixel(x, y) & 0xFF;
     SLights lights;
     if (place == 0xFFFF) return lights;
     const u16* at = &lists.Lists[(page << 16) + (place >> 8 << 8) + (place & 0xFF)];
@@ -56,7 +56,7 @@ TEST(LightLists, EqualListsAreStoredOnce)
     EXPECT_EQ(result.Places->GetPixel(2, 0) & 0xFFFF, 0xFFFFu);
     EXPECT_EQ(SLights(result.Lists.begin(), result.Lists.begin() + 5), (SLights{ 1, 0, 1, 1, 0 }));
     EXPECT_EQ(result.Lists.size(), 65536u);
-    EXPECT_EQ(result.Pages->Layout().Width, 1u);
+    EXPECT_EQ(result.PageNumbers->Layout().Width, 1u);
 }
 
 TEST(LightLists, TheStrongestEightOfManyRemain)

@@ -134,8 +134,9 @@ void CHmsLightMap::AddReceiver(CHmsCorpus& corpus)
                                       corpus.Item->LightMapDensity,
                                       solid.ImportTime };
     CHmsLightMapReceivers::SReceiver receiver = { block, &corpus, &solid, box };
-    const bool lightsSprites = PassBitmaps.Sprite && PassBitmaps.SpritePositions && PassBitmaps.SpriteDirections;
-    if (lightsSprites && preLight && preLight->Width != 0 && preLight->Height != 0) ReceiversSecond.Add(receiver);
+    const bool lightsSprites = PassBitmaps.Sprite && PassBitmaps.SpritePositions && PassBitmaps.SpriteExtents;
+    if (lightsSprites && preLight && preLight->SpriteBlockWidth != 0 && preLight->SpriteBlockHeight != 0)
+        ReceiversSecond.Add(receiver);
 
     const u32 blockCount = CountBlocks(solid);
     if (blockCount == 0) return;

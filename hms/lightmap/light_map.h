@@ -29,9 +29,9 @@ class CHmsLightMap : public CHmsVPackerLightMap {
         Untracked,
     };
     struct SPassBitmaps {
-        BitmapRef Lighting, PeeledLighting;
+        BitmapRef BounceSource, PeeledLighting;
         CMwNodRef<CPlugBitmapArray> ShTargets;
-        BitmapRef Sprite, SpritePeel, SpritePositions, SpriteDirections;
+        BitmapRef Sprite, SpritePeel, SpritePositions, SpriteExtents;
     };
     enum class ECacheMode : u32 { Small, Full };
     struct SCacheSize {

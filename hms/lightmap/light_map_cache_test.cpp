@@ -42,8 +42,8 @@ protected:
         for (u32 i = 0; i < 3; ++i) {
             SPlugPreLight light;
             light.UnitsPerUv = float(i + 2);
-            light.Used = light.Reserved = { { 0, 0 }, { 1, 1 } };
-            light.Width = light.Height = 2;
+            light.FirstUvRect = light.SecondUvRect = { { 0, 0 }, { 1, 1 } };
+            light.SpriteBlockWidth = light.SpriteBlockHeight = 2;
             NewSolid(light);
         }
         GiveBitmaps(*Map);
@@ -68,7 +68,7 @@ protected:
         map.LightMap = new CPlugBitmap;
         map.DirTargets = new CPlugBitmapArray;
         map.PassBitmaps.ShTargets = new CPlugBitmapArray;
-        map.PassBitmaps.Sprite = map.PassBitmaps.SpritePositions = map.PassBitmaps.SpriteDirections = new CPlugBitmap;
+        map.PassBitmaps.Sprite = map.PassBitmaps.SpritePositions = map.PassBitmaps.SpriteExtents = new CPlugBitmap;
         for (u32 i = 0; i < 3; ++i) map.DirTargets->Bitmaps.push_back(new CPlugBitmap);
         for (u32 i = 0; i < 2; ++i) map.PassBitmaps.ShTargets->Bitmaps.push_back(new CPlugBitmap);
     }

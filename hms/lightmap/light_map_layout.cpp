@@ -47,9 +47,9 @@ void CHmsLightMap::PlaceSprites()
                                        { .Mode = CHmsLightMapAllocT3::EMode::FixedBlockSizes, .Quality = Quality }))
         return;
     Param.AllocT3Sprite = std::move(allocator);
-    if (PassBitmaps.SpritePositions && PassBitmaps.SpriteDirections)
+    if (PassBitmaps.SpritePositions && PassBitmaps.SpriteExtents)
         BuildSpritePointMaps(Param.AllocT3Sprite->Size, ReceiversSecond, *PassBitmaps.SpritePositions,
-                             *PassBitmaps.SpriteDirections);
+                             *PassBitmaps.SpriteExtents);
 }
 
 void CHmsLightMap::LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize)

@@ -16,8 +16,8 @@ SPlugPreLight Square(float side, u32 spriteCount = 0)
 {
     SPlugPreLight light;
     light.UnitsPerUv = side;
-    light.Used = light.Reserved = { { 0, 0 }, { 1, 1 } };
-    light.Width = light.Height = spriteCount;
+    light.FirstUvRect = light.SecondUvRect = { { 0, 0 }, { 1, 1 } };
+    light.SpriteBlockWidth = light.SpriteBlockHeight = spriteCount;
     return light;
 }
 
@@ -124,18 +124,18 @@ TEST_F(LightMapLayout, WritesSpritePositionsIntoTexels)
     root->AddChild(node.Get());
     NewSolid(Square(1, 4)).SetTree(root.Get());
     CPlugSolid& boxes = NewSolid(Square(1, 4));
-    boxes.PreLight->Boxes = { { {}, { -1, 1, 1 } }, { { 1, 2, 3 }, { 0.5f, 2, 0 } } };
+    boxes.PreLight->LitBoxes = { { {}, { -1, 1, 1 } }, { { 1, 2, 3 }, { 0.5f, 2, 0 } } };
     boxes.GetTree()->Visual = nullptr;
 
     Map->PassBitmaps = { .Sprite = new CPlugBitmap,
                          .SpritePositions = new CPlugBitmap,
-                         .SpriteDirections = new CPlugBitmap };
+                         .SpriteExtents = new CPlugBitmap };
     PlaceAll();
     ASSERT_EQ(Map->ReceiversSecond.size(), 2u);
     ConstantsOf(0).SetAllocTransform({ {}, { 0.25f, 0.5f } });
     ConstantsOf(1).SetAllocTransform({ {}, { 0.5f, 0.25f } });
     std::vector<GmBoxAligned> found;
-    CPlugBitmap &positions = *Map->PassBitmaps.SpritePositions, &extents = *Map->PassBitmaps.SpriteDirections;
+    CPlugBitmap &positions = *Map->PassBitmaps.SpritePositions, &extents = *Map->PassBitmaps.SpriteExtents;
     BuildSpritePointMaps({ 256, 128 }, Map->ReceiversSecond, positions, extents, &found);
 
     EXPECT_EQ(TexelOf(positions, 64, 64), (GmVec4{ 20, -0.0000005f, 0, 0.000001f }));
@@ -159,7 +159,7 @@ TEST_F(LightMapLayout, WritesSpritePositionsIntoTexels)
 
 TEST_F(LightMapLayout, PeeledLightNeedsHigherQualityAndTakesProbePositions)
 {
-    Map->PassBitmaps.Lighting = Map->PassBitmaps.PeeledLighting = Map->ColorPeeled = new CPlugBitmap;
+    Map->PassBitmaps.BounceSource = Map->PassBitmaps.PeeledLighting = Map->ColorPeeled = new CPlugBitmap;
     EXPECT_TRUE(Map->UsePeeledIndirect());
     Map->TileCountX = 2;
     EXPECT_FALSE(Map->UsePeeledIndirect());

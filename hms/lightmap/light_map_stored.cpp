@@ -40,7 +40,7 @@ void DoVariants(CHmsLightMap& map, CClassicArchive& archive, u32 kindCount)
 
 void DoLightingTargets(CHmsLightMap& map, CClassicArchive& archive, u32 unusedWordCount)
 {
-    DoFields(archive, map.ColorPeeled, map.PassBitmaps.Lighting, map.PassBitmaps.PeeledLighting);
+    DoFields(archive, map.ColorPeeled, map.PassBitmaps.BounceSource, map.PassBitmaps.PeeledLighting);
     while (unusedWordCount--) DoFields(archive, u32());
 }
 
@@ -132,7 +132,7 @@ MW_CLASS_TABLE(CHmsLightMap) = {
         }},
         {0x022, kSaved, RUNS(archive.DoFid(&it.SharedFile1))},
         {0x023, kSaved, STORES(it.ExtraTarget)},
-        {0x024, kSaved, STORES(it.PassBitmaps.SpriteDirections)},
+        {0x024, kSaved, STORES(it.PassBitmaps.SpriteExtents)},
         {0x025, kSaved, STORES(it.Param.OnlyIndirectDir0Mode)},
         {0x026, kReadOnly, STORES(it.LightIndexMaps[2])},
         {0x027, kSaved, STORES(it.Param.IndirectPeelFlag, it.Param.ComputeTimeSeconds)},

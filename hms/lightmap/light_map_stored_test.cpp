@@ -41,9 +41,9 @@ Names NameReferences(const CHmsLightMap& map)
                    NAME(map, ShadowMap2),      NAME(map, ExtraTarget),      NAME(map, ColorPeeled),
                    NAME(map, IndirectFile),    NAME(map, SharedFile0),      NAME(map, SharedFile1),
                    NAME(map, PassResource0),   NAME(map, PassResource1),    NAME(map, PassResource2),
-                   NAME(map, PointsInSphere),  NAME(map.Param, Mood),       NAME(pass, Lighting),
+                   NAME(map, PointsInSphere),  NAME(map.Param, Mood),       NAME(pass, BounceSource),
                    NAME(pass, PeeledLighting), NAME(pass, ShTargets),       NAME(pass, Sprite),
-                   NAME(pass, SpritePeel),     NAME(pass, SpritePositions), NAME(pass, SpriteDirections) });
+                   NAME(pass, SpritePeel),     NAME(pass, SpritePositions), NAME(pass, SpriteExtents) });
     return names;
 }
 
@@ -126,7 +126,7 @@ TEST(LightMapFile, EachReferenceReachesItsField)
         { 0x21, "Index0 Index1 Index3 Index4 Index5 - -" },
         { 0x22, "SharedFile1" },
         { 0x23, "ExtraTarget" },
-        { 0x24, "SpriteDirections" },
+        { 0x24, "SpriteExtents" },
         { 0x26, "Index2" },
         { 0x28, "Index0 Index1 Index2 Index3 Index4 Index5" },
         { 0x29, "IndirectFile", 1 },

@@ -15,9 +15,9 @@ TEST_F(LightMapInZone, ReceiversAreAddedAndRemovedWithItems)
 {
     auto& bitmaps = Map->PassBitmaps;
     bitmaps.ShTargets = new CPlugBitmapArray;
-    bitmaps.Sprite = bitmaps.SpritePositions = bitmaps.SpriteDirections = new CPlugBitmap;
+    bitmaps.Sprite = bitmaps.SpritePositions = bitmaps.SpriteExtents = new CPlugBitmap;
     SPlugPreLight sprites;
-    sprites.Width = sprites.Height = 4;
+    sprites.SpriteBlockWidth = sprites.SpriteBlockHeight = 4;
     const GmVec3 center = NewSolid().GetTree()->BBox.Center;
     NewSolid(sprites);
     NewSolid().GetTree()->BBox = {};

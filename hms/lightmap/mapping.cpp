@@ -15,7 +15,7 @@ namespace {
 using SEntry = SHmsLightMapMapping::SEntry;
 using SPosition = SHmsLightMapMapping::SPosition;
 
-constexpr u32 kVersionWithAreas = 1, kVersionWithBytes = 2, kVersionSorted = 3;
+constexpr u32 kVersionWithAreas = 1, kVersionWithBrightestValues = 2, kVersionSorted = 3;
 constexpr int kCompressionLevel = 9;
 // The number of entries for which an atlas of 4096 x 4096 has room. Without a limit, a small file could take a gigabyte
 // of memory, because files hold the entries compressed.
@@ -64,7 +64,7 @@ template <class T> std::vector<T> Sorted(const std::vector<T>& items)
 {
     CFastRadixSort sort;
     std::vector<float> areas;
-    for (const T& item : items) areas.push_back(item.Area);
+    for (const T& item : items) areas.push_back(item.ReceiverArea);
     sort.SortReals(areas);
     for (u32 axis = 0; axis < 3; ++axis) {
         std::vector<u32> keys;
@@ -78,7 +78,7 @@ template <class T> std::vector<T> Sorted(const std::vector<T>& items)
 
 struct SPlaced {
     SPosition Position;
-    float Area;
+    float ReceiverArea;
     const SHmsLightMapReceiver* Receiver;
 };
 
@@ -266,14 +266,14 @@ void DoColumns(CClassicArchive& archive, std::vector<SEntry>& entries, u32 count
 GmRect SHmsLightMapReceiver::GetSolidUvRect(EHmsLightMapSet set) const
 {
     if (!PreLight) return { 0, 0, 1, 1 };
-    const auto& [min, max] = set == EHmsLightMapSet::First ? PreLight->Used : PreLight->Reserved;
+    const auto& [min, max] = set == EHmsLightMapSet::First ? PreLight->FirstUvRect : PreLight->SecondUvRect;
     return { min.x, min.y, max.x, max.y };
 }
 
 float SHmsLightMapReceiver::GetArea() const
 {
     if (!PreLight) return 0;
-    const GmVec2 size = PreLight->Used.Max - PreLight->Used.Min;
+    const GmVec2 size = PreLight->FirstUvRect.Max - PreLight->FirstUvRect.Min;
     return PreLight->UnitsPerUv * PreLight->UnitsPerUv * size.y * size.x;
 }
 
@@ -293,7 +293,7 @@ void SHmsLightMapMapping::Build(std::span<const SHmsLightMapReceiver> receivers,
         const SHmsAtlasRect& rect = placed[i].Receiver->Constants->LightMapRect;
         Entries[i] = { placed[i].Position, 0, { u16(rect.x), u16(rect.y) }, { u16(rect.Width), u16(rect.Height) } };
         if (i > 0 && Compare(placed[i].Position, placed[i - 1].Position) == 0)
-            for (size_t twin : { i - 1, i }) Entries[twin].Area = placed[twin].Area;
+            for (size_t twin : { i - 1, i }) Entries[twin].ReceiverArea = placed[twin].ReceiverArea;
     }
 }
 
@@ -331,10 +331,11 @@ void SHmsLightMapMapping::Archive(CClassicArchive& archive)
     DoFields(archive, Version, Atlas.Width, Atlas.Height, BoxMin, BoxMax, count);
     if (!archive.IsWriting && count > kMaxEntries) archive.ThrowCorrupted("Light map with too many blocks");
     const auto axis = [](u32 i) { return [i](SEntry& entry) -> u16& { return entry.Position[i]; }; };
-    if (Version >= kVersionWithAreas) DoColumns(archive, Entries, count, std::mem_fn(&SEntry::Area));
+    if (Version >= kVersionWithAreas) DoColumns(archive, Entries, count, std::mem_fn(&SEntry::ReceiverArea));
     DoColumns(archive, Entries, count, axis(0), axis(1), axis(2));
     DoColumns(archive, Entries, count, std::mem_fn(&SEntry::RectPosition));
     DoColumns(archive, Entries, count, std::mem_fn(&SEntry::RectSize));
-    if (Version >= kVersionWithBytes)
-        DoZlibBlock(archive, kCompressionLevel, kMaxBlockSize, [&](CClassicArchive& block) { block.DoArray(&Bytes); });
+    if (Version >= kVersionWithBrightestValues)
+        DoZlibBlock(archive, kCompressionLevel, kMaxBlockSize,
+                    [&](CClassicArchive& block) { block.DoArray(&BrightestValues); });
 }

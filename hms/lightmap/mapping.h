@@ -24,7 +24,7 @@ struct SHmsLightMapMapping {
         SPosition Position{};
         // The receiver's area, which tells apart entries at the same position. `Build` leaves 0 in an entry that is
         // alone at its position.
-        float Area = 0;
+        float ReceiverArea = 0;
         std::array<u16, 2> RectPosition{}, RectSize{};
     };
 
@@ -39,5 +39,6 @@ struct SHmsLightMapMapping {
     SHmsAtlasSize Atlas;
     GmVec3 BoxMin, BoxMax; // a box around the positions of all receivers
     std::vector<SEntry> Entries;
-    CFastBuffer<u8> Bytes; // for SHmsLightMapCacheSmall: the highest colour value in the rectangle of each entry
+    CFastBuffer<u8>
+        BrightestValues; // for SHmsLightMapCacheSmall: the highest colour value in the rectangle of each entry
 };

@@ -72,8 +72,8 @@ TEST(LightMapMapping, RestoresTheRectangleOfEachReceiverFromAFile)
     SMappedScene scene(positions);
     // the first two receivers have the same position, so that only these sizes tell them apart
     SPlugPreLight large, small;
-    large.Used = { { 0, 0 }, { 1, 1 } };
-    small.Used = small.Reserved = { { 0, 0 }, { 0.5f, 0.5f } };
+    large.FirstUvRect = { { 0, 0 }, { 1, 1 } };
+    small.FirstUvRect = small.SecondUvRect = { { 0, 0 }, { 0.5f, 0.5f } };
     scene.Receivers[0].PreLight = &large;
     scene.Receivers[1].PreLight = &small;
 
@@ -84,7 +84,8 @@ TEST(LightMapMapping, RestoresTheRectangleOfEachReceiverFromAFile)
     for (s32 i = 0; i < 300; ++i) EXPECT_EQ(scene.Constants[i].LightMapRect, (SHmsAtlasRect{ i, 1, 2, 3 }));
     EXPECT_EQ(scene.Constants[1].GetLightMapTransform(EHmsLightMapSet::Second),
               (GmScaleOffset2{ { 4.f / 1024, 6.f / 512 }, { 1.f / 1024, 1.f / 512 } }));
-    EXPECT_EQ(std::count_if(mapping.Entries.begin(), mapping.Entries.end(), [](auto& e) { return e.Area != 0; }), 2);
+    EXPECT_EQ(
+        std::count_if(mapping.Entries.begin(), mapping.Entries.end(), [](auto& e) { return e.ReceiverArea != 0; }), 2);
 }
 
 TEST(LightMapMapping, StoresItsEntriesColumnByColumn)

@@ -113,12 +113,13 @@ void CHmsLightProbePartition::AddSideProbes(std::span<const SSide> sides)
     }
 }
 
-u32 CHmsLightProbePartition::AddProbe(const SLevel& level, GmVec3 inCells, u32 closedFaces, GmNat3 corner, GmNat3 size)
+u32 CHmsLightProbePartition::AddProbe(const SLevel& level, GmVec3 inCells, u32 closedFaces, GmNat3 cornerCell,
+                                      GmNat3 size)
 {
     const auto field = [](u32 cells, u32 shift) { return std::min(cells, 0xFFu) << shift; };
     Probes.push_back({ Scaled(inCells, level.CellSize) + Origin,
                        (kAllFaces & ~closedFaces) | field(size.x, 6) | field(size.y, 14) | field(size.z, 22),
-                       { u8(corner.x), u8(corner.y), u8(corner.z) } });
+                       { u8(cornerCell.x), u8(cornerCell.y), u8(cornerCell.z) } });
     return u32(Probes.size() - 1);
 }
 

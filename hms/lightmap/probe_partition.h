@@ -34,7 +34,7 @@ class CHmsLightProbePartition : public CMwNod {
         GmVec3 Position;
         u32 OpenFacesAndCellSize; // a bit for each open face (+x, -x, +y ...), then the three sizes of its cell in 8
                                   // bits each
-        std::array<u8, 3> Corner; // the corner of the cell, counted like the sizes: in cells of the finest level
+        std::array<u8, 3> CornerCell; // the corner of the cell, counted like the sizes: in cells of the finest level
     };
     // A column of cells against a wall, and the direction in which the wall lies. The column ends below the cell `yTo`.
     struct SSide {
@@ -60,5 +60,5 @@ class CHmsLightProbePartition : public CMwNod {
 
 private:
     void PlaceProbes(SLevel& level);
-    u32 AddProbe(const SLevel& level, GmVec3 inCells, u32 closedFaces, GmNat3 corner, GmNat3 size);
+    u32 AddProbe(const SLevel& level, GmVec3 inCells, u32 closedFaces, GmNat3 cornerCell, GmNat3 size);
 };

@@ -12,12 +12,12 @@ protected:
     static constexpr u32 kNone = CHmsLightProbePartition::kHoldsKind;
     static u32 Flags(u32 faces, u32 x, u32 y, u32 z) { return faces | x << 6 | y << 14 | z << 22; }
 
-    void ExpectProbe(u32 index, GmVec3 position, u32 flags, std::array<u8, 3> corner) const
+    void ExpectProbe(u32 index, GmVec3 position, u32 flags, std::array<u8, 3> cornerCell) const
     {
         SCOPED_TRACE(index);
         EXPECT_LT(Length(Partition.Probes.at(index).Position - position), 1e-4f);
         EXPECT_EQ(Partition.Probes[index].OpenFacesAndCellSize, flags);
-        EXPECT_EQ(Partition.Probes[index].Corner, corner);
+        EXPECT_EQ(Partition.Probes[index].CornerCell, cornerCell);
     }
 
     CHmsZone Zone;

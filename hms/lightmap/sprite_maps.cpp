@@ -33,12 +33,13 @@ struct SMaps {
         if (x >= Size.Width || y >= Size.Height) return;
         const size_t texel = size_t(y) * Size.Width + x;
         Positions[texel] = position;
-        Extents[texel] = { FloatToHalf(reciprocals.x), FloatToHalf(reciprocals.y), FloatToHalf(reciprocals.z), 0 };
+        InverseHalfExtents[texel] = { FloatToHalf(reciprocals.x), FloatToHalf(reciprocals.y),
+                                      FloatToHalf(reciprocals.z), 0 };
     }
 
     const SHmsAtlasSize Size;
     std::vector<GmVec4> Positions{ size_t(Size.Width) * Size.Height, kNothing };
-    std::vector<std::array<u16, 4>> Extents{ Positions.size() };
+    std::vector<std::array<u16, 4>> InverseHalfExtents{ Positions.size() };
 };
 
 template <class T>
@@ -95,7 +96,7 @@ void AddBoxes(SMaps& maps, const SMaps::SBlock& block, const CHmsLightMapReceive
               std::vector<GmBoxAligned>* boxes)
 {
     constexpr float kLargestHalf = 65504;
-    for (u32 index = 0; GmBoxAligned box : receiver.PreLight->Boxes) {
+    for (u32 index = 0; GmBoxAligned box : receiver.PreLight->LitBoxes) {
         const u32 place = index++;
         if (box.HalfDiag.x < 0) continue;
         box.Transform(receiver.Corpus->Location);
@@ -110,7 +111,7 @@ void AddBoxes(SMaps& maps, const SMaps::SBlock& block, const CHmsLightMapReceive
 } // namespace
 
 void BuildSpritePointMaps(SHmsAtlasSize atlas, const CHmsLightMapReceivers& receivers, CPlugBitmap& positions,
-                          CPlugBitmap& extents, std::vector<GmBoxAligned>* boxes)
+                          CPlugBitmap& inverseHalfExtents, std::vector<GmBoxAligned>* boxes)
 {
     SMaps maps{ atlas };
     for (const auto& receiver : receivers) {
@@ -120,11 +121,11 @@ void BuildSpritePointMaps(SHmsAtlasSize atlas, const CHmsLightMapReceivers& rece
             return u32(std::nearbyint(ClampReal(float(size) * offset - 0.5f, 0, float(size))));
         };
         const SMaps::SBlock block = { firstTexel(atlas.Width, place->Offset.x),
-                                      firstTexel(atlas.Height, place->Offset.y), receiver.PreLight->Width,
-                                      receiver.PreLight->Height };
+                                      firstTexel(atlas.Height, place->Offset.y), receiver.PreLight->SpriteBlockWidth,
+                                      receiver.PreLight->SpriteBlockHeight };
         AddSprites(maps, block, receiver);
         AddBoxes(maps, block, receiver, boxes);
     }
     Show(positions, atlas, EPlugImgFormat::Rgba32F, maps.Positions);
-    Show(extents, atlas, EPlugImgFormat::Rgba16F, maps.Extents);
+    Show(inverseHalfExtents, atlas, EPlugImgFormat::Rgba16F, maps.InverseHalfExtents);
 }

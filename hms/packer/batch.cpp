@@ -120,7 +120,7 @@ void SHmsVPackerBatch::WriteMesh()
         entry.Location.SetMult(object->Location, toBatch);
         entry.Shader = object->Shader.Get();
         entry.LightMapPlace = GetLightMapPlace(*object->Corpus, *object->Shader);
-        if (m_HasSplitIndex) entry.Stamp = GetSplitStamp(*object->Corpus);
+        if (m_HasSplitIndex) entry.VertexStamp = GetSplitStamp(*object->Corpus);
     }
     m_IsWritten = static_cast<CPlugVisual3D&>(*m_Tree->Visual).MergeVisuals(entries);
     m_Tree->UpdateBBox();

@@ -17,7 +17,7 @@ struct SHmsVPackerParams {
     // The packer stores these values, but does not use them.
     GmNat3 CellSize = {};
     GmBoxAligned MapBox = {};
-    bool Flag = false;
+    bool BackgroundIsLocallyLighted = false;
 };
 
 // How well the grid fits the scenery.

@@ -72,7 +72,7 @@ bool CHmsVPackerVertexLighting::IsPrelit(const CPlugShader& shader) const
 
 CPlugShader& CHmsVPackerVertexLighting::GetVertexLitShader(CPlugShader& shader)
 {
-    const CPlugShader::SCustom& decal = shader.Customs[CPlugShader::kTech3DeferredDecal];
+    const CPlugShader::SCustomPassShader& decal = shader.Customs[CPlugShader::kTech3DeferredDecal];
     const bool shines = shader.Tech3Flags.Tech3SelfIllum, isPrelit = IsPrelit(shader) && !decal.Fid && !decal.Shader;
     const auto* const generic = NodAs<CPlugShaderGeneric>(&shader);
     if ((!shines && !isPrelit) || !generic) return shader;

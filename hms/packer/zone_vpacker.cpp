@@ -194,7 +194,7 @@ void CHmsZoneVPacker::RemoveLight(const CHmsCorpusLight& light)
     const auto removed = m_Lights.extract(&light);
     if (!removed) return;
     const SPackedLight& packed = removed.mapped();
-    if (MarksChangedCells) MarkVisibleInBox(packed.Box);
+    if (MarksChangedCells) MarkVisibleInBox(packed.InfluenceBox);
     CellAt(packed.Place).RemoveLight(light);
     DeleteCellIfUnused(packed.Place);
 }
@@ -229,9 +229,9 @@ SHmsVPackerUsage CHmsZoneVPacker::GetUsage() const
                      cellsAlong(GetCellCountExponents().z);
     }
     const auto ratio = [](u32 a, u32 b) { return b ? float(a) / float(b) : 0; };
-    usage.PercentCellUsed = 100 * ratio(GetCellCount(), slotCount);
-    usage.AverageObjectPerCell = ratio(usage.ObjectInside, GetCellCount());
-    usage.AveragePackPerCell = ratio(usage.BatchCount, GetCellCount());
+    usage.PercentCellUsed = 100 * ratio(GetGridCellCount(), slotCount);
+    usage.AverageObjectPerCell = ratio(usage.ObjectInside, GetGridCellCount());
+    usage.AveragePackPerCell = ratio(usage.BatchCount, GetGridCellCount());
     usage.AverageKVertPerPack = ratio(usage.PackedVertexCount, usage.BatchCount) / 1024;
     usage.PercentObjectOutside = 100 * ratio(usage.ObjectOutside, usage.ObjectInside + usage.ObjectOutside);
     return usage;

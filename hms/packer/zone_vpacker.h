@@ -20,7 +20,7 @@ public:
     };
 
     const std::vector<SRecord>& GetRecords() const { return m_Records; }
-    bool Add(const SRecord& record); // returns false if the tree is there already
+    bool AddIfNew(const SRecord& record); // returns false if the tree is there already
     void Clear();
 
 private:
@@ -38,7 +38,7 @@ public:
         CHmsCorpus* Corpus;
         CPlugTree* Tree;
         GmIso4 Location;
-        u32 Entry = kNoPlace; // if `Tree` is the mesh of a batch: which object of the batch
+        u32 BatchEntryIndex = kNoPlace; // if `Tree` is the mesh of a batch: which object of the batch
     };
     using BallLights = std::vector<CHmsVPackerCell::SLightBallLoc>;
     using SpotLights = std::vector<CHmsVPackerCell::SLightSpotLoc>;
@@ -109,13 +109,16 @@ public:
 
 private:
     struct SMovingNode { // may also be a node with levels of detail
-        GmIso4 GetLocation(bool withOwn) const { return Tree->GetLocationToAncestor(Holder, withOwn).MultLeft(Place); }
+        GmIso4 GetLocation(bool withOwn) const
+        {
+            return Tree->GetLocationToAncestor(FixedAncestor, withOwn).MultLeft(FixedAncestorLocation);
+        }
 
         CMwNodRef<CPlugTree> Tree;
         // The parent of the uppermost node on the way to `Tree` that a function moves, or of `Tree` if there is none.
         // Null if that node is the root of the model.
-        const CPlugTree* Holder;
-        GmIso4 Place; // the place of `Holder` in the world or, without it, that of the corpus
+        const CPlugTree* FixedAncestor;
+        GmIso4 FixedAncestorLocation; // the place of `FixedAncestor` in the world or, without it, that of the corpus
     };
     // The packer's cells point into these lists, which do not grow or shrink once they are collected.
     struct SPackedCorpus {
@@ -127,7 +130,7 @@ private:
     struct SPackedLight {
         u64 Order;
         CHmsCorpusLight* Light;
-        GmBoxAligned Box;
+        GmBoxAligned InfluenceBox;
         GmOctreeKey Place;
     };
     class CCollector;

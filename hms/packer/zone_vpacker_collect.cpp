@@ -59,7 +59,7 @@ private:
     SPackedCorpus& m_Packed;
     const bool m_IsLightMapped = m_LightMap && m_LightMap->CanLight(m_Corpus);
     const CPlugTree* m_Mover = nullptr; // the first node on the way from the root that a function moves
-    GmIso4 m_MoverParent;
+    GmIso4 m_FixedAncestorLocation;
 };
 
 void CHmsZoneVPacker::CollectObjects(CHmsCorpus& corpus, SPackedCorpus& packed)
@@ -74,7 +74,7 @@ void CHmsZoneVPacker::CCollector::Collect(CPlugTree& node, const GmIso4& parent,
     if (!node.Flags.IsVisible || m_Packer.GetKey(&node)) return;
     const GmIso4 location = node.Flags.UseLocation ? GmIso4().SetMult(node.Location, parent) : parent;
     const bool isMover = !m_Mover && node.FuncTree;
-    if (isMover) m_Mover = &node, m_MoverParent = parent;
+    if (isMover) m_Mover = &node, m_FixedAncestorLocation = parent;
     if (IsDrawn(node)) AddObject(node, parent, location, lodNode);
     if (auto* mip = dynamic_cast<CPlugTreeVisualMip*>(&node); mip && !mip->GetLevels().empty()) {
         PrepareFinerLevels(*mip, location);
@@ -90,7 +90,7 @@ void CHmsZoneVPacker::CCollector::Collect(CPlugTree& node, const GmIso4& parent,
 void CHmsZoneVPacker::CCollector::AddMovingNode(CPlugTree& node, const GmIso4& parent)
 {
     const CPlugTree& mover = m_Mover ? *m_Mover : node;
-    m_Packed.MovingNodes.push_back({ &node, mover.GetParent(), m_Mover ? m_MoverParent : parent });
+    m_Packed.MovingNodes.push_back({ &node, mover.GetParent(), m_Mover ? m_FixedAncestorLocation : parent });
 }
 
 void CHmsZoneVPacker::CCollector::AddObject(CPlugTree& node, const GmIso4& parent, const GmIso4& location,

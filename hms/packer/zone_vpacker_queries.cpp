@@ -6,7 +6,7 @@
 
 #include <numbers>
 
-bool CHmsVPackerOutput::Add(const SRecord& record)
+bool CHmsVPackerOutput::AddIfNew(const SRecord& record)
 {
     if (!m_Trees.insert(record.Tree).second) return false;
     m_Records.push_back(record);
@@ -44,7 +44,7 @@ struct CHmsZoneVPacker::SQuery {
 
     void Offer(const CHmsVPackerOutput::SRecord& record, const GmBoxAligned& box)
     {
-        if (Meets(box) && Output.Add(record) && Bounds) Bounds->AddBox(box);
+        if (Meets(box) && Output.AddIfNew(record) && Bounds) Bounds->AddBox(box);
     }
 
     // Adds what the query meets in the cell. Returns false if the query can meet neither the cell nor any cell below
@@ -96,7 +96,7 @@ void CHmsZoneVPacker::QueryMovingNodes(SQuery& query) const
             if (!(hasLevels ? query.AdmitsAnyOf(tree) : query.Admits(tree.GetShader()))) continue;
             const GmIso4 parent = node.GetLocation(false), own = node.GetLocation(true);
             // The tree's box may be out of date, because parts of the tree may have moved.
-            if (hasLevels && node.Holder == tree.GetParent()) tree.UpdateBBox();
+            if (hasLevels && node.FixedAncestor == tree.GetParent()) tree.UpdateBBox();
             if (hasLevels)
                 query.Offer({ &tree, own, corpus, 0 }, GmBoxAligned(tree.BBox).Transform(parent));
             else if (tree.Visual)

@@ -238,7 +238,7 @@ TEST_F(ZoneVPacker, IncompatibleObjectsAreNotMerged)
         change(*first, location);
         Add(first, location);
         Add(NodeOf(RandomMesh(3), *shader));
-        ASSERT_EQ(Packer().GetCellCount(), 1u);
+        ASSERT_EQ(Packer().GetGridCellCount(), 1u);
         EXPECT_EQ(DrawnBatchEntryCounts(), merges ? Counts{ 2 } : Counts(2, 0));
         EXPECT_EQ(Packer().GetUsage().NbUnpackableVSpace, space % 2 * 2);
     }
@@ -482,7 +482,7 @@ TEST_F(ZoneVPacker, ShadowCastersAndChangesAreNoted)
 {
     using enum CHmsZoneVPacker::EShadowCasters;
     Add(Node());
-    EXPECT_EQ(Packer().GetCells()[0]->Visit, GmOctreeCell::EVisit::None);
+    EXPECT_EQ(Packer().GetCells()[0]->ChangedPart, GmOctreeCell::EChangedPart::None);
     Packer().MarksChangedCells = true;
     const CMwNodRef<CHmsItem> caster = StaticItemOf(Node());
     caster->SetShadowTexCast(1, true);
@@ -491,7 +491,7 @@ TEST_F(ZoneVPacker, ShadowCastersAndChangesAreNoted)
     EXPECT_EQ(Packer().ShadowCasters, Some);
     EXPECT_EQ(Packer().ShadowCastersInGrid, None);
     EXPECT_NEAR(Packer().ShadowCasterBox.Center.x, 100, 1);
-    EXPECT_EQ(Packer().GetOutsideCell()->Visit, GmOctreeCell::EVisit::Whole);
+    EXPECT_EQ(Packer().GetOutsideCell()->ChangedPart, GmOctreeCell::EChangedPart::Whole);
 }
 
 TEST_F(ZoneVPacker, StaticLightsAreFoundUntilTheyLeave)
@@ -532,7 +532,7 @@ TEST_F(ZoneVPacker, PickingFindsMergedAndSingleObjectsAndFinestLevels)
     const auto pick = [&](const GmVec3& point) {
         std::set<std::pair<const CPlugTree*, u32>> found;
         for (GmBoxTreeBoxQuery query(Packer().PickTree, { point, { 1, 1, 1 } }); query.Next();)
-            found.insert({ Packer().PickList[query.Current].Tree, Packer().PickList[query.Current].Entry });
+            found.insert({ Packer().PickList[query.Current].Tree, Packer().PickList[query.Current].BatchEntryIndex });
         return found;
     };
     const CPlugTree* batch = &Packer().GetObjects(*Items[1]->FindCorpus(&Zone))[0].Batch->GetTree();

@@ -177,10 +177,10 @@ void CHmsCollZone::BuildTreeOfItems(EList list)
 static void MoveInTree(GmBoxTree& tree, u32 node, const GmBoxAligned& box)
 {
     for (u32 above = 0; above != node;) {
-        const u32 length = tree.Nodes[above].GetLength();
-        const bool holdsIt = node - above < length;
+        const u32 nodeCount = tree.Nodes[above].GetLength();
+        const bool holdsIt = node - above < nodeCount;
         if (holdsIt) tree.Nodes[above].Box.AddBox(box);
-        above += holdsIt ? 1 : length;
+        above += holdsIt ? 1 : nodeCount;
     }
     tree.Nodes[node].Box = box;
 }

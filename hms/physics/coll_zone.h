@@ -43,7 +43,7 @@ struct SHmsSightBeam {
         GmVec3 Start, End;
         bool IsBlocked;
     };
-    GmVec3 Origin, Direction;
+    GmVec3 Origin, Displacement;
     GmRect AtStart, AtEnd;
 };
 

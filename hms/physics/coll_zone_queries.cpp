@@ -184,8 +184,8 @@ float CHmsCollZone::GetVisibleFraction(const SHmsSightBeam& beam, u32 groupMask,
 {
     constexpr float k = 0.707f;
     constexpr GmVec2 kSamples[] = { { 0, 0 }, { k, k }, { -k, k }, { k, -k }, { -k, -k } };
-    if (SquaredLength(beam.Direction) < 1e-10f) return 1;
-    const GmMat3 frame = GmMat3().SetFromDir(beam.Direction);
+    if (SquaredLength(beam.Displacement) < 1e-10f) return 1;
+    const GmMat3 frame = GmMat3().SetFromDir(beam.Displacement);
     u32 clearCount = 0;
     for (const GmVec2 sample : kSamples) {
         const auto within = [&](const GmRect& rect) {
@@ -193,7 +193,7 @@ float CHmsCollZone::GetVisibleFraction(const SHmsSightBeam& beam, u32 groupMask,
             return frame.GetAxisX() * point.x + frame.GetAxisY() * point.y;
         };
         const GmVec3 start = beam.Origin + within(beam.AtStart),
-                     end = beam.Origin + beam.Direction + within(beam.AtEnd);
+                     end = beam.Origin + beam.Displacement + within(beam.AtEnd);
         const bool isBlocked = bool(FindFirstContact({ groupMask, owner }, { start, end - start }));
         clearCount += !isBlocked;
         if (lines) lines->push_back({ start, end, isBlocked });

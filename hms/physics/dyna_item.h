@@ -21,7 +21,7 @@ struct SHmsDynaItem : SHmsDynaState {
     ~SHmsDynaItem();
 
     void SetLocation(const GmIso4& location);
-    void Reset() { LinearVelocity = AngularVelocity = Force = Torque = {}; }
+    void StopMotion() { LinearVelocity = AngularVelocity = Force = Torque = {}; }
     void TakeSnapshot() { Snapshot = *this; }
     void Integrate(float dt);
     GmVec3 GetCenterOfMass() const { return PointToWorld(Params->CenterOfMass); }

@@ -61,7 +61,7 @@ static bool IsStateValid(const SHmsDynaItem& body)
 void CHmsDynaZone::StepBody(SHmsDynaItem& body, u32 timeMs, float dt)
 {
     body.TakeSnapshot();
-    const u32 count = Collides(body) ? CountSubsteps(body, dt) : 1;
+    const u32 count = CanCollide(body) ? CountSubsteps(body, dt) : 1;
     u64 timeNs = u64(timeMs) * 1'000'000;
     float remaining = dt;
     for (u32 i = 1; i <= count && IsStateValid(body); ++i) {
@@ -70,17 +70,17 @@ void CHmsDynaZone::StepBody(SHmsDynaItem& body, u32 timeMs, float dt)
         body.Torque = {};
         if (body.ApplyForces) body.ApplyForces(timeNs, h, timeMs, body);
         body.Integrate(h);
-        if (Collides(body) && IsStateValid(body)) Collide(body, timeNs, h);
+        if (CanCollide(body) && IsStateValid(body)) Collide(body, timeNs, h);
         timeNs += u64(std::llrint(h * 1e9f));
         remaining -= h;
     }
     if (IsStateValid(body)) return;
 
     // Infinite values, and values that are not numbers, would spread to everything that the body touches.
-    body.Reset();
+    body.StopMotion();
     body.SetLocation(body.Snapshot.Location);
     for (SHmsCollItem* item : { body.CollItem1, body.CollItem2 })
-        if (item && Collides(body)) PlaceItem(body, *item);
+        if (item && CanCollide(body)) PlaceItem(body, *item);
 }
 
 void CHmsDynaZone::PlaceItem(const SHmsDynaItem& body, SHmsCollItem& item)

@@ -23,7 +23,7 @@ private:
     void StepBody(SHmsDynaItem& body, u32 timeMs, float dt);
     void Collide(SHmsDynaItem& body, u64 timeNs, float dt);
     void PlaceItem(const SHmsDynaItem& body, SHmsCollItem& item);
-    bool Collides(const SHmsDynaItem& body) const { return m_CollZone && body.CollItem1; }
+    bool CanCollide(const SHmsDynaItem& body) const { return m_CollZone && body.CollItem1; }
 
     u32 CountBodies() const { return u32(m_Bodies.size()); }
     u32 CountUsedBytes() const { return CountBodies() * u32(sizeof(SHmsDynaItem)); }

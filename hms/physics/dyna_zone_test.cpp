@@ -92,12 +92,12 @@ TEST_F(DynaZone, BodiesTurnAboutTheirCentreOfMass)
     EXPECT_VECTOR(body.GetCenterOfMass(), 0, 0, 1);
     EXPECT_VECTOR(body.AngularVelocity, 0, kPi / 4, 0);
 
-    body.Reset();
+    body.StopMotion();
     body.ApplyLocalImpulseAtLocalPoint({ 0, 1, 0 }, { 1, 0, 1 });
     EXPECT_VECTOR(body.GetLocalAngularVelocity(), 0, 0, 3);
     EXPECT_VECTOR(body.GetLocalPointVelocity({ 1, 0, 1 }), 0, 4, 0);
 
-    body.Reset();
+    body.StopMotion();
     body.ApplyForces = [](u64, float, u32, SHmsDynaItem& self) { self.AddLocalTorque({ 1000, 0, 0 }); };
     Params.AngularSpeedClamp = 2;
     Step();

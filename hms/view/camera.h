@@ -8,10 +8,10 @@
 
 // How bright the picture is, in stops.
 struct SHmsExposure {
-    float GetStops() const { return IsAutomatic ? Dynamic : Dynamic + Static; }
+    float GetStops() const { return IsAutomatic ? Compensation : Compensation + Manual; }
 
-    float Static = 0;        // only counts while IsAutomatic is off
-    float Dynamic = 0;       // counts in any case, whether or not IsAutomatic is set
+    float Manual = 0;        // only counts while IsAutomatic is off
+    float Compensation = 0;  // counts in any case, whether or not IsAutomatic is set
     bool IsAutomatic = true; // the exposure follows the brightness of what is seen
     u32 RestartCount = 0;    // a change of this number lets the automatic exposure adapt at once
 };

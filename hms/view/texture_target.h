@@ -32,8 +32,8 @@ struct SHmsBlur {
 // The values by which a shader compares depths, to find out where little light comes.
 struct SHmsOcclusionParams {
     GmFrustum View;
-    float Radius = 0; // how far around a pixel depths are compared, on the screen
-    GmVec2 Offset;    // the offset of the sample in its pixel
+    float ImageRadius = 0; // how far around a pixel depths are compared, on the screen
+    GmVec2 Offset;         // the offset of the sample in its pixel
 };
 
 // A renderer's texture, for a camera whose picture goes through effects before it is shown. Effects draw with its
@@ -59,7 +59,7 @@ public:
     struct SBitmapRequest {
         EContent Content;
         CMwNodRef<CPlugBitmap> Bitmap;
-        u32 Value;
+        u32 RendererValue;
     };
 
     virtual ~CHmsTextureTarget() = default;

@@ -19,7 +19,7 @@ static float s_DeadZone = 0, s_Saturation = 32767, s_Scale = 1.0f / 32767;
 
 static constexpr u32 kSubSystems = SDL_INIT_VIDEO | SDL_INIT_JOYSTICK;
 
-void CInputPortDx8::Report(const char* what, int line)
+void CInputPortDx8::SetErrorText(const char* what, int line)
 {
     ErrorText = Format("[Input] error: 0x%x '%s', %s:%d", 0, what, "input/sdl/port.cpp", line);
 }
@@ -30,7 +30,7 @@ bool CInputPortDx8::Init(CInputWindow* window)
     CFastString missing;
     const SSdl* const sdl = GetSdl(&missing);
     if (!sdl || !window) {
-        Report(sdl ? "There is no window" : missing.c_str(), __LINE__);
+        SetErrorText(sdl ? "There is no window" : missing.c_str(), __LINE__);
         return false;
     }
     sdl->SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
@@ -41,7 +41,7 @@ bool CInputPortDx8::Init(CInputWindow* window)
     sdl->SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1"); // the desktop shows the text that is being composed
     sdl->SetHint(SDL_HINT_IME_SHOW_UI, "1");          // the desktop shows the characters that can be chosen
     if (sdl->InitSubSystem(kSubSystems) != 0) {
-        Report(sdl->GetError(), __LINE__);
+        SetErrorText(sdl->GetError(), __LINE__);
         return false;
     }
     m_Sdl = sdl;
@@ -221,7 +221,7 @@ void CInputPortDx8::AddGameControllers()
         if (FindPad(m_Sdl->JoystickGetDeviceInstanceID(i))) continue;
         SDL_Joystick* const joystick = m_Sdl->JoystickOpen(i);
         if (!joystick) {
-            Report(m_Sdl->GetError(), __LINE__);
+            SetErrorText(m_Sdl->GetError(), __LINE__);
             continue;
         }
         const CFastString model = Format("%04x%04x-0000-0000-0000-504944564944", m_Sdl->JoystickGetProduct(joystick),

@@ -38,7 +38,7 @@ private:
     void UpdateCursor();
     void PollHardwareWithinFrame();
     void AddGameControllers();
-    void Report(const char* what, int line);
+    void SetErrorText(const char* what, int line);
 
     void PollSdlEvents();
     void KeepUnreadEvents() override;
@@ -51,7 +51,7 @@ private:
     CInputDeviceDx8Pad* FindPad(SDL_JoystickID id) const;
     void OnDeviceEvent(u32 device, const SDL_Event& event);
     void OnObject(u32 device, u32 object, u32 value, u32 time);
-    void AddConfigEvent(u32 device, u32 object, u32 value);
+    void AddConfigModeEvent(u32 device, u32 object, u32 value);
     SDL_Scancode FindLetter(char letter) const;
     bool OnKey(u32 key, const SDL_KeyboardEvent& event);
     void OnText(const char* text);
@@ -69,11 +69,11 @@ private:
     struct SDispatched {
         SDL_Event Event;
         u32 Frame;
-        u64 First; // how many events the store had got before this one
+        u64 StoredEventsBefore; // how many events the store had got before this one
     };
-    std::vector<SDispatched> m_Dispatched;                    // events that the game may still be reading
-    u32 m_LastKey = 0;                                        // the number of the key that was pressed last
-    std::map<std::pair<u32, u32>, SInputDesc> m_ConfigInputs; // by device and object, for menus that assign keys
+    std::vector<SDispatched> m_Dispatched;                        // events that the game may still be reading
+    u32 m_LastKey = 0;                                            // the number of the key that was pressed last
+    std::map<std::pair<u32, u32>, SInputDesc> m_ConfigModeInputs; // by device and object, for menus that assign keys
     bool m_HasOverflowed = false;
     // The map and mode that got the first press of what may become a double click.
     std::pair<const SInputActionMap*, EInputsMode> m_ListenerAtClick;

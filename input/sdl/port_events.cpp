@@ -127,8 +127,8 @@ void CInputPortDx8::KeepUnreadEvents()
 {
     ForgetReadEvents();
     const u64 handledNumber = EventStore.GetHandledEventNumber();
-    auto rest =
-        std::ranges::find_if(m_Dispatched, [=](const SDispatched& told) { return told.First >= handledNumber; });
+    auto rest = std::ranges::find_if(m_Dispatched,
+                                     [=](const SDispatched& told) { return told.StoredEventsBefore >= handledNumber; });
     if (handledNumber == 0 || rest == m_Dispatched.begin()) return;
     if (std::prev(rest)->Event.type == SDL_KEYDOWN)
         while (rest != m_Dispatched.end() && rest->Event.type == SDL_TEXTINPUT) ++rest;
@@ -201,7 +201,7 @@ void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
 
 void CInputPortDx8::OnObject(u32 device, u32 object, u32 value, u32 time)
 {
-    if (InputsMode == EInputsMode::Config) return AddConfigEvent(device, object, value);
+    if (InputsMode == EInputsMode::Config) return AddConfigModeEvent(device, object, value);
     const SInputDesc* const input = CurrentActionMap->FindInput(device, object);
     if (!input) return;
     ++StatsNbMappedInputsReceived;
@@ -212,13 +212,13 @@ void CInputPortDx8::OnObject(u32 device, u32 object, u32 value, u32 time)
 
 // Reports the key, button or axis that the player has just used, for menus that assign keys. Each has an input of its
 // own, by which the menus know it.
-void CInputPortDx8::AddConfigEvent(u32 device, u32 object, u32 value)
+void CInputPortDx8::AddConfigModeEvent(u32 device, u32 object, u32 value)
 {
     constexpr float kClearMove = 0.5f;
     const EInputValueKind kind = ConnectedDevices[device]->GetObjectInfo(object).ValueKind;
     const bool isAxis = kind == EInputValueKind::Axis || kind == EInputValueKind::RelativeAxis;
     if (isAxis && std::abs(std::bit_cast<float>(value)) < kClearMove) return;
-    SInputDesc& input = m_ConfigInputs[{ device, object }];
+    SInputDesc& input = m_ConfigModeInputs[{ device, object }];
     input = { EInputValueKind::Internal, "Internal", s32(device), s32(object) };
     EventStore.AddEvent({ &input, value }, m_Frame);
 }

@@ -57,15 +57,15 @@ TEST(MotionEmitters, LeafEmittersShareTheManagerOfTheirModel)
     auto& manager = static_cast<CMotionManagerLeaves&>(*scene.Managers[0]);
     CMwNod* const mobil = new CMwNod;
     manager.SetMobilLeaves(mobil);
-    EXPECT_EQ(scene.Members, (std::set<const void*>{ mobil, first.Get(), second.Get() }));
+    EXPECT_EQ(scene.ObjectsAndEmitters, (std::set<const void*>{ mobil, first.Get(), second.Get() }));
 
     manager.SetIsActive(false);
     first = nullptr;
-    EXPECT_EQ(scene.Members, (std::set<const void*>{ second.Get() }));
+    EXPECT_EQ(scene.ObjectsAndEmitters, (std::set<const void*>{ second.Get() }));
     manager.SetIsActive(true);
-    EXPECT_TRUE(scene.Members.contains(mobil));
+    EXPECT_TRUE(scene.ObjectsAndEmitters.contains(mobil));
     second->SetManagerModel(nullptr);
-    EXPECT_TRUE(scene.Managers.empty() && scene.Members.empty());
+    EXPECT_TRUE(scene.Managers.empty() && scene.ObjectsAndEmitters.empty());
 }
 
 TEST(MotionEmitters, StayRegisteredWithTheSceneWhileBothExist)
@@ -80,18 +80,19 @@ TEST(MotionEmitters, StayRegisteredWithTheSceneWhileBothExist)
     smoke->SetEmitterModel(new CPlugParticleEmitterModel);
     smoke->SetEmitterModel(new CPlugParticleEmitterModel);
     smoke->SetMemberText("EmitVel.y", u"2");
-    ASSERT_EQ(scene->Particles.size(), 1u);
-    EXPECT_EQ(scene->Particles.front()->Intensity, 3);
-    EXPECT_EQ(scene->Particles.front()->Vel, GmVec3({ 0, 2, 0 }));
+    ASSERT_EQ(scene->ParticleEmitters.size(), 1u);
+    EXPECT_EQ(scene->ParticleEmitters.front()->Intensity, 3);
+    EXPECT_EQ(scene->ParticleEmitters.front()->Vel, GmVec3({ 0, 2, 0 }));
     smoke->SetLoc({ {}, { 0, 5, 0 } });
     mobil->SetLocation({ {}, { 64, 0, 96 } });
     scene->Frame(10);
-    EXPECT_EQ(scene->Particles.front()->Loc.Transl, GmVec3({ 64, 5, 96 })) << "it comes from the chimney of each house";
+    EXPECT_EQ(scene->ParticleEmitters.front()->Loc.Transl, GmVec3({ 64, 5, 96 }))
+        << "it comes from the chimney of each house";
 
     mobil = nullptr;
-    EXPECT_EQ(scene->Members.size(), 1u);
+    EXPECT_EQ(scene->ObjectsAndEmitters.size(), 1u);
     birds = nullptr;
-    EXPECT_TRUE(scene->Members.empty());
+    EXPECT_TRUE(scene->ObjectsAndEmitters.empty());
     scene = nullptr;
     EXPECT_EQ(smoke->SetMemberText("EmitVel.y", u"1"), kParamDone);
 }

@@ -27,9 +27,9 @@ void CMotionTrackMobilRotate::Start()
     CMotionTrack::Start();
 }
 
-GmIso4 CMotionTrackMobilRotate::Turn(GmIso4 location, float step) const
+GmIso4 CMotionTrackMobilRotate::Turn(GmIso4 location, float loops) const
 {
-    const float angle = step * LoopAngle;
+    const float angle = loops * LoopAngle;
     GmIso4 turn;
     if (Axe.x != 0) turn.RotateX(angle);
     if (Axe.y != 0) turn.RotateY(angle);

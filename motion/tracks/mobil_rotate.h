@@ -9,7 +9,7 @@ class CMotionTrackMobilRotate : public CMotionTrack {
     CMotionTrackMobilRotate() { AddFastCall(MwBind<&CMotionTrackMobilRotate::Run>(*this), kMomentTrees); }
 
     void Start() override;
-    GmIso4 Turn(GmIso4 location, float step) const; // turns by `step` times LoopAngle
+    GmIso4 Turn(GmIso4 location, float loops) const; // turns by `loops` times LoopAngle
 
     float LoopAngle = 2 * kPi;
     // The owner turns by the same angle about each axis that is not 0 here: first x, then y, then z.

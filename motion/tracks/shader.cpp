@@ -13,9 +13,9 @@ MW_CLASS_TABLE(CMotionShader) = {
 CPlugShader* CMotionShader::GetShader() const { return static_cast<CPlugShader*>(GetDrivenNod()); }
 void CMotionShader::SetMaterial(CPlugMaterial* material)
 {
-    Drive(material, material ? material->GetShader() : nullptr);
+    SetMaterialAndShader(material, material ? material->GetShader() : nullptr);
 }
-void CMotionShader::SetShader(CPlugShader* shader) { Drive(nullptr, shader); }
+void CMotionShader::SetShader(CPlugShader* shader) { SetMaterialAndShader(nullptr, shader); }
 
 void CMotionShader::SetFunction(CFuncShader* function)
 {
@@ -23,7 +23,7 @@ void CMotionShader::SetFunction(CFuncShader* function)
     m_Function = function;
 }
 
-void CMotionShader::Drive(CPlugMaterial* material, CPlugShader* shader)
+void CMotionShader::SetMaterialAndShader(CPlugMaterial* material, CPlugShader* shader)
 {
     Restore(GetShader());
     m_Material.SetNod(material);

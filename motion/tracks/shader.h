@@ -19,7 +19,7 @@ class CMotionShader : public CMotionTrack {
 private:
     void Run();
     void Restore(CPlugShader* shader);
-    void Drive(CPlugMaterial* material, CPlugShader* shader);
+    void SetMaterialAndShader(CPlugMaterial* material, CPlugShader* shader);
     void OnDrivenNodEnds(CMwNod* shader) override;
     void OnMaterialEnds(CMwNod*) { OnDrivenNodEnds(GetDrivenNod()); }
     void ArchiveNods(CClassicArchive& archive);

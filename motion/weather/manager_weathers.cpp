@@ -50,7 +50,7 @@ static CHmsLight* FindLight(CHmsZone& zone, GxLight::EKind kind)
 void CMotionManagerWeathers::AddManaged(CMotionManaged& motion)
 {
     m_Motions.push_back(&motion);
-    if (auto* const weather = NodAs<CMotionWeather>(&motion)) weather->Classify(FuncWeathers);
+    if (auto* const weather = NodAs<CMotionWeather>(&motion)) weather->FindWeatherTrees(FuncWeathers);
     NotifyMotion(motion);
 }
 

@@ -60,7 +60,7 @@ void CMotionWeather::OnRemovedFromScene()
     CMotionManaged::OnRemovedFromScene();
 }
 
-void CMotionWeather::Classify(std::span<const CMwNodRef<CFuncWeather>> weathers)
+void CMotionWeather::FindWeatherTrees(std::span<const CMwNodRef<CFuncWeather>> weathers)
 {
     m_Trees.clear();
     CPlugTree* const root = m_Object ? m_Object->GetTree() : nullptr;

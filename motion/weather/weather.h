@@ -12,7 +12,7 @@ class CMotionWeather : public CMotionManaged {
 
     void OnRemovedFromScene() override;
 
-    void Classify(std::span<const CMwNodRef<CFuncWeather>> weathers);
+    void FindWeatherTrees(std::span<const CMwNodRef<CFuncWeather>> weathers);
     void ApplyWeather(CFuncWeather& weather, EMotionDayPeriod period, CPlugFxLightning* lightning);
 
 private:

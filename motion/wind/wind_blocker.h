@@ -14,7 +14,7 @@ class CMotionWindBlocker : public CMotionManaged {
     float Deflect(float direction, float windLeft) const;
 
     // The boat's heading and speed, which change the apparent wind.
-    float Heading = 0, Velocity = 0;
+    float BoatHeading = 0, BoatVelocity = 0;
     bool HasSecondSegment = false; // true: a second sail, such as a spinnaker, can widen the wind shadow
     bool IsEnabled = true;
 

@@ -89,12 +89,12 @@ CMotionWindBlocker::SSituation CMotionWindBlocker::Assess(GmVec2 point, float in
     const GmVec2 span = at.Ends[1] - at.Ends[0];
     if (const float length = std::sqrt(Dot(span, span)); length > kTiny) at.Along = span * (1 / length);
 
-    at.Wind = Direction(direction) * (-kKnots * intensity) + Direction(-Heading) * (-kKnots * Velocity);
+    at.Wind = Direction(direction) * (-kKnots * intensity) + Direction(-BoatHeading) * (-kKnots * BoatVelocity);
     at.WindSpeed = std::sqrt(Dot(at.Wind, at.Wind));
     at.WindAngle = std::atan2(-at.Wind.x, -at.Wind.y);
     at.Scale = 400 / Square(at.WindSpeed + 40);
     if (UseNewWindShadowing) {
-        at.BowAngle = WrapRealToRange(Heading + at.WindAngle, -kPi, kPi);
+        at.BowAngle = WrapRealToRange(BoatHeading + at.WindAngle, -kPi, kPi);
         const float ratio = (1 - SizeF7F3Ratio) * kKnots * intensity / 20 + 1.4f * SizeF7F3Ratio - 0.4f;
         at.Scale *= ratio <= SizeF7F3Ratio ? std::max(ratio, 0.8f) : SizeF7F3Ratio;
     }
@@ -182,5 +182,5 @@ float CMotionWindBlocker::GetFactorInWake(const SSituation& at) const
 float CMotionWindBlocker::Deflect(float direction, float windLeft) const
 {
     const float angle = std::min((1 - windLeft) * WindDirDevCoef, WindDirDevMax);
-    return WrapRealToRange(direction + Heading, -kPi, kPi) >= 0 ? direction - angle : direction + angle;
+    return WrapRealToRange(direction + BoatHeading, -kPi, kPi) >= 0 ? direction - angle : direction + angle;
 }

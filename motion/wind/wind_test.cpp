@@ -62,8 +62,8 @@ TEST_F(MotionWind, ABlockerHasATurbulenceAWakeAndASecondSegment)
     Blocker->HasSecondSegment = true;
     EXPECT_NEAR(Blocker->ComputeShading({ -6, 3 }, 10, 2.8f), 0.2207f, 1e-4f);
 
-    Blocker->Heading = 0.3f;
-    Blocker->Velocity = 5;
+    Blocker->BoatHeading = 0.3f;
+    Blocker->BoatVelocity = 5;
     Blocker->TurbulenceMaxAwa = Blocker->SillageMaxAwa = 0.2f;
     EXPECT_NEAR(Blocker->ComputeShading({ 2, -3 }, 10, 0.6f), 0.7619f, 1e-4f);
     Blocker->UseNewWindShadowing = true;

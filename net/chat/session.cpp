@@ -260,7 +260,7 @@ void CNetXmppSession::HandlePresence(const SNetXmppStanza& stanza)
     const size_t slash = stanza.From.find('/');
     const bool hasResource = slash != stanza.From.npos;
     if (isAvailable && !hasResource) return SetError("Unable to parse resource from presence");
-    const auto item = std::ranges::find(m_Roster, stanza.From.substr(0, slash), &SNetXmppRosterItem::Jid);
+    const auto item = std::ranges::find(m_Roster, stanza.From.substr(0, slash), &SNetXmppRosterItem::BareJid);
     if (item == m_Roster.end()) return;
     ++item->ChangeCount;
     if (!hasResource) return item->Resources.clear();
@@ -283,8 +283,8 @@ void CNetXmppSession::HandleRosterPush(const SNetXmppStanza& stanza)
     if (stanza.Type != "set") SetError("Unexpected roster push type");
     for (const SNetXmppStanza::SItem& item : stanza.Items) {
         if (item.Subscription == "remove")
-            std::erase_if(m_Roster, [&](const SNetXmppRosterItem& each) { return each.Jid == item.Jid; });
-        else if (std::ranges::find(m_Roster, item.Jid, &SNetXmppRosterItem::Jid) == m_Roster.end())
+            std::erase_if(m_Roster, [&](const SNetXmppRosterItem& each) { return each.BareJid == item.Jid; });
+        else if (std::ranges::find(m_Roster, item.Jid, &SNetXmppRosterItem::BareJid) == m_Roster.end())
             AddToRoster(item.Jid);
         m_Writer.OpenStartTag("iq");
         m_Writer.WriteAttribute("id", stanza.Id);

@@ -23,7 +23,7 @@ struct SNetXmppResource {
 };
 
 struct SNetXmppRosterItem {
-    CFastString Node, Domain, Jid;
+    CFastString Node, Domain, BareJid;
     std::vector<SNetXmppResource> Resources; // one for each program in which the friend is signed in
     u32 ChangeCount = 0;
 };

@@ -75,7 +75,7 @@ TEST(NetCodec, PacketsMatchTheFixedWireFormat)
         EXPECT_EQ(Build(*read, again), packets);
     }
     CNetFormConnectionAdmin test(ENetAdmin::UdpTest);
-    test.Token = 0x80010001;
+    test.ConnectionId = 0x80010001;
     SNetMessageState numbering(2048);
     const FNetPacket packet = Build(test, numbering).at(0);
     EXPECT_EQ(packet.size(), 1398u);
@@ -163,13 +163,13 @@ TEST(NetCodec, CompressedMessagesKeepTheirBytes)
 {
     SNetMessageState sender(2048), receiver(2048);
     CNetFormConnectionAdmin form(ENetAdmin::ServerDetails);
-    form.Value = 42;
-    form.Payload.assign(60000, 7);
+    form.QueryTime = 42;
+    form.ServerRecord.assign(60000, 7);
     const FNetPacket packet = Build(form, sender).at(0);
     EXPECT_LT(packet.size(), 1000u);
     const CMwNodRef<CNetNod> read = Decode(packet, receiver);
     ASSERT_TRUE(read);
-    EXPECT_EQ(static_cast<CNetFormConnectionAdmin&>(*read).Payload, form.Payload);
+    EXPECT_EQ(static_cast<CNetFormConnectionAdmin&>(*read).ServerRecord, form.ServerRecord);
 }
 
 // Messages of a kind that no program sends packed are not unpacked: a few bytes from a stranger could unpack to a great
@@ -177,7 +177,7 @@ TEST(NetCodec, CompressedMessagesKeepTheirBytes)
 TEST(NetCodec, UnpacksOnlyMessageKindsThatPeersCompress)
 {
     CNetFormConnectionAdmin form(ENetAdmin::ServerDetails);
-    form.Payload.assign(60000, 7);
+    form.ServerRecord.assign(60000, 7);
     SNetMessageState sender(2048), receiver(2048);
     FNetPacket packet = Build(form, sender).at(0);
     const FNetPacket fromStranger = packet;

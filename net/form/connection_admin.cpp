@@ -32,7 +32,7 @@ void DoAnswer(std::shared_ptr<CNetAnswerData>& data, u8 kind, SNetFormCursor& fi
     fields.DoBool32(&data->Accepted);
     if (kind != CNetRequestData::kAnonymous) return;
     fields.DoText(&data->Message, 0, 65537);
-    fields.DoNat32(&data->Token);
+    fields.DoNat32(&data->ConnectionId);
 }
 
 template <class T> void DoNothing(std::shared_ptr<T>&, u8, SNetFormCursor&, u32) {}
@@ -79,15 +79,15 @@ void CNetFormConnectionAdmin::ArchiveFields(SNetFormCursor& fields)
         return DoData(Answer, s_Handshake.Answer, fields, Version);
     case ENetAdmin::UdpTest:
     case ENetAdmin::UdpTestReply:
-        fields.DoNat32(&Token);
+        fields.DoNat32(&ConnectionId);
         return DoTestBytes(fields);
     case ENetAdmin::UdpResult:
         return fields.DoBool32(&IsUdpWorking);
     case ENetAdmin::ServerDetails:
-        fields.DoNat32(&Value);
-        return fields.DoBytes(&Payload, 65537);
+        fields.DoNat32(&QueryTime);
+        return fields.DoBytes(&ServerRecord, 65537);
     case ENetAdmin::Value:
-        return fields.DoNat32(&Value);
+        return fields.DoNat32(&QueryTime);
     case ENetAdmin::Connected:
         return;
     case ENetAdmin::Challenge:

@@ -19,7 +19,7 @@ struct CNetAnswerData {
     CFastString Message;
     // The client names this number in its UDP test, so that the server knows whose datagrams these are. 0xFFFFFFFF
     // stands for none.
-    u32 Token = 0xFFFFFFFF;
+    u32 ConnectionId = 0xFFFFFFFF;
 };
 struct CNetConnectChallengeData {
     virtual ~CNetConnectChallengeData() = default;
@@ -70,8 +70,8 @@ class CNetFormConnectionAdmin : public CNetNod {
     std::shared_ptr<CNetAnswerData> Answer;
     std::shared_ptr<CNetConnectChallengeData> Challenge;
     std::shared_ptr<CNetConnectResponseData> Response;
-    u32 Token = 0;
+    u32 ConnectionId = 0;
     bool IsUdpWorking = false;
-    u32 Value = 0;
-    std::vector<u8> Payload;
+    u32 QueryTime = 0;
+    std::vector<u8> ServerRecord;
 };

@@ -11,7 +11,7 @@ CNetMessageJoiner::EResult CNetMessageJoiner::Add(u16 number, u8 index, bool isL
     const bool isSecondLast = isLast && (pending.Count != 0 || (!isNew && pending.Parts.rbegin()->first > index));
     if (isBehindLast || isSecondLast || !pending.Parts.try_emplace(index, part.begin(), part.end()).second)
         return Refused;
-    ++Received;
+    ++PartsReceived;
     if (isLast) pending.Count = index + 1u;
     pending.Bytes += part.size() + kOverhead;
     m_Bytes += part.size() + kOverhead;

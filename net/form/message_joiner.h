@@ -16,7 +16,7 @@ public:
     EResult Add(u16 number, u8 index, bool isLast, std::span<const u8> part, std::vector<u8>* message);
     void DropBefore(u16 number); // drops the unfinished messages that are older than `number`
 
-    u32 Started = 0, Completed = 0, Received = 0;
+    u32 Started = 0, Completed = 0, PartsReceived = 0;
 
 private:
     struct SMessage {

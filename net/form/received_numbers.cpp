@@ -19,12 +19,12 @@ void CNetReceivedNumbers::Record(u16 number)
     const s32 ahead = s16(u16(number - Expected));
     if (ahead < 0) { // a late message, which was counted as lost when a newer one came
         if (Lost > 0) --Lost;
-        if (-ahead < m_Window) Mark(number) = true;
+        if (-ahead < m_Window) MarkOf(number) = true;
         return;
     }
     const u32 skipped = u32(ahead);
-    for (u32 i = 0; i < std::min<u32>(skipped, u32(m_Marks.size())); ++i) Mark(u16(Expected + i)) = false;
-    Mark(number) = true;
+    for (u32 i = 0; i < std::min<u32>(skipped, u32(m_Marks.size())); ++i) MarkOf(u16(Expected + i)) = false;
+    MarkOf(number) = true;
     Expected = u16(number + 1);
     Lost += skipped;
     Total += skipped + 1;

@@ -17,7 +17,7 @@ public:
     u32 Lost = 0, Total = 0;
 
 private:
-    std::vector<bool>::reference Mark(u16 number) { return m_Marks[number % m_Marks.size()]; }
+    std::vector<bool>::reference MarkOf(u16 number) { return m_Marks[number % m_Marks.size()]; }
 
     const u16 m_Window;
     std::vector<bool> m_Marks; // their count is a power of two, so that number 0 can follow 65535

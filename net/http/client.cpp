@@ -132,7 +132,7 @@ CNetHttpResult* CNetHttpClient::Open(const CFastString& path, CNetHttpResult::EK
     request.Body = std::move(data);
     request.RangeStart = rangeStart;
     request.FollowsRedirects = allowRedirect;
-    request.Limits = Limits;
+    request.Restrictions = Restrictions;
     if (m_UsesProxy) {
         request.ProxyUser = UserName;
         request.ProxyPassword = Password;
@@ -320,8 +320,8 @@ void CNetHttpClient::TrimRateWindow()
 SHttpUrl ParseHttpUrl(std::string_view url)
 {
     const SUrl parts = UrlSplit(url);
-    const bool isSecure = EqualsNoCase(parts.Scheme, "https://");
-    if (!isSecure && !EqualsNoCase(parts.Scheme, "http://")) return {};
+    const bool isSecure = EqualsNoCase(parts.SchemeWithSlashes, "https://");
+    if (!isSecure && !EqualsNoCase(parts.SchemeWithSlashes, "http://")) return {};
     return { parts.Host, parts.Path, parts.Port ? parts.Port : isSecure ? 443 : 80, isSecure };
 }
 

@@ -43,7 +43,7 @@ class CNetHttpClient : public CMwNod {
     u32 Port = 80;
     CFastString UserName, Password; // the login for a proxy
     CFastString LastError;
-    SWebLimits Limits; // apply to the requests that begin from now on
+    SWebRestrictions Restrictions; // apply to the requests that begin from now on
 
 private:
     friend CNetHttpResult;
@@ -71,7 +71,7 @@ private:
 // be a private address with `mayBePrivate`, which is for authors in the player's own network. Public servers must not
 // redirect to private addresses. With `isOwnHost`, the address is on the author's own host: cookies are sent, and
 // redirects must stay there.
-constexpr SWebLimits GetUntrustedUrlLimits(bool mayBePrivate, bool isOwnHost = false)
+constexpr SWebRestrictions GetUntrustedUrlRestrictions(bool mayBePrivate, bool isOwnHost = false)
 {
     return {
         .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !mayBePrivate, .NoPrivateRedirect = true

@@ -71,8 +71,9 @@ void CNetScriptHttpRequest::Update()
 
 bool CNetScriptHttpManager::IsValidUrl(const CFastString& url) const
 {
-    const CFastString scheme = UrlSplit(url).Scheme;
-    return EqualsNoCase(scheme, "http://") || EqualsNoCase(scheme, "https://") || EqualsNoCase(scheme, "file://");
+    const CFastString schemeWithSlashes = UrlSplit(url).SchemeWithSlashes;
+    return EqualsNoCase(schemeWithSlashes, "http://") || EqualsNoCase(schemeWithSlashes, "https://") ||
+           EqualsNoCase(schemeWithSlashes, "file://");
 }
 
 u32 CNetScriptHttpManager::GetSlotsAvailable() const
@@ -113,7 +114,7 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     }
     RequestLimit->Take(MwGetTime(EMwClock::Computer));
     const bool isOwnHost = !PageHost.empty() && EqualsNoCase(parts.Server, PageHost);
-    client->Limits = GetUntrustedUrlLimits(Reaches(parts.Server), isOwnHost);
+    client->Restrictions = GetUntrustedUrlRestrictions(Reaches(parts.Server), isOwnHost);
     const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);
     created->Id = CMwId::FromNumber(m_NextId++);
     created->ReserveMemory(size);

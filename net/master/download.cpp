@@ -32,7 +32,7 @@ CNetMasterServerDownload::CNetMasterServerDownload(const SNetDownloadOptions& op
     Priority = options.Priority;
     AllowRedirect = options.AllowRedirect;
     RefuseText = options.RefuseText;
-    Limits = options.Limits;
+    Restrictions = options.Restrictions;
 }
 
 void CNetMasterServerDownload::GetProgress(u32* received, u32* total) const

@@ -12,7 +12,7 @@ struct SNetDownloadOptions {
     bool Resumable = true;      // false: a download that was stopped cannot go on
     bool HandOverParts = false; // the callback gets the file in parts of some MB, as they arrive
     u32 MaxSize = 64 << 20;     // bytes of the whole file; the download of a larger one fails
-    SWebLimits Limits = {};
+    SWebRestrictions Restrictions = {};
 };
 
 // The download of a file from a web server, in several parts if it is interrupted. Also reads local files.

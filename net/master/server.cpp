@@ -79,7 +79,7 @@ s32 CNetMasterServer::FindServer(const CFastString& address, const CFastString& 
 
 s32 CNetMasterServer::FindLastUnmarkedServer() const
 {
-    const auto found = std::find_if(Servers.rbegin(), Servers.rend(), [](const auto& each) { return each.Mark == 0; });
+    const auto found = std::find_if(Servers.rbegin(), Servers.rend(), [](const auto& each) { return each.TriedMark == 0; });
     return s32(Servers.rend() - found) - 1;
 }
 

@@ -31,7 +31,7 @@ struct SNetMasterServerRoute {
 
 struct SNetMasterServerEntry {
     CFastString Address, Path;
-    u32 Mark = 0; // 1: the game has already tried this server
+    u32 TriedMark = 0; // 1: the game has already tried this server
 };
 
 // Connects the game with its master server, which knows accounts, titles, servers and rankings. Also fetches files from
@@ -66,7 +66,7 @@ class CNetMasterServer : public CMwNod {
     // key is valid. Tokens that the master server has banned count as used, and are refused.
     void AddKey(CRsaKey key, u32 expiry, u8 id); // `expiry` is an engine time in ms
     const CRsaKey* FindKey(u8 id) const;
-    void ClearKeys() { m_SigningKeys.clear(); }
+    void ClearKeys() { m_VerificationKeys.clear(); }
     bool DecryptToken(const CFastString& token, u8 keyId, SSha256* value) const;
     bool IsTokenUsed(const CFastString& token) const;
     bool AddUsedToken(const CFastString& token);
@@ -151,7 +151,7 @@ class CNetMasterServer : public CMwNod {
     std::vector<SNetMasterServerRoute> Routes;
 
 private:
-    struct SSigningKey {
+    struct SVerificationKey {
         CRsaKey Key;
         u32 Expiry;
         u8 Id;
@@ -174,7 +174,7 @@ private:
 
     u32 m_EnvelopeCounter = 0;
     CFastString m_AccountLogin; // a copy, because tools can change Login
-    std::vector<SSigningKey> m_SigningKeys;
+    std::vector<SVerificationKey> m_VerificationKeys;
     std::unordered_set<CFastString> m_UsedTokens; // the bytes of the tokens that the master server has banned
     CNetMasterServerRequest::FHandler m_DefaultHandler;
     std::vector<SClient> m_HttpClients;

@@ -36,15 +36,15 @@ void CNetMasterServer::SetPassword(CFastString password)
 
 void CNetMasterServer::AddKey(CRsaKey key, u32 expiry, u8 id)
 {
-    m_SigningKeys.push_back({ std::move(key), expiry, id });
+    m_VerificationKeys.push_back({ std::move(key), expiry, id });
 }
 
 const CRsaKey* CNetMasterServer::FindKey(u8 id) const
 {
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     const auto found = std::ranges::find_if(
-        m_SigningKeys, [&](const SSigningKey& each) { return each.Expiry >= now && each.Id == id; });
-    return found == m_SigningKeys.end() ? nullptr : &found->Key;
+        m_VerificationKeys, [&](const SVerificationKey& each) { return each.Expiry >= now && each.Id == id; });
+    return found == m_VerificationKeys.end() ? nullptr : &found->Key;
 }
 
 bool CNetMasterServer::DecryptToken(const CFastString& token, u8 keyId, SSha256* value) const

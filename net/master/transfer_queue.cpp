@@ -24,7 +24,7 @@ bool CNetMasterTransferQueue::Start(CNetMasterTransfer& transfer, const CFastStr
         m_Server.LastError = transfer.ErrorCode;
         if (!isUsable) return false;
         Insert(&transfer);
-        Pump();
+        StartWaitingTransfers();
         return true;
     }
     transfer.Path = url;
@@ -50,7 +50,7 @@ CNetMasterTransferQueue::FTransfers::iterator CNetMasterTransferQueue::Find(cons
     return std::ranges::find_if(m_Transfers, [&](const auto& each) { return each.Get() == &transfer; });
 }
 
-void CNetMasterTransferQueue::Pump()
+void CNetMasterTransferQueue::StartWaitingTransfers()
 {
     for (;;) {
         const auto next = std::ranges::find_if(m_Transfers, [](const auto& each) { return each->IsWaiting(); });
@@ -83,9 +83,9 @@ bool CNetMasterTransferQueue::Launch(CNetMasterTransfer& transfer)
 {
     CNetHttpClient* const client =
         m_Server.GetHttpClient(transfer.Server, transfer.Port, transfer.GetContext(), transfer.IsSecure);
-    if (client) client->Limits = transfer.Limits;
+    if (client) client->Restrictions = transfer.Restrictions;
     transfer.HttpResult = client ? transfer.Send(*client) : nullptr;
-    if (client) client->Limits = {}; // resets the limits, because other transfers use the same client
+    if (client) client->Restrictions = {}; // resets the limits, because other transfers use the same client
     if (!transfer.HttpResult) {
         transfer.ErrorCode = kNetNoInternet;
         return false;
@@ -107,8 +107,8 @@ void CNetMasterTransferQueue::OnResult(CNetMasterTransfer& transfer, CNetHttpRes
     else if (isInterrupted)
         transfer.HttpResult = nullptr;
     else
-        Pause(transfer);
-    if (!life.expired()) Pump();
+        HandleStopped(transfer);
+    if (!life.expired()) StartWaitingTransfers();
 }
 
 void CNetMasterTransferQueue::Finish(CNetMasterTransfer& transfer)
@@ -131,10 +131,10 @@ void CNetMasterTransferQueue::Stop(CNetMasterTransfer& transfer)
 {
     if (transfer.Stopped || transfer.Finished) return;
     if (transfer.IsRunning()) return transfer.HttpResult->Stop();
-    Pause(transfer);
+    HandleStopped(transfer);
 }
 
-void CNetMasterTransferQueue::Pause(CNetMasterTransfer& transfer)
+void CNetMasterTransferQueue::HandleStopped(CNetMasterTransfer& transfer)
 {
     transfer.Stopped = true;
     if (!transfer.IsResumable()) return Finish(transfer);
@@ -146,7 +146,7 @@ bool CNetMasterTransferQueue::Resume(CNetMasterTransfer& transfer)
 {
     if (!transfer.Stopped || transfer.Finished) return false;
     transfer.Stopped = false;
-    Pump();
+    StartWaitingTransfers();
     return true;
 }
 
@@ -171,7 +171,7 @@ void CNetMasterTransferQueue::SetPriority(CNetMasterTransfer& transfer, u32 prio
     if (isOvertaken && transfer.IsRunning() && transfer.IsInterruptible())
         Interrupt(transfer);
     else
-        Pump();
+        StartWaitingTransfers();
 }
 
 void CNetMasterTransferQueue::Clear()

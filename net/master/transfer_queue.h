@@ -19,7 +19,7 @@ public:
     bool IsSecure = false;
     u32 Priority = 0; // smaller ones run first
     bool AllowRedirect = false, RefuseText = false;
-    SWebLimits Limits;
+    SWebRestrictions Restrictions;
     s32 ErrorCode = 0;
     bool Finished = false; // done, failed or cancelled
     bool Stopped = false;  // the transfer was stopped, and has not been resumed
@@ -68,11 +68,11 @@ private:
 
     FTransfers::iterator Find(const CNetMasterTransfer& transfer);
     void Insert(CMwNodRef<CNetMasterTransfer> transfer);
-    void Pump();
+    void StartWaitingTransfers();
     bool Launch(CNetMasterTransfer& transfer);
     void OnResult(CNetMasterTransfer& transfer, CNetHttpResult& result);
     void Interrupt(CNetMasterTransfer& transfer);
-    void Pause(CNetMasterTransfer& transfer);
+    void HandleStopped(CNetMasterTransfer& transfer);
     void Finish(CNetMasterTransfer& transfer);
 
     CNetMasterServer& m_Server;

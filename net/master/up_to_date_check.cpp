@@ -15,7 +15,7 @@ CNetMasterServerUptoDateCheck::CNetMasterServerUptoDateCheck(u64 localTime, cons
     Priority = options.Priority;
     AllowRedirect = options.AllowRedirect;
     RefuseText = options.RefuseText;
-    Limits = options.Limits;
+    Restrictions = options.Restrictions;
 }
 
 bool CNetMasterServerUptoDateCheck::TakeLocalFile(const CSystemFid& file)

@@ -5,7 +5,7 @@
 struct SNetCheckOptions {
     u32 Priority = 0;
     bool AllowRedirect = false, RefuseText = false;
-    SWebLimits Limits = {};
+    SWebRestrictions Restrictions = {};
 };
 
 // Asks whether a file at some address is newer than the local one.

@@ -24,7 +24,7 @@ void CNetClient::GoOnConnecting(CNetConnection& connection)
     if (!hasBegun) connection.DisconnectDeadline = now + kTestTime;
     connection.NextUdpTest = now + (isFirst ? kTestInterval : kLaterInterval);
     CNetFormConnectionAdmin test(ENetAdmin::UdpTest);
-    test.Token = connection.ConnectionId;
+    test.ConnectionId = connection.ConnectionId;
     Send(test, &connection);
 }
 
@@ -47,7 +47,7 @@ void CNetClient::OnTcpConnected(CNetConnection& connection)
 
 void CNetClient::OnConnectionAccepted(CNetConnection& connection, const CNetAnswerData& answer)
 {
-    if (answer.Kind == CNetRequestData::kAnonymous) connection.ConnectionId = answer.Token;
+    if (answer.Kind == CNetRequestData::kAnonymous) connection.ConnectionId = answer.ConnectionId;
     if (!connection.WantsUdpTest) return Establish(connection);
     connection.State = CNetConnection::TestingUdp;
     connection.DisconnectDeadline = 0; // 0: the UDP test has not begun
@@ -96,7 +96,8 @@ void CNetClient::OnForm(CNetNod& form, CNetConnection& connection)
 void CNetClient::HandleAdmin(const CNetFormConnectionAdmin& form, CNetConnection& connection)
 {
     if (form.Type == ENetAdmin::UdpResult) connection.UdpOk = false;
-    if (form.Type == ENetAdmin::UdpTestReply && IsTestingUdp(connection) && form.Token == connection.ConnectionId)
+    if (form.Type == ENetAdmin::UdpTestReply && IsTestingUdp(connection) &&
+        form.ConnectionId == connection.ConnectionId)
         return OnUdpTestSucceeded(connection);
     if (connection.State != CNetConnection::Requested) return;
     if (form.Type == ENetAdmin::Challenge) return OnChallenge(connection, form.Challenge.get());

@@ -16,7 +16,7 @@ CNetClockSync::CNetClockSync(CMwCmdBufferCore& core) : m_Core(core)
     m_Stats.StdDevRatio = 1.25f;
 }
 
-void CNetClockSync::Forget()
+void CNetClockSync::ForgetSamples()
 {
     SmoothedEpsilon = 0;
     m_Stats.Clear();
@@ -29,7 +29,7 @@ void CNetClockSync::SetCorrectionWeight(float weight)
     CorrectionWeight = weight;
     if (weight > 0.99f) {
         CorrectionWeight = 1;
-        Forget();
+        ForgetSamples();
         LatestEpsilon = 0;
         NotifyDiscontinuity = false;
     }
@@ -39,7 +39,7 @@ void CNetClockSync::SetCorrectionWeight(float weight)
 
 void CNetClockSync::Reset()
 {
-    Forget();
+    ForgetSamples();
     CorrectionWeight = 1;
     LatestEpsilon = 0;
     PrevDiscontinuityTime = m_Core.GetGameTime();
@@ -71,7 +71,7 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isO
     const s64 epsilon = (s64(received) + answered - sent - gameTime) / 2;
     if (std::abs(epsilon) <= kMaxSteered) {
         Record(float(epsilon), gameTime, realTime, answer.ClockRate);
-        if (m_Epsilons.size() < 5 || Steer(answer.ClockRate, epsilon, viaTcp)) return;
+        if (m_Epsilons.size() < 5 || TryToAdjustClockRate(answer.ClockRate, epsilon, viaTcp)) return;
     }
     // A later time must be wrong, because a server's program ends before its game clock has used up 32 bits of
     // milliseconds.
@@ -98,7 +98,7 @@ void CNetClockSync::Record(float epsilon, u32 gameTime, u32 realTime, float serv
     for (const float sample : m_Epsilons) m_Stats.AddSample(sample);
 }
 
-bool CNetClockSync::Steer(float serverRate, s64 epsilon, bool viaTcp)
+bool CNetClockSync::TryToAdjustClockRate(float serverRate, s64 epsilon, bool viaTcp)
 {
     const CMwStatsValue::SResults& stats = m_Stats.Compute();
     SmoothedEpsilon = stats.DeviatedMean;
@@ -125,7 +125,7 @@ void CNetClockSync::ApplyJump()
     m_IsJumpPending = false;
     m_Core.InitSimulationSchedule(m_JumpTarget);
     m_Core.SetSimulationTimeFactor(m_JumpRate);
-    Forget();
+    ForgetSamples();
     PrevDiscontinuityTime = m_JumpTarget;
     CorrectionWeight = 0.9f;
     NotifyDiscontinuity = true;

@@ -30,9 +30,9 @@ public:
     u32 Lookahead = 2000; // ms in which a difference between the clocks is made up; twice as many by TCP
 
 private:
-    void Forget();
+    void ForgetSamples();
     void Record(float epsilon, u32 gameTime, u32 realTime, float serverRate);
-    bool Steer(float serverRate, s64 epsilon, bool viaTcp); // false when the clock has to jump
+    bool TryToAdjustClockRate(float serverRate, s64 epsilon, bool viaTcp); // false when the clock has to jump
 
     CMwCmdBufferCore& m_Core;
     CMwStatsValue m_Stats;

@@ -75,7 +75,7 @@ std::vector<CMwNodRef<CNetConnection>> CNetEndpoint::GetReadableConnections() co
         return connection->DisconnectPending || !(connection->State & 0xFC);
     });
     std::vector<const CHostSocket*> sockets;
-    for (const CMwNodRef<CNetConnection>& connection : connections) sockets.push_back(&connection->Tcp.Host());
+    for (const CMwNodRef<CNetConnection>& connection : connections) sockets.push_back(&connection->Tcp.GetHostSocket());
     const std::vector<bool> isReadable = FindReadableSockets(sockets);
     size_t index = 0;
     std::erase_if(connections, [&](const CMwNodRef<CNetConnection>& connection) {

@@ -8,7 +8,7 @@ void CNetSendQueue::Push(u32 priority, std::vector<u8> bytes, FNetSent onBytesSe
     SEntry entry{ std::move(bytes), std::move(onBytesSent), now };
     m_Bytes += SizeOf(entry);
     if (m_First)
-        m_Others.emplace(m_JoinCount + priority, std::move(entry));
+        m_BehindFirst.emplace(m_JoinCount + priority, std::move(entry));
     else
         m_First = std::move(entry);
 }
@@ -17,10 +17,10 @@ SNetWaiting CNetSendQueue::GetWaiting() const
 {
     SNetWaiting waiting;
     if (!m_First) return waiting;
-    waiting = { m_First->Bytes.size() - m_First->Sent, m_First->Joined };
-    for (const auto& [priority, entry] : m_Others) {
+    waiting = { m_First->Bytes.size() - m_First->Sent, m_First->JoinTime };
+    for (const auto& [priority, entry] : m_BehindFirst) {
         waiting.Bytes += entry.Bytes.size();
-        waiting.Since = std::min(waiting.Since, entry.Joined);
+        waiting.Since = std::min(waiting.Since, entry.JoinTime);
     }
     return waiting;
 }
@@ -29,14 +29,14 @@ void CNetSendQueue::PopFirst()
 {
     m_Bytes -= SizeOf(*m_First);
     m_First.reset();
-    if (m_Others.empty()) return;
-    m_First = std::move(m_Others.begin()->second);
-    m_Others.erase(m_Others.begin());
+    if (m_BehindFirst.empty()) return;
+    m_First = std::move(m_BehindFirst.begin()->second);
+    m_BehindFirst.erase(m_BehindFirst.begin());
 }
 
 void CNetSendQueue::Clear()
 {
     m_First.reset();
-    m_Others.clear();
+    m_BehindFirst.clear();
     m_Bytes = 0;
 }

@@ -22,7 +22,7 @@ public:
     struct SEntry {
         std::vector<u8> Bytes;
         FNetSent OnBytesSent;
-        u32 Joined = 0; // the real time at which the message came into the queue
+        u32 JoinTime = 0; // the real time at which the message came into the queue
         size_t Sent = 0;
     };
 
@@ -30,7 +30,7 @@ public:
     SEntry* GetFirst() { return m_First ? &*m_First : nullptr; }
     void PopFirst();
     void Clear();
-    u32 GetCount() const { return u32(m_Others.size()) + m_First.has_value(); }
+    u32 GetCount() const { return u32(m_BehindFirst.size()) + m_First.has_value(); }
     size_t GetBytes() const { return m_Bytes; } // memory that the queue takes
     SNetWaiting GetWaiting() const;
 
@@ -39,7 +39,7 @@ private:
 
     std::optional<SEntry> m_First;
     // sorted by priority plus the value that m_JoinCount had when the entry was pushed, so that no entry waits for ever
-    std::multimap<u64, SEntry> m_Others;
+    std::multimap<u64, SEntry> m_BehindFirst;
     u64 m_JoinCount = 0;
     size_t m_Bytes = 0;
 };

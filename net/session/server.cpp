@@ -113,10 +113,10 @@ bool CNetServer::IsAnyServing(const CNetSocket& client)
 {
     SSockAddr address;
     const auto isServing = [&](const CNetServer* server) {
-        return std::ranges::find(server->m_Clients, address, [](const auto& known) { return known->Peer; }) !=
+        return std::ranges::find(server->m_Clients, address, [](const auto& known) { return known->TcpAddress; }) !=
                server->m_Clients.end();
     };
-    return client.Host().GetLocalAddress(&address) == 0 && std::ranges::any_of(s_Servers, isServing);
+    return client.GetHostSocket().GetLocalAddress(&address) == 0 && std::ranges::any_of(s_Servers, isServing);
 }
 
 void CNetServer::Tick()
@@ -162,11 +162,11 @@ bool CNetServer::HasRoomFor(const SSockAddr& peer) const
         const u32 state = client->Connection->State;
         if (state == CNetConnection::Closed) continue;
         // Refuses a second connection from the same address and port.
-        if (client->Peer == peer && client->Connection->IsUsable()) return false;
+        if (client->TcpAddress == peer && client->Connection->IsUsable()) return false;
         const bool isAdmitted = state == CNetConnection::Connected && client->Connection->DisconnectDeadline == 0;
         if (isAdmitted) continue;
         ++pending;
-        ofAddress += client->Peer.Ip == peer.Ip;
+        ofAddress += client->TcpAddress.Ip == peer.Ip;
     }
     return pending < g_NetSettings.MaxPending && ofAddress < g_NetSettings.MaxPendingOfAddress;
 }
@@ -176,13 +176,13 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     if (!HasRoomFor(peer)) return;
     const CMwNodRef<CNetClientInfo> info(new CNetClientInfo);
     const auto client = std::make_shared<SNetServerConnection>();
-    client->Peer = peer;
+    client->TcpAddress = peer;
     client->Connection = new CNetConnection(*this, *info, std::move(socket));
     client->Connection->DisconnectDeadline = GetNow() + g_NetSettings.HandshakeTimeout;
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
     // A client may send datagrams from the same port as its TCP messages.
-    SNetServerConnectionRef& known = m_ByAddress[peer];
+    SNetServerConnectionRef& known = m_ByUdpAddress[peer];
     // If another client already uses this address for its datagrams, the entry stays with that client.
     if (!known || !known->Connection->IsUsable()) known = client;
     m_Clients.push_back(client);
@@ -192,10 +192,10 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
 void CNetServer::SetAddress(const SNetServerConnectionRef& client, const SSockAddr& address)
 {
     SSockAddr& current = client->Connection->ClientInfo->Remote;
-    if (const auto known = m_ByAddress.find(current); known != m_ByAddress.end() && known->second == client)
-        m_ByAddress.erase(known);
+    if (const auto known = m_ByUdpAddress.find(current); known != m_ByUdpAddress.end() && known->second == client)
+        m_ByUdpAddress.erase(known);
     current = address;
-    m_ByAddress[address] = client;
+    m_ByUdpAddress[address] = client;
 }
 
 void CNetServer::Poll()
@@ -220,8 +220,8 @@ void CNetServer::Poll()
 
 void CNetServer::ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender)
 {
-    const auto known = m_ByAddress.find(sender);
-    if (known == m_ByAddress.end() || !known->second->Connection->IsUsable()) {
+    const auto known = m_ByUdpAddress.find(sender);
+    if (known == m_ByUdpAddress.end() || !known->second->Connection->IsUsable()) {
         OnPacketReceived(u32(datagram.size()), ENetChannel::Udp);
         return HandleUnknownDatagram(datagram, sender);
     }
@@ -326,7 +326,7 @@ void CNetServer::DisconnectAll()
     for (const SNetServerConnectionRef& client : clients) client->Connection->CloseSockets();
     m_Queue.clear();
     m_Clients.clear();
-    m_ByAddress.clear();
+    m_ByUdpAddress.clear();
     NbrConnectionsDone = NbrConnectionsPending = NbrConnectionsDisconnecting = 0;
 }
 
@@ -338,7 +338,7 @@ void CNetServer::EndMarkedConnection(CNetConnection& connection)
 
 void CNetServer::ForgetConnection(u32 place)
 {
-    std::erase_if(m_ByAddress, [&](const auto& entry) { return entry.second == m_Clients[place]; });
+    std::erase_if(m_ByUdpAddress, [&](const auto& entry) { return entry.second == m_Clients[place]; });
     m_Clients.erase(m_Clients.begin() + place);
 }
 

@@ -16,7 +16,7 @@ struct SNetServerConnection {
     };
 
     CMwNodRef<CNetConnection> Connection;
-    SSockAddr Peer; // the client's address for TCP
+    SSockAddr TcpAddress; // the client's address for TCP
     std::unique_ptr<SData> Data;
     u32 OriginTime = 0, OriginValue = 0; // the client's game time and real time, from its latest message that has them
     // The server's game time, less NetTimeOffset, and its real time when OriginTime came.
@@ -114,8 +114,8 @@ private:
     u32 P2PPort = 0;
     bool AcceptConnections = false;
     std::vector<SNetServerConnectionRef> m_Clients;
-    std::map<SSockAddr, SNetServerConnectionRef> m_ByAddress; // clients by the address of their datagrams
-    std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;  // one for players, then one for transfers between them
+    std::map<SSockAddr, SNetServerConnectionRef> m_ByUdpAddress; // clients by the address of their datagrams
+    std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;     // one for players, then one for transfers between them
     struct SQueued {
         CMwNodRef<CNetNod> Form;
         SNetServerConnectionRef Client;

@@ -39,7 +39,7 @@ void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection
         const auto answer = std::make_shared<CNetAnswerData>();
         answer->Kind = CNetRequestData::kAnonymous;
         answer->Message = "Please upgrade your application.";
-        answer->Token = connection.ConnectionId;
+        answer->ConnectionId = connection.ConnectionId;
         return SendAnswer(answer, client);
     }
     switch (form.Type) {
@@ -55,7 +55,7 @@ void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection
             return OnChallengeResponse(*connection.RequestData, *form.Response, client);
         return SendAnswer(std::make_shared<CNetAnswerData>(), client);
     case ENetAdmin::UdpTest:
-        if ((isTestable || isWithoutUdp) && form.Token == connection.ConnectionId) return AnswerUdpTest(client);
+        if ((isTestable || isWithoutUdp) && form.ConnectionId == connection.ConnectionId) return AnswerUdpTest(client);
         break;
     case ENetAdmin::UdpResult:
         if (!isTestable && state != CNetConnection::Connected) return RejectClient(client);
@@ -116,7 +116,7 @@ void CNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerConnect
         connection.ConnectionId = NewConnectionId();
         answer->Kind = request.Kind;
         answer->Accepted = CheckRequest(connection, request, &answer->Message);
-        answer->Token = connection.ConnectionId;
+        answer->ConnectionId = connection.ConnectionId;
     }
     SendAnswer(answer, client);
 }
@@ -149,7 +149,7 @@ void CNetServer::AnswerUdpTest(SNetServerConnection& client)
 {
     if (client.Connection->State != CNetConnection::Connected) client.Connection->State = CNetConnection::TestingUdp;
     CNetFormConnectionAdmin reply(ENetAdmin::UdpTestReply);
-    reply.Token = client.Connection->ConnectionId;
+    reply.ConnectionId = client.Connection->ConnectionId;
     SendForm(client, reply);
 }
 
@@ -202,9 +202,9 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
     } else if (const auto* const test = NodAs<CNetFormConnectionAdmin>(form.Get())) {
         if (test->Version != CNetFormConnectionAdmin::kVersion || test->Type != ENetAdmin::UdpTest) return;
         // connections without an id have 0; 0xFFFFFFFF stands for no token
-        if (test->Token == 0 || test->Token == 0xFFFFFFFF) return;
+        if (test->ConnectionId == 0 || test->ConnectionId == 0xFFFFFFFF) return;
         const auto found =
-            std::ranges::find(m_Clients, test->Token, [](const auto& c) { return c->Connection->ConnectionId; });
+            std::ranges::find(m_Clients, test->ConnectionId, [](const auto& c) { return c->Connection->ConnectionId; });
         if (found == m_Clients.end()) return;
         const SNetServerConnectionRef client = *found;
         constexpr u32 kTestable = CNetConnection::Requested | CNetConnection::TestingUdp;
@@ -212,7 +212,7 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
         // After the handshake only tests from the client's own address count, so that nobody can take over its
         // datagrams by guessing its token.
         const bool isLate = connection.State == CNetConnection::Connected && !connection.UdpOk;
-        if (!(connection.State & kTestable) && !(isLate && sender.Ip == client->Peer.Ip)) return;
+        if (!(connection.State & kTestable) && !(isLate && sender.Ip == client->TcpAddress.Ip)) return;
         SetAddress(client, sender);
         AnswerUdpTest(*client);
     }

@@ -19,7 +19,7 @@ public:
     void Close() { m_Socket.Close(); }
     bool ShutdownSend() { return IsOpen() && m_Socket.ShutdownSend() == 0; }
     u16 GetLocalPort() const; // returns 0 if the socket has no port
-    const CHostSocket& Host() const { return m_Socket; }
+    const CHostSocket& GetHostSocket() const { return m_Socket; }
 
 protected:
     bool Bind(u16* port, const SSockAddr& address);

@@ -171,10 +171,10 @@ void CNetFileTransferDownload::ProcessSources()
         }
         if (source.TestedAtLeastOnce || source.Peer->IsServer ||
             untested++ < g_NetTransferParams.MaxUntestedSourcesPerUpdate)
-            hasStepped |= source.Step();
+            hasStepped |= source.TryStep();
     }
     std::erase(Sources, CMwNodRef<CNetSource>());
-    const bool areOthersAsked = untested == 0 || IsTimeReached(Now(), ActivationTime + kPatience);
+    const bool areOthersAsked = untested == 0 || IsTimeReached(Now(), EarliestActivationTime + kPatience);
     if (hasSkipped && areOthersAsked && !Manager.WaitForDownload) SkipServerSource = false;
     if (hasStepped || MayTransfer) return;
     IsActive = false;
@@ -319,9 +319,10 @@ void CNetFileTransferDownload::CheckUpToDate()
 {
     if (!PackDescUpToDateCheck) {
         CNetMasterServer* const master = Manager.MasterServer.Get();
-        if (master && master->CheckPackUpToDate(
-                          &PackDescUpToDateCheck, *PackDesc,
-                          { .Priority = GetUrlPriority(), .AllowRedirect = true, .Limits = GetUrlLimits(true) }))
+        if (master &&
+            master->CheckPackUpToDate(
+                &PackDescUpToDateCheck, *PackDesc,
+                { .Priority = GetUrlPriority(), .AllowRedirect = true, .Restrictions = GetUrlRestrictions(true) }))
             return;
     } else if (!PackDescUpToDateCheck->Finished)
         return;
@@ -332,9 +333,10 @@ void CNetFileTransferDownload::CheckUpToDate()
     DownloadState = EState::Done;
 }
 
-SWebLimits CNetFileTransferDownload::GetUrlLimits(bool isPackDescUrl) const
+SWebRestrictions CNetFileTransferDownload::GetUrlRestrictions(bool isPackDescUrl) const
 {
-    return GetUntrustedUrlLimits((isPackDescUrl && PackDesc->MayUrlBeInPrivateNetwork) || Manager.HasJoinedLanServer());
+    return GetUntrustedUrlRestrictions((isPackDescUrl && PackDesc->MayUrlBeInPrivateNetwork) ||
+                                       Manager.HasJoinedLanServer());
 }
 
 void CNetFileTransferDownload::QueueWrite(CFastString data)
@@ -375,10 +377,11 @@ void CNetFileTransferDownload::WriteStep()
     SWrite& write = m_Writes.front();
     if (!write.Operation) {
         const u32 budget = std::max(g_NetTransferParams.WriteChunkBudget, 4096u) / write.Try;
-        const u32 size = std::min<u32>(budget, u32(write.Data.size()) - write.Issued);
-        write.Operation = m_File.StartAsyncWrite(write.Data.data() + write.Issued, size, write.Offset + write.Issued);
+        const u32 size = std::min<u32>(budget, u32(write.Data.size()) - write.IssuedSize);
+        write.Operation =
+            m_File.StartAsyncWrite(write.Data.data() + write.IssuedSize, size, write.Offset + write.IssuedSize);
         if (write.Operation)
-            write.Issued += size;
+            write.IssuedSize += size;
         else if (++write.Try > g_NetTransferParams.MaxWriteTries)
             OnWriteError();
         return;
@@ -388,7 +391,7 @@ void CNetFileTransferDownload::WriteStep()
     if (write.Operation->Status != Done) return OnWriteError();
     write.Operation = nullptr;
     Manager.WriteOnDiskError = 0;
-    if (write.Issued == write.Data.size()) m_Writes.pop_front();
+    if (write.IssuedSize == write.Data.size()) m_Writes.pop_front();
 }
 
 void CNetFileTransferDownload::DiscardTempFile()

@@ -50,8 +50,8 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool IsNearlyFinished();
     void ApplyPriorityLevel(u8 level);
     u32 GetUrlPriority() const { return PriorityLevel + 2000; } // most other web requests of the game go first
-    SWebLimits
-    GetUrlLimits(bool isPackDescUrl) const; // `isPackDescUrl`: for the content's own address, not one that peers tell
+    SWebRestrictions GetUrlRestrictions(
+        bool isPackDescUrl) const; // `isPackDescUrl`: for the content's own address, not one that peers tell
     void GetProgress(u32* done, u32* total) const;
 
     // Functions that the sources call:
@@ -89,13 +89,13 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool IsNearFinished = false;
     bool PackDescUpToDateChecked = true;
     bool IsActive = false, MayTransfer = false;
-    u32 ExpiryTime = 0, ActivationTime = 0;
+    u32 ExpiryTime = 0, EarliestActivationTime = 0;
 
 private:
     struct SWrite {
         CFastString Data;
         u32 Offset;
-        u32 Issued = 0, Try = 1;
+        u32 IssuedSize = 0, Try = 1;
         std::unique_ptr<CSystemFile::AsyncIOData> Operation = nullptr;
     };
     bool OpenTempFile();

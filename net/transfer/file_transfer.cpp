@@ -156,7 +156,7 @@ void CNetFileTransfer::SetKindSwitches(const CSystemConfig* config)
 
 const CSystemConfig::STransfer& CNetFileTransfer::GetSwitches(const CSystemPackDesc& desc) const
 {
-    return m_Switches[std::min<u32>(desc.Kind - 1, CSystemConfig::UnknownType)];
+    return m_Switches[std::min<u32>(desc.ContentKind - 1, CSystemConfig::UnknownType)];
 }
 
 u8 CNetFileTransfer::GetKindPriority(const CSystemPackDesc& desc) const
@@ -165,7 +165,7 @@ u8 CNetFileTransfer::GetKindPriority(const CSystemPackDesc& desc) const
     const u8 priorities[] = { params.KindPriorityAvatar,  params.KindPriorityMap,     params.KindPriorityMapMod,
                               params.KindPriorityMapSkin, params.KindPriorityTagSkin, params.KindPriorityVehicleSkin,
                               params.KindPriorityUnknown };
-    return priorities[std::min<u32>(desc.Kind - 1, CSystemConfig::UnknownType)];
+    return priorities[std::min<u32>(desc.ContentKind - 1, CSystemConfig::UnknownType)];
 }
 
 u32 CNetFileTransfer::GetMaxFileSize() const { return PackManager ? PackManager->GetMaxFileSize() : 0xFFFFFFFF; }
@@ -380,7 +380,8 @@ CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc
         download->File = desc.GetFid();
         download->DownloadState = CNetFileTransferDownload::EState::Done;
     } else {
-        if (download->Checksum != SSha256()) download->ActivationTime = GetNow() + g_NetTransferParams.ActivationDelay;
+        if (download->Checksum != SSha256())
+            download->EarliestActivationTime = GetNow() + g_NetTransferParams.ActivationDelay;
         AddKnownSources(*download);
         if (!download->AcceptP2P && !download->AcceptUrl) return nullptr;
     }
@@ -448,7 +449,7 @@ bool CNetFileTransfer::MarkDownloadAwaited(const CSystemPackDesc& desc)
     WaitForDownload = false; // while this is true, neither players nor the server are asked for files
     if (!std::exchange(download->IsAwaited, true)) {
         download->SkipServerSource = false;
-        download->ActivationTime = 0;
+        download->EarliestActivationTime = 0;
         for (const auto& peer : IPSources)
             if (peer->IsServer && !peer->ConnectionTested) peer->ConnectTimeOut = 0;
     }

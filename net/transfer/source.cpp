@@ -57,7 +57,7 @@ bool CNetSource::IsUseless()
     return ForceCancel;
 }
 
-bool CNetSource::Step()
+bool CNetSource::TryStep()
 {
     switch (SourceState) {
     case EState::WaitingConnection:

@@ -24,7 +24,7 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     ~CNetSource() override;
 
     bool IsUseless(); // returns true if the source must be removed
-    bool Step();      // false if there was nothing to do
+    bool TryStep();   // false if there was nothing to do
     void StopTransfer(bool soon);
     void EndTransfer();
     void AskAgain(); // lets the player know soon that something in the request has changed

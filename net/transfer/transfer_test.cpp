@@ -771,7 +771,7 @@ TEST_F(FileTransfer, DownloadsAreSortedByPriorityAndKind)
         static u32 s_Number = 0;
         const std::string name = std::to_string(++s_Number);
         CSystemPackDesc& desc = *player.Packs->GetOrCreatePackDesc(ComputeSha256(name), Widen(name));
-        desc.Kind = kind;
+        desc.ContentKind = kind;
         return player.Transfer.RequestDownload(desc, priority);
     };
     std::vector<u32> levels;

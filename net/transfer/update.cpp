@@ -71,7 +71,7 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
 
     const bool mayBegin = index < params.DownloadActivationWindow &&
                           *activatedCount < params.DownloadActivationsPerUpdate &&
-                          IsTimeReached(GetNow(), download.ActivationTime);
+                          IsTimeReached(GetNow(), download.EarliestActivationTime);
     download.MayTransfer = download.IsActive ? index < params.DownloadActiveWindow : mayBegin;
     if (!download.IsActive && mayBegin) ++*activatedCount;
     download.IsActive |= mayBegin;
@@ -92,8 +92,9 @@ static auto GetTurn(const CMwNodRef<CNetFileTransferUpload>& upload)
     const u32 now = CNetFileTransfer::GetNow();
     const bool isServed = upload->NbChannelsUsed > 0, canBeServed = isServed || upload->IsReadyToStart();
     const bool isUndisturbed = isServed && now - upload->StartTime < kTurn;
-    return std::tuple(!canBeServed, now < upload->Peer->DeprioritizedUntil, upload->Peer->IsStranger, upload->Urgency,
-                      !isUndisturbed, upload->Peer->LastServedTime, !isServed, upload->PriorityLevel);
+    return std::tuple(!canBeServed, now < upload->Peer->DeprioritizedUntil, upload->Peer->IsStranger,
+                      upload->UrgencyRank, !isUndisturbed, upload->Peer->LastServedTime, !isServed,
+                      upload->PriorityLevel);
 }
 
 // If there is no room for the next upload, stops the last running one whose turn comes after it.

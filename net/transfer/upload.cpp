@@ -57,7 +57,7 @@ CNetFileTransferUpload::CNetFileTransferUpload(CNetFileTransfer& manager, CNetIP
       LastMessageTime(request.TimeStamp)
 {
     Checksum = request.Checksum;
-    Urgency = Manager.GetUrgencyRank(Checksum);
+    UrgencyRank = Manager.GetUrgencyRank(Checksum);
     PriorityLevel = ComputePriority();
     if (&connection == Peer->ConnectionFrom.Get()) UseConnection(Incoming);
 }
@@ -274,7 +274,7 @@ bool CNetFileTransferUpload::NoteMessageAndCheckOrder(const CNetFileTransferForm
     if (form.TimeStamp < LastMessageTime || UploadState == EState::Done) return false;
     LastMessageTime = form.TimeStamp;
     // the urgency changes with time: what was needed for the next map may now be needed for the current one
-    Urgency = Manager.GetUrgencyRank(Checksum);
+    UrgencyRank = Manager.GetUrgencyRank(Checksum);
     ValidityTimeOut = Now() + g_NetTransferParams.UploadValidity;
     return true;
 }
@@ -349,7 +349,7 @@ void CNetFileTransferUpload::AddBlock()
 
 void CNetFileTransferUpload::CountReadError(SBlock& block)
 {
-    block.Requested = 0;
+    block.RequestedSize = 0;
     if (++block.Try > g_NetTransferParams.MaxReadTries) ForceCancel = true;
 }
 
@@ -360,7 +360,7 @@ void CNetFileTransferUpload::ReadFromContainer(SBlock& block)
     if (!m_Unpacked) m_Unpacked = File->OpenForReading();
     if (m_Unpacked) m_Unpacked->SetPosition(block.Offset);
     if (m_Unpacked && m_Unpacked->ReadAll(block.Data.data(), u32(block.Data.size())))
-        block.Requested = u32(block.Data.size());
+        block.RequestedSize = u32(block.Data.size());
     else
         ForceCancel = true;
 }
@@ -382,10 +382,11 @@ void CNetFileTransferUpload::ReadStep()
     }
     if (!block.Operation) {
         const u32 budget = std::max(g_NetTransferParams.ReadChunkBudget, 4096u) / block.Try;
-        const u32 size = std::min(budget, u32(block.Data.size()) - block.Requested);
-        block.Operation = m_File.StartAsyncRead(&block.Data[block.Requested], size, block.Offset + block.Requested);
+        const u32 size = std::min(budget, u32(block.Data.size()) - block.RequestedSize);
+        block.Operation =
+            m_File.StartAsyncRead(&block.Data[block.RequestedSize], size, block.Offset + block.RequestedSize);
         if (block.Operation)
-            block.Requested += size;
+            block.RequestedSize += size;
         else
             CountReadError(block);
         return;

@@ -37,8 +37,8 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
     // How urgent the file is, as the other player claims. Among uploads that are equal otherwise, smaller values go
     // first. PriorityLevel also counts how that player can be reached.
     u32 DownloadPriorityLevel, PriorityLevel = 0;
-    u32 Urgency = 0;   // how urgent the file is for the game on this machine; smaller values go first
-    u32 StartTime = 0; // when the upload got its channels
+    u32 UrgencyRank = 0; // how urgent the file is for the game on this machine; smaller values go first
+    u32 StartTime = 0;   // when the upload got its channels
     u32 NbChannelsUsed = 0, NbChannelsUsedValidated = 0;
     bool IsActive = true, MustBeActive = true;
 
@@ -46,9 +46,9 @@ private:
     struct SBlock {
         std::vector<u8> Data;
         u32 Offset;
-        u32 Requested = 0, Try = 1;
+        u32 RequestedSize = 0, Try = 1;
         std::unique_ptr<CSystemFile::AsyncIOData> Operation = nullptr;
-        bool IsRead() const { return !Operation && Requested == Data.size(); }
+        bool IsRead() const { return !Operation && RequestedSize == Data.size(); }
     };
     bool CanReachPeer() const;
     bool NoteMessageAndCheckOrder(const CNetFileTransferForm& form, CNetConnection& connection);

@@ -71,7 +71,7 @@ void CNetURLSource::Start(CNetMasterServer& master)
                                           .AllowRedirect = true,
                                           .HandOverParts = true,
                                           .MaxSize = m_Download.Manager.GetMaxFileSize(),
-                                          .Limits = m_Download.GetUrlLimits(!IsFromPeer) };
+                                          .Restrictions = m_Download.GetUrlRestrictions(!IsFromPeer) };
     const CMwNodRef<CNetURLSource> held(this);
     if (!master.StartGet(&MasterServerDownload, Url, options,
                          [this](CNetMasterServerDownload& download) { OnDownload(download); }))

@@ -79,11 +79,12 @@ std::span<GmTransQuat> SPlugAnimBakedClip::GetPoses(u32 frame)
     return std::span(Frames).subspan(size_t(frame) * GetJointCount(), GetJointCount());
 }
 
-void SPlugAnimBakedClip::BlendAll(const SPlugAnimFramePos& at, std::span<GmTransQuat> poses, u32* counter) const
+void SPlugAnimBakedClip::BlendAll(const SPlugAnimFramePos& at, std::span<GmTransQuat> poses,
+                                  u32* blendedPoseCount) const
 {
     poses = poses.first(std::min<size_t>(poses.size(), GetJointCount()));
     GmTransQuatBlendArrays(GetPoses(at.FirstFrame), GetPoses(at.NextFrame), at.Blend, poses);
-    if (counter) *counter += u32(poses.size());
+    if (blendedPoseCount) *blendedPoseCount += u32(poses.size());
 }
 
 GmVec4 SPlugAnimBakedClip::BlendRoot(const SPlugAnimFramePos& at) const
@@ -93,29 +94,29 @@ GmVec4 SPlugAnimBakedClip::BlendRoot(const SPlugAnimFramePos& at) const
     return first + (next + first * -1) * at.Blend;
 }
 
-void SPlugAnimBakedClip::SampleMs(u32 ms, std::span<GmTransQuat> poses, u32* counter) const
+void SPlugAnimBakedClip::SampleMs(u32 ms, std::span<GmTransQuat> poses, u32* blendedPoseCount) const
 {
-    BlendAll(Timing.GetFramePosMs(ms), poses, counter);
+    BlendAll(Timing.GetFramePosMs(ms), poses, blendedPoseCount);
 }
 
-void SPlugAnimBakedClip::Sample(float seconds, std::span<GmTransQuat> poses, u32* counter) const
+void SPlugAnimBakedClip::Sample(float seconds, std::span<GmTransQuat> poses, u32* blendedPoseCount) const
 {
-    BlendAll(Timing.GetFramePos(seconds), poses, counter);
+    BlendAll(Timing.GetFramePos(seconds), poses, blendedPoseCount);
 }
 
 void SPlugAnimBakedClip::SampleJoints(float seconds, std::span<const u16> joints, std::span<GmTransQuat> poses,
-                                      u32* counter) const
+                                      u32* blendedPoseCount) const
 {
     if (Frames.empty()) return;
     const SPlugAnimFramePos at = Timing.GetFramePos(seconds);
     GmTransQuatBlendIndexed(GetPoses(at.FirstFrame), GetPoses(at.NextFrame), joints, at.Blend, poses);
-    if (counter) *counter += u32(joints.size());
+    if (blendedPoseCount) *blendedPoseCount += u32(joints.size());
 }
 
 GmVec4 SPlugAnimBakedClip::SampleJointsAndRoot(float seconds, std::span<const u16> joints, std::span<GmTransQuat> poses,
-                                               u32* counter) const
+                                               u32* blendedPoseCount) const
 {
-    SampleJoints(seconds, joints, poses, counter);
+    SampleJoints(seconds, joints, poses, blendedPoseCount);
     return SampleRoot(seconds);
 }
 

@@ -67,14 +67,14 @@ struct SPlugAnimJointGroup {
 // A clip as a list of frames at equal distances in time. Each frame has the local poses of all joints of the group.
 //
 // Sampling allocates nothing, and a clip without frames writes no poses. `joints` are places in the group, and `poses`
-// has an entry for each of them. `counter` grows by the number of blended poses, for statistics.
+// has an entry for each of them. `blendedPoseCount` grows by the number of blended poses, for statistics.
 struct SPlugAnimBakedClip {
-    void SampleMs(u32 ms, std::span<GmTransQuat> poses, u32* counter = nullptr) const;
-    void Sample(float seconds, std::span<GmTransQuat> poses, u32* counter = nullptr) const;
+    void SampleMs(u32 ms, std::span<GmTransQuat> poses, u32* blendedPoseCount = nullptr) const;
+    void Sample(float seconds, std::span<GmTransQuat> poses, u32* blendedPoseCount = nullptr) const;
     void SampleJoints(float seconds, std::span<const u16> joints, std::span<GmTransQuat> poses,
-                      u32* counter = nullptr) const;
+                      u32* blendedPoseCount = nullptr) const;
     GmVec4 SampleJointsAndRoot(float seconds, std::span<const u16> joints, std::span<GmTransQuat> poses,
-                               u32* counter = nullptr) const;
+                               u32* blendedPoseCount = nullptr) const;
     GmVec4 SampleRootMs(u32 ms) const { return BlendRoot(Timing.GetFramePosMs(ms)); }
     GmVec4 SampleRoot(float seconds) const { return BlendRoot(Timing.GetFramePos(seconds)); }
     // Copies the poses of one frame, without blending. Past the end it is the last frame. Returns the root's record.
@@ -99,7 +99,7 @@ struct SPlugAnimBakedClip {
     CMwId Name;                      // the name of the SPlugAnimClip with this clip, set by BakeAllClips; not saved
 
 private:
-    void BlendAll(const SPlugAnimFramePos& at, std::span<GmTransQuat> poses, u32* counter) const;
+    void BlendAll(const SPlugAnimFramePos& at, std::span<GmTransQuat> poses, u32* blendedPoseCount) const;
     GmVec4 BlendRoot(const SPlugAnimFramePos& at) const;
 };
 

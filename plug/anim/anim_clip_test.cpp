@@ -30,12 +30,12 @@ TEST(BakedClip, BlendsFramesWithoutAllocating)
     }
     GmTransQuat all[3], some[2], last[2];
     const u16 joints[] = { 2, 0 };
-    u32 counter = 0;
+    u32 blendedPoseCount = 0;
     const CAllocations allocations;
-    clip.SampleMs(60, all, &counter);
-    const GmVec4 root = clip.SampleJointsAndRoot(0.15f, joints, some, &counter),
+    clip.SampleMs(60, all, &blendedPoseCount);
+    const GmVec4 root = clip.SampleJointsAndRoot(0.15f, joints, some, &blendedPoseCount),
                  lastRoot = clip.GetFrame(99, joints, last);
-    SPlugAnimBakedClip().Sample(1, all, &counter);
+    SPlugAnimBakedClip().Sample(1, all, &blendedPoseCount);
     EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 
     EXPECT_NEARLY(all[1], (GmTransQuat{ turn, { 1.5f, 1, 0 } }));
@@ -43,5 +43,5 @@ TEST(BakedClip, BlendsFramesWithoutAllocating)
     EXPECT_NEARLY(root, (GmVec4{ 0, 0, 0.75f, 1.5f }));
     EXPECT_EQ(last[0].Trans, (GmVec3{ 3, 2, 0 }));
     EXPECT_EQ(lastRoot.w, 6);
-    EXPECT_EQ(counter, 5u);
+    EXPECT_EQ(blendedPoseCount, 5u);
 }

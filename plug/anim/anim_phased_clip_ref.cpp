@@ -7,12 +7,12 @@ bool SPlugAnimPhasedClipRef::Equals(const SPlugAnimPhasedClipRef& other) const
 {
     for (u32 axis = 0; axis < 3; ++axis)
         if (!RealsAreNearlyEqual(Position[axis], other.Position[axis])) return false;
-    return Angle == other.Angle && Value1 == other.Value1 && Value2 == other.Value2 && ClipName == other.ClipName;
+    return Yaw == other.Yaw && Value1 == other.Value1 && Value2 == other.Value2 && ClipName == other.ClipName;
 }
 
 void SPlugAnimPhasedClipRef::Archive(CClassicArchive& archive)
 {
-    archive.DoReal(&Angle);
+    archive.DoReal(&Yaw);
     Position.Archive(archive);
     archive.DoReal(&Value1);
     archive.DoReal(&Value2);

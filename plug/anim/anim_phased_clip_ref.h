@@ -8,7 +8,7 @@ class CClassicArchive;
 
 // A spot at a map object, where a character stops and plays a phased clip. It has the shape of a capsule.
 struct SPlugAnimPhasedClipRef {
-    float Angle = 0;
+    float Yaw = 0;
     GmVec3 Position; // in the object's space, or in that of the map once the object stands there
     // The radius of the capsule, and its length without the round ends.
     float Value1 = 1, Value2 = 1;

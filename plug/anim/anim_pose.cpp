@@ -74,7 +74,7 @@ void SPlugAnimPose::BendChainTowardPoint(const CPlugSkel& skel, const GmVec3& po
     if (!skel.Setup || chainIndex >= skel.Setup->IkChains.size()) return;
     const SPlugSkelIkChain& chain = skel.Setup->IkChains[chainIndex];
     std::optional<SIkLimb> limb = GetLimb(skel, chain, Locals, Globals);
-    if (limb && limb->Reach(Globals[chain.EndJoint].Trans, point, info) && keepEndRotation)
+    if (limb && limb->MoveEndTowards(Globals[chain.EndJoint].Trans, point, info) && keepEndRotation)
         limb->SetEndRotation(Globals[chain.EndJoint].Rot);
 }
 

@@ -168,7 +168,7 @@ void CPlugSkel::CopyFrom(const CPlugSkel& other)
     JointLods = other.JointLods;
     LodDistance = other.LodDistance;
     Sockets = other.Sockets;
-    Setup = other.Setup ? other.Setup->Copy() : nullptr;
+    Setup = other.Setup ? other.Setup->MakePartialCopy() : nullptr;
     Retarget = other.Retarget;
     UpdateDerived();
 }

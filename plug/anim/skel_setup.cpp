@@ -42,7 +42,7 @@ void CPlugSkelSetup::SetFootIKSlopeMaxDeg(float degrees)
     FootIKConfig.UpdateSlope();
 }
 
-CMwNodRef<CPlugSkelSetup> CPlugSkelSetup::Copy() const
+CMwNodRef<CPlugSkelSetup> CPlugSkelSetup::MakePartialCopy() const
 {
     const CMwNodRef<CPlugSkelSetup> copy(new CPlugSkelSetup);
     static_cast<SPlugSkelCopiedSetup&>(*copy) = *this;

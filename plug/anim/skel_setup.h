@@ -19,7 +19,7 @@ struct SPlugSkelJointInfo {
     s32 TargetIndex = -1; // place in IkTargets
     bool IsUpperBody : 1 = false;
     bool HasBoneLength : 1 = false;
-    u32 Others : 30 = 0;
+    u32 OtherFlags : 30 = 0;
 };
 
 // A joint that turns when the character looks to the side, up or down. Of the angle that the joints before it have
@@ -124,7 +124,7 @@ class CPlugSkelSetup : public CMwNod, public SPlugSkelCopiedSetup {
 
     static CMwNodRef<CPlugSkelSetup> CreateStd(const CPlugSkel& skel);
     static CMwNodRef<CPlugSkelSetup> Create3dsMaxBiped(const CPlugSkel& skel);
-    CMwNodRef<CPlugSkelSetup> Copy() const;
+    CMwNodRef<CPlugSkelSetup> MakePartialCopy() const;
     void ArchiveWithSkel(const CPlugSkel& skel, CClassicArchive& archive, u32 skelVersion);
     void UpdateBoneLengths(const CPlugSkel& skel);
 

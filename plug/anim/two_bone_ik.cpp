@@ -3,8 +3,8 @@
 void SIkSolveInfo::Transform(const GmIso4& place)
 {
     Circle.Normal.MultMat3(place);
-    for (GmVec3* point :
-         { &Circle.Center, &Points[0], &Points[1], &Root, &Middle, &Target, &GivenRoot, &GivenMiddle, &GivenTarget })
+    for (GmVec3* point : { &Circle.Center, &MiddleCandidates[0], &MiddleCandidates[1], &Root, &Middle, &Target,
+                           &GivenRoot, &GivenMiddle, &GivenTarget })
         point->MultIso4(place);
 }
 
@@ -49,7 +49,7 @@ bool SolveTwoBoneIK(SIkBoneLengths boneLengths, const GmVec3& bendNormal, const 
     return true;
 }
 
-bool SIkLimb::Reach(GmVec3 target, GmVec3 bendPoint, SIkSolveInfo* info)
+bool SIkLimb::MoveEndTowards(GmVec3 target, GmVec3 bendPoint, SIkSolveInfo* info)
 {
     const GmTransQuat root = Parent * Root, middle = root * Middle;
     GmVec3 bendNormal = Cross(bendPoint - root.Trans, (middle * End).Trans - root.Trans);
@@ -69,5 +69,5 @@ bool SIkLimb::Reach(GmVec3 target, GmVec3 bendPoint, SIkSolveInfo* info)
 void ApplyTwoBoneIK(SIkLimb limb, const GmTransQuat& target, bool align, SIkSolveInfo* info)
 {
     const GmVec3 middle = (limb.Parent * limb.Root * limb.Middle).Trans;
-    if (limb.Reach(target.Trans, middle, info) && align) limb.SetEndRotation(target.Rot);
+    if (limb.MoveEndTowards(target.Trans, middle, info) && align) limb.SetEndRotation(target.Rot);
 }

@@ -12,7 +12,7 @@ struct SIkSolveInfo {
     bool IsSolved = false;
     GmCircle Circle; // all places that the middle joint could take
     u32 PointCount = 0;
-    GmVec3 Points[2]; // where the middle joint can go if it bends in the wanted plane
+    GmVec3 MiddleCandidates[2]; // where the middle joint can go if it bends in the wanted plane
     bool HasSolvedJoints = false;
     GmVec3 Root, Middle, Target;
     GmVec3 GivenRoot, GivenMiddle, GivenTarget;
@@ -39,7 +39,7 @@ struct SIkLimb {
 
     // Turns the root and the middle joint so that the end comes to `target`, or as near as the limb reaches, with the
     // bend on the side of `bendPoint`. Returns false if that is not possible.
-    bool Reach(GmVec3 target, GmVec3 bendPoint, SIkSolveInfo* info);
+    bool MoveEndTowards(GmVec3 target, GmVec3 bendPoint, SIkSolveInfo* info);
     void SetEndRotation(const GmQuat& global) { End.Rot = (Parent.Rot * Root.Rot * Middle.Rot).Conjugate() * global; }
 };
 

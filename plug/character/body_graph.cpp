@@ -49,16 +49,16 @@ bool CPlugBodyGraph::IsConsistent() const
     return true;
 }
 
-s32 CPlugBodyGraph::FindVertex(u32 key) const
+s32 CPlugBodyGraph::FindVertex(u32 spotIndex) const
 {
-    const auto found = std::ranges::find(Vertices, key, &SVertex::Key);
+    const auto found = std::ranges::find(Vertices, spotIndex, &SVertex::SpotIndex);
     return found == Vertices.end() ? -1 : s32(found - Vertices.begin());
 }
 
-s32 CPlugBodyGraph::AddVertex(u32 key)
+s32 CPlugBodyGraph::AddVertex(u32 spotIndex)
 {
-    if (const s32 found = FindVertex(key); found >= 0) return found;
-    Vertices.push_back({ key });
+    if (const s32 found = FindVertex(spotIndex); found >= 0) return found;
+    Vertices.push_back({ spotIndex });
     return s32(Vertices.size()) - 1;
 }
 
@@ -82,8 +82,8 @@ s32 CPlugBodyGraph::AddEdge(s32 from, s32 to, CPlugBodyPath* path)
     if (!path || !IsVertex(from) || !IsVertex(to) || from == to) return -1;
     if (const s32 edge = FindEdge(from, to); edge >= 0) {
         EdgePaths[edge] = path;
-        HalfEdges[FindHalfEdge(from, to)].Direction = 0;
-        HalfEdges[FindHalfEdge(to, from)].Direction = 1;
+        HalfEdges[FindHalfEdge(from, to)].RunsAgainstPath = 0;
+        HalfEdges[FindHalfEdge(to, from)].RunsAgainstPath = 1;
         return edge;
     }
     const auto canLead = [&](s32 a, s32 b) {
@@ -106,15 +106,15 @@ void CPlugBodyGraph::RemoveEdge(s32 from, s32 to)
     RemoveHalfEdge(to, from);
 }
 
-void CPlugBodyGraph::RemapKeys(std::span<const u32> keys)
+void CPlugBodyGraph::RemapSpots(std::span<const u32> newSpots)
 {
     std::vector<s32> places; // the new place of each vertex, or -1 if it is removed
     s32 count = 0;
     for (size_t i = 0; i < Vertices.size(); ++i) {
         SVertex& vertex = Vertices[i];
-        vertex.Key = vertex.Key < keys.size() ? keys[vertex.Key] : kNoKey;
-        places.push_back(vertex.Key == kNoKey ? -1 : count++);
-        for (s32 other = 0; vertex.Key == kNoKey && other < s32(Vertices.size()); ++other) {
+        vertex.SpotIndex = vertex.SpotIndex < newSpots.size() ? newSpots[vertex.SpotIndex] : kNoSpot;
+        places.push_back(vertex.SpotIndex == kNoSpot ? -1 : count++);
+        for (s32 other = 0; vertex.SpotIndex == kNoSpot && other < s32(Vertices.size()); ++other) {
             RemoveEdge(s32(i), other);
             RemoveHalfEdge(s32(i), other); // an edge consists of two half-edges, and files may lack one of them
             RemoveHalfEdge(other, s32(i));
@@ -122,7 +122,7 @@ void CPlugBodyGraph::RemapKeys(std::span<const u32> keys)
     }
     for (SHalfEdge& half : HalfEdges)
         if (half.To >= 0) half.To = places[size_t(half.To)];
-    std::erase_if(Vertices, [](const SVertex& vertex) { return vertex.Key == kNoKey; });
+    std::erase_if(Vertices, [](const SVertex& vertex) { return vertex.SpotIndex == kNoSpot; });
 }
 
 void CPlugBodyGraph::AddHalfEdge(s32 from, const SHalfEdge& halfEdge)

@@ -11,26 +11,26 @@ class CPlugBodyGraph : public CMwNod {
     MW_CLASS(CPlugBodyGraph, CMwNod)
 
     struct SVertex {
-        u32 Key = 0;
+        u32 SpotIndex = 0;
         u32 HalfEdgeCount = 0;
         std::array<u32, 4> HalfEdges = {}; // the half-edges that leave the vertex: the first HalfEdgeCount entries
     };
     struct SHalfEdge {
         s32 Edge = -1, To = -1;
-        u32 Direction = 0; // 1 if the half-edge runs against the direction of the path
+        u32 RunsAgainstPath = 0; // 1 if the half-edge runs against the direction of the path
     };
 
-    s32 FindVertex(u32 key) const;
-    s32 AddVertex(u32 key); // returns the existing vertex if one has the key
+    s32 FindVertex(u32 spotIndex) const;
+    s32 AddVertex(u32 spotIndex); // returns the existing vertex if one has the key
     s32 FindHalfEdge(s32 from, s32 to) const;
     // Joins two vertices by a path. If they are joined already, the path replaces the one they had. Returns -1 if the
     // path or a vertex is missing, and if a vertex would get a fifth edge or an edge to itself.
     s32 AddEdge(s32 from, s32 to, CPlugBodyPath* path);
     void RemoveEdge(s32 from, s32 to);
-    static constexpr u32 kNoKey = 0xFFFFFFFF;
-    // Replaces the key of each vertex by `keys[key]`. A vertex that gets kNoKey, or whose key is not in the list, is
-    // removed with its edges.
-    void RemapKeys(std::span<const u32> keys);
+    static constexpr u32 kNoSpot = 0xFFFFFFFF;
+    // Replaces the key of each vertex by `newSpots[key]`. A vertex that gets kNoSpot, or whose key is not in the list,
+    // is removed with its edges.
+    void RemapSpots(std::span<const u32> newSpots);
 
     std::span<const SVertex> GetVertices() const { return Vertices; }
     std::span<const SHalfEdge> GetHalfEdges() const { return HalfEdges; }

@@ -73,8 +73,8 @@ TEST(BodyGraph, AVertexHasUpToFourEdges)
     EXPECT_EQ(graph.AddEdge(4, 5, nullptr), -1);
     EXPECT_EQ(graph.AddEdge(2, 0, other.Get()), 1);
     EXPECT_EQ(graph.GetEdgePaths()[1], other);
-    EXPECT_EQ(graph.GetHalfEdges()[graph.FindHalfEdge(2, 0)].Direction, 0u) << "as the new path leads";
-    EXPECT_EQ(graph.GetHalfEdges()[graph.FindHalfEdge(0, 2)].Direction, 1u);
+    EXPECT_EQ(graph.GetHalfEdges()[graph.FindHalfEdge(2, 0)].RunsAgainstPath, 0u) << "as the new path leads";
+    EXPECT_EQ(graph.GetHalfEdges()[graph.FindHalfEdge(0, 2)].RunsAgainstPath, 1u);
 
     graph.RemoveEdge(2, 0);
     EXPECT_FALSE(graph.GetEdgePaths()[1]);
@@ -87,7 +87,7 @@ TEST(BodyGraph, AVertexHasUpToFourEdges)
     EXPECT_EQ(loaded.FindHalfEdge(0, 2), -1);
     const CPlugBodyGraph::SHalfEdge back = loaded.GetHalfEdges()[loaded.FindHalfEdge(0, loaded.FindVertex(105))];
     EXPECT_EQ(back.Edge, 4);
-    EXPECT_EQ(back.Direction, 1u);
+    EXPECT_EQ(back.RunsAgainstPath, 1u);
 }
 
 TEST(BodyGraph, IndicesOfFilesAreChecked)

@@ -247,8 +247,8 @@ std::vector<SCrystalFace*> CPlugCrystal::GetFacesWithMaterial(const CPlugMateria
     return m_Crystal->Faces.Select([&](const SCrystalFace& face) { return face.Material.Get() == material; });
 }
 
-const SCrystalTessellation& CPlugCrystal::Tessellate(SCrystalFace& face, u32 level)
+const SCrystalFaceTessellation& CPlugCrystal::Tessellate(SCrystalFace& face, u32 level)
 {
-    TessellateFace(*m_Crystal, face, level, &m_Tessellation);
-    return m_Tessellation;
+    TessellateFace(*m_Crystal, face, level, &m_FaceTessellation);
+    return m_FaceTessellation;
 }

@@ -56,7 +56,7 @@ private:
     std::vector<SCrystalFace*> GetFacesForTree() const;
     std::vector<SCrystalFace*> GetCollidableFaces() const;
     u32 GetSubdivisionLevel() const;
-    const SCrystalTessellation& Tessellate(SCrystalFace& face, u32 level); // valid until the next call
+    const SCrystalFaceTessellation& Tessellate(SCrystalFace& face, u32 level); // valid until the next call
 
     void ArchiveCrystal(CClassicArchive& archive);
     const CCrystalList<SCrystalFace>& GetFacesForChunk(CClassicArchive& archive) const;
@@ -65,5 +65,5 @@ private:
     u32 GetFaceCount() const { return m_Crystal ? m_Crystal->Faces.GetCount() : 0; }
 
     std::unique_ptr<CCrystal> m_Crystal;
-    SCrystalTessellation m_Tessellation;
+    SCrystalFaceTessellation m_FaceTessellation;
 };

@@ -70,7 +70,7 @@ private:
 };
 static_assert(SCrystalFace::kMaxUvLayers == 2);
 
-void TessellateFlat(const CCrystal& crystal, SCrystalFace& face, SCrystalTessellation& result)
+void TessellateFlat(const CCrystal& crystal, SCrystalFace& face, SCrystalFaceTessellation& result)
 {
     const CUvs uvs(face);
     for (u32 slot = 0; slot < face.CornerCount; ++slot) {
@@ -84,7 +84,7 @@ void TessellateFlat(const CCrystal& crystal, SCrystalFace& face, SCrystalTessell
 
 // Covers a quad with a net of curves: rows from the left side to the right one, columns from the bottom to the top.
 // Returns false if no side is curved.
-bool TessellateCurvedQuad(const CCrystal& crystal, SCrystalFace& face, u32 count, SCrystalTessellation& result)
+bool TessellateCurvedQuad(const CCrystal& crystal, SCrystalFace& face, u32 count, SCrystalFaceTessellation& result)
 {
     const CSide bottom(face, 0, 1), top(face, 2, 3), left(face, 0, 2), right(face, 1, 3);
     const bool areRowsCurved = bottom.IsCurved() || top.IsCurved();
@@ -126,7 +126,7 @@ bool TessellateCurvedQuad(const CCrystal& crystal, SCrystalFace& face, u32 count
 // The vertices of a triangle stand in rows along its side from corner 0 to corner 1, each row one shorter.
 u32 GetRowStart(u32 row, u32 count) { return row * (2 * count + 1 - row) / 2; }
 
-void LayOutTriangle(const SCrystalFace& face, u32 count, SCrystalTessellation& result)
+void LayOutTriangle(const SCrystalFace& face, u32 count, SCrystalFaceTessellation& result)
 {
     const CUvs uvs(face);
     for (u32 row = 0; row < count; ++row)
@@ -172,7 +172,7 @@ void Sweep(const SCrystalFace& face, u32 from, u32 count, std::span<SCrystalTess
 }
 
 // Fills a triangle with the mean of the sweeps of its curved sides. Returns false if no side is curved.
-bool TessellateCurvedTriangle(const SCrystalFace& face, u32 count, SCrystalTessellation& result)
+bool TessellateCurvedTriangle(const SCrystalFace& face, u32 count, SCrystalFaceTessellation& result)
 {
     u32 sweepCount = 0;
     for (const u32 from : { 0, 2, 1 }) {
@@ -190,7 +190,7 @@ bool TessellateCurvedTriangle(const SCrystalFace& face, u32 count, SCrystalTesse
 
 } // namespace
 
-void TessellateFace(const CCrystal& crystal, SCrystalFace& face, u32 level, SCrystalTessellation* result)
+void TessellateFace(const CCrystal& crystal, SCrystalFace& face, u32 level, SCrystalFaceTessellation* result)
 {
     result->Vertices.clear();
     result->Triangles.clear();

@@ -10,7 +10,7 @@ struct SCrystalTessVertex {
 };
 
 // The triangles of one face. If it is used again for the next face, it mostly needs no new memory.
-struct SCrystalTessellation {
+struct SCrystalFaceTessellation {
     std::vector<SCrystalTessVertex> Vertices;
     std::vector<std::array<u32, 3>> Triangles;
 };
@@ -21,4 +21,4 @@ constexpr u32 SubdivisionCount(u32 level) { return (1u << std::min(level, 7u)) +
 
 // Divides a face into triangles. A curved face with a curved side gets a grid that follows the curve, any other face
 // one or two triangles. A UV layer that the face lacks gets default coordinates. The crystal has to be up to date.
-void TessellateFace(const CCrystal& crystal, SCrystalFace& face, u32 level, SCrystalTessellation* result);
+void TessellateFace(const CCrystal& crystal, SCrystalFace& face, u32 level, SCrystalFaceTessellation* result);

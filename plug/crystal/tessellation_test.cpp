@@ -10,8 +10,8 @@ using CTriangles = std::vector<std::array<u32, 3>>;
 // Returns the triangles of a square from (0, 0) to (1, 1) in the plane z = 0, or of its lower left half if `kind` is a
 // triangle. At the corners, the texture coordinates are x and y. `curves` are the pairs of corners whose edge is on a
 // curve.
-static SCrystalTessellation TessellateUnitFace(ECrystalFaceKind kind, u32 level,
-                                               std::vector<std::pair<u32, u32>> curves)
+static SCrystalFaceTessellation TessellateUnitFace(ECrystalFaceKind kind, u32 level,
+                                                   std::vector<std::pair<u32, u32>> curves)
 {
     CCrystal crystal;
     std::array<CCrystalVertex*, 4> slots;
@@ -20,7 +20,7 @@ static SCrystalTessellation TessellateUnitFace(ECrystalFaceKind kind, u32 level,
     SCrystalFace& face = *crystal.AddFace(kind, slots);
     for (const auto& [a, b] : curves) crystal.AddEdge(slots[a], slots[b])->CurveId = s32(crystal.TakeId());
     crystal.Update();
-    SCrystalTessellation result = { { {} }, { {} } };
+    SCrystalFaceTessellation result = { { {} }, { {} } };
     TessellateFace(crystal, face, level, &result);
     return result;
 }
@@ -76,7 +76,7 @@ TEST(CrystalTessellation, NeighbouringCurvedFacesMeetWithoutGaps)
     for (CCrystalEdge* edge : crystal.Edges) edge->CurveId = edge->Vertex0->Position.x == edge->Vertex1->Position.x;
     crystal.Update();
 
-    std::vector<SCrystalTessellation> patches;
+    std::vector<SCrystalFaceTessellation> patches;
     for (SCrystalFace* face : crystal.Faces) TessellateFace(crystal, *face, kLevel, &patches.emplace_back());
     const auto at = [&](u32 patch, u32 column, u32 row) {
         return patches[patch].Vertices.at(row * kSide + column).Position;

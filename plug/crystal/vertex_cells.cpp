@@ -11,7 +11,7 @@ void CCrystalVertexCells::Add(CCrystalVertex* vertex)
 CCrystalVertices CCrystalVertexCells::FindAll(const GmVec3& position)
 {
     m_Found.clear();
-    for (const u32 i : m_Cells.Find(position)) {
+    for (const u32 i : m_Cells.FindCandidates(position)) {
         const GmVec3& at = m_Vertices[i]->Position;
         if (m_Vertices[i]->IsAlive && (at == position || SquaredLength(at - position) < m_SquaredReach))
             m_Found.push_back(m_Vertices[i]);

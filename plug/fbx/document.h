@@ -54,7 +54,7 @@ public:
 
     s64 GetVersion() const; // 7400 for 7.4; 0 if the file names none
     // Replaces the entities by which text files write some characters of names and texts.
-    std::string Decode(std::string_view text) const;
+    std::string DecodeEntities(std::string_view text) const;
 
     CFbxRecord Root;
     bool IsText = false;

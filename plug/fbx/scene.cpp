@@ -76,7 +76,7 @@ SFbxObject& CFbxScene::AddObject(const CFbxRecord& record, std::string_view key)
 {
     // The name comes first, or second if the object has an id.
     const bool isNameFirst = m_Document.IsText ? record.GetKey(0).starts_with('"') : !record.GetText(0).empty();
-    const std::string name = m_Document.Decode(CutClass(record.GetText(isNameFirst ? 0 : 1)));
+    const std::string name = m_Document.DecodeEntities(CutClass(record.GetText(isNameFirst ? 0 : 1)));
     SFbxObject& object = m_Objects.emplace_back(SFbxObject{ record.Name, name, &record, {} });
     m_Keys.try_emplace(key, &object);
     return object;
@@ -107,8 +107,8 @@ void CFbxScene::ReadVersion5Models()
         for (const CFbxRecord& record : model.Record->Records)
             if (record.Name == "Material")
                 model.Children.push_back(
-                    { &m_Objects.emplace_back(
-                          SFbxObject{ record.Name, m_Document.Decode(CutClass(record.GetText(0))), &record, {} }),
+                    { &m_Objects.emplace_back(SFbxObject{
+                          record.Name, m_Document.DecodeEntities(CutClass(record.GetText(0))), &record, {} }),
                       {} });
             else if (record.Name == "Children")
                 for (const std::string_view name : record.GetTexts()) {

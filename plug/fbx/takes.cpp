@@ -85,7 +85,7 @@ CFbxTakes::CFbxTakes(const CFbxScene& scene)
     const CFbxRecord* const takes = scene.GetDocument().Root.Find("Takes");
     if (!takes) return;
     for (const CFbxRecord& record : takes->Records) {
-        const std::string name = scene.GetDocument().Decode(record.GetText(0));
+        const std::string name = scene.GetDocument().DecodeEntities(record.GetText(0));
         if (record.Name != "Take" || (hasStacks && !places.contains(name))) continue;
         SFbxTake& take = hasStacks ? List[places[name]] : List.emplace_back(SFbxTake{ name, nullptr, &record });
         const CFbxRecord* const span = record.Find("LocalTime");
@@ -105,7 +105,7 @@ const SFbxTake* CFbxTakes::Find(std::string_view name) const
 const SFbxTake* CFbxTakes::GetCurrent() const
 {
     const CFbxRecord* const name = FindPath(Scene.GetDocument().Root, { "Takes", "Current" });
-    const SFbxTake* const current = name ? Find(Scene.GetDocument().Decode(name->GetText(0))) : nullptr;
+    const SFbxTake* const current = name ? Find(Scene.GetDocument().DecodeEntities(name->GetText(0))) : nullptr;
     return current || List.empty() ? current : &List.front();
 }
 

@@ -231,7 +231,7 @@ s64 CFbxDocument::GetVersion() const
     return version ? version->GetInteger(0) : 0;
 }
 
-std::string CFbxDocument::Decode(std::string_view text) const
+std::string CFbxDocument::DecodeEntities(std::string_view text) const
 {
     std::string decoded(text);
     if (!IsText) return decoded;

@@ -14,7 +14,7 @@ struct SPlugPixelRequest {
     CMwNodRef<CPlugBitmap> Source; // the bitmap to copy or blend from
     std::vector<SRect> Rects;      // the parts that are copied from Source, or that Write fills
 
-    SRect A, B; // the two parts of Source to blend
+    SRect BlendRectA, BlendRectB; // the two parts of Source to blend
     float WeightOfA = 1;
 
     CMwNodLink<CMwNod> Owner;

@@ -58,7 +58,8 @@ void ProjectUpright(SDecalReceiver* receiver)
         const GmVec3& first = corners[i].Position;
         const GmVec3 front = Cross(corners[i + 1].Position - first, corners[i + 2].Position - first).MultMat3(place);
         for (SVertex& corner : std::span(corners).subspan(i, 3)) {
-            corner.Uv = GenerateUvWorldPosXYblendZY(*receiver->Bitmap, GmVec3(corner.Position).MultIso4(place), front);
+            corner.Uv =
+                GenerateUvWorldPosXYblendZY(*receiver->SurfaceBitmap, GmVec3(corner.Position).MultIso4(place), front);
             const GmVec3 normal = GmVec3(corner.Normal).MultMat3(place);
             GmVec3 level = Cross({ 0, 1, 0 }, normal);
             level.Normalize();
@@ -100,7 +101,7 @@ std::vector<SDecalReceiver> CollectDecalReceivers(CPlugTree& root, const GmIso4&
         const CPlugBitmapApply* const sampler = FindDecalSampler(*tree);
         if (!sampler) continue;
         SDecalReceiver receiver;
-        receiver.Bitmap = sampler->Bitmap.Get();
+        receiver.SurfaceBitmap = sampler->Bitmap.Get();
         receiver.Location.SetMult(tree->GetLocationToAncestor(root.GetParent()), location);
         if (Fill(*tree, *sampler, &receiver)) receivers.push_back(std::move(receiver));
     }

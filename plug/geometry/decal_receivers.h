@@ -10,7 +10,7 @@ struct SDecalReceiver {
         GmVec2 LightMapUv;
     };
 
-    const CPlugBitmap* Bitmap = nullptr;
+    const CPlugBitmap* SurfaceBitmap = nullptr;
     GmIso4 Location; // from the space of the vertices to that of the scene
     bool HasLightMap = false;
     std::vector<SVertex> Vertices;

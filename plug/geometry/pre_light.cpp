@@ -15,13 +15,13 @@ void SPlugPreLight::Archive(CClassicArchive& archive, std::optional<SPlugPreLigh
     if (!*record) record->emplace();
     SPlugPreLight& light = **record;
     archive.DoReal(&light.UnitsPerUv);
-    for (SRect* rect : { &light.Used, &light.Reserved }) {
+    for (SRect* rect : { &light.FirstUvRect, &light.SecondUvRect }) {
         rect->Min.Archive(archive);
         rect->Max.Archive(archive);
     }
-    archive.DoNat32(&light.Width);
-    archive.DoNat32(&light.Height);
-    archive.DoArray(&light.Boxes);
+    archive.DoNat32(&light.SpriteBlockWidth);
+    archive.DoNat32(&light.SpriteBlockHeight);
+    archive.DoArray(&light.LitBoxes);
 }
 
 bool SPlugPreLight::SetUp(std::span<const SGeom> geoms, CFastString* error)
@@ -52,7 +52,7 @@ bool SPlugPreLight::SetUp(std::span<const SGeom> geoms, CFastString* error)
         }
     }
     UnitsPerUv = float(std::sqrt(area / uvArea));
-    Used = Reserved = { min, max };
+    FirstUvRect = SecondUvRect = { min, max };
     if (uvArea > 0 && std::isfinite(UnitsPerUv)) return true;
     *error += "The texture coordinates for the baked light cover no area.\r\n";
     return false;

@@ -14,9 +14,10 @@ struct SPlugPreLight {
     };
 
     float UnitsPerUv = 1; // metres that one unit of texture coordinates covers
-    SRect Used, Reserved;
-    u32 Width = 0, Height = 0; // the size in texels of the object's block in the maps for lit sprites; 0 if it has none
-    CFastBuffer<GmBoxAligned> Boxes;
+    SRect FirstUvRect, SecondUvRect;
+    u32 SpriteBlockWidth = 0,
+        SpriteBlockHeight = 0; // the size in texels of the object's block in the maps for lit sprites; 0 if it has none
+    CFastBuffer<GmBoxAligned> LitBoxes;
 
     // A visual with the layer of texture coordinates that the baked light uses.
     struct SGeom {

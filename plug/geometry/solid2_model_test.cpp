@@ -106,7 +106,7 @@ TEST(PreLight, ComputesUnitsPerUvAndTheUsedRectangle)
     const SPlugPreLight::SGeom geom = { triangle.Get(), 0, GmIso4().SetDiagTrans({ 2, 2, 2 }, {}) };
     ASSERT_TRUE(light.SetUp({ &geom, 1 }, &error));
     EXPECT_FLOAT_EQ(light.UnitsPerUv, 16);
-    EXPECT_EQ(light.Used.Max, GmVec2(0.25, 0.5));
+    EXPECT_EQ(light.FirstUvRect.Max, GmVec2(0.25, 0.5));
 
     triangle->FindVertexData<GmVec2>(TexCoordUsage(0))[2] = {};
     EXPECT_FALSE(light.SetUp({ &geom, 1 }, &error));

@@ -72,7 +72,7 @@ TEST(Solid, SavesWhatItLoads)
 {
     const CMwNodRef<CPlugSolid> solid = MakeHouse();
     solid->PreLight.emplace().UnitsPerUv = 3;
-    solid->PreLight->Boxes.resize(2);
+    solid->PreLight->LitBoxes.resize(2);
     solid->LodDistances = { 50 };
     const std::vector<u8> file = SaveFile(*solid);
     const CMwNodRef<CPlugSolid> loaded = LoadFile<CPlugSolid>(file);

@@ -133,8 +133,8 @@ bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSpri
     if (!*tree) *tree = new CPlugTree;
     CPlugTree& shown = **tree;
     if (!shown.Visual) shown.Flags.IsVisible = true; // the tree may have been hidden, because it had no picture
-    if (sprite.Visual) {
-        shown.SetVisualAndShading(*sprite.Visual, *shading);
+    if (sprite.CustomVisual) {
+        shown.SetVisualAndShading(*sprite.CustomVisual, *shading);
         return true;
     }
     const bool isFrame = sprite.TextureBordersPercentX != 0 || sprite.TextureBordersPercentY != 0;

@@ -26,7 +26,7 @@ struct SPlugSprite {
 
     u32 Slot = 0; // the sprite's place in the visual, which can hold many sprites; those after it are removed
     bool IsStatic = false;
-    CPlugVisual* Visual = nullptr; // if set, the tree shows this visual, whatever the fields above say
+    CPlugVisual* CustomVisual = nullptr; // if set, the tree shows this visual, whatever the fields above say
 };
 
 // Makes a tree that shows the sprite, or changes the one that is there. `source` is an image, a bitmap, a shader or a

@@ -77,7 +77,7 @@ void CPlugTreeVisualPlane::SetPlane(const SPlane& plane)
     for (const auto& [from, to] : { std::pair(0, 1), { 1, 3 }, { 3, 2 }, { 2, 0 } }) addLine(q[from], q[to]);
     const auto addGrid = [&](const GmVec3& along, float size, float margin, float step, const GmVec3& end) {
         for (u32 i = 1; i <= GetLineCount(size, margin, step); ++i) {
-            const GmVec3 offset = along * (margin + float(i) * step) + normal * plane.Lift;
+            const GmVec3 offset = along * (margin + float(i) * step) + normal * plane.LineOffset;
             addLine(q[1] + offset, end + offset);
         }
     };

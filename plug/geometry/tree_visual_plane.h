@@ -13,7 +13,7 @@ public:
         bool FacesAgainstNormal = true;
         // The first grid line lies at the distance Margin + Step from the edge.
         GmVec2 Size{ 5, 5 }, Step{ 1, 1 }, Margin;
-        float Lift = 0;            // moves the grid lines along the normal
+        float LineOffset = 0;      // moves the grid lines along the normal
         float QuadOffset = -0.01f; // moves the rectangle behind the lines, so that they stay visible
     };
 

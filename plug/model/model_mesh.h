@@ -90,7 +90,7 @@ struct SPlugModelMeshVertexStream {
 // How the sprites of a mesh look, and which lists they have.
 struct SPlugModelMeshSpriteFormat {
     struct SFlags {
-        u32 SpriteParamFlags : 6 = 1; // the first bits of the flags of CPlugSpriteParam
+        u32 SpriteDrawFlags : 6 = 1; // the first bits of the flags of CPlugSpriteParam
         bool SpriteIsMaterialIndex : 1 = false;
         bool SpriteIsDiameter : 1 = false;
         bool SpriteIsColor : 1 = false;

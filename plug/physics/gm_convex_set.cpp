@@ -70,7 +70,7 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
         if (time <= Begin) return true;
         Begin = time;
         Normal = normal;
-        Point = point;
+        ForemostPointOfA = point;
         return Begin <= End;
     };
 

@@ -65,7 +65,7 @@ struct SGmSweptOverlap {
     GmVec3 Normal; // the normal of the surface where they meet; it points towards a
     // The point of body a that reaches farthest towards b, where it is at the start of the step. It need not touch b.
     // For a cylinder, it can also be the middle.
-    GmVec3 Point;
+    GmVec3 ForemostPointOfA;
 };
 
 // Finds when body a meets body b if it goes on with `motion`. Returns false only if it never does. They only meet

@@ -145,7 +145,7 @@ void GmSurfMesh::WeldVertices(float maxSquaredDistance)
         };
         const auto own = placeOf(i), none = std::pair(own.first, kNone);
         auto found = none;
-        for (const u32 place : cells.Find(Vertices[i]))
+        for (const u32 place : cells.FindCandidates(Vertices[i]))
             if (const auto other = placeOf(inCells[place]); other < found && isNear(other.second)) found = other;
         const auto next = unique.upper_bound(own);
         if (found == none && next != unique.end() && isNear(next->second)) found = *next;

@@ -12,12 +12,13 @@ static GmVec3 GetPointTowards(const GmVec3& center, GmVec3 dir, float radius)
     return center + dir * radius;
 }
 
-// `time` tells where on the ray the point lies that is nearest to the center.
-static SGmSurfPickResult PickSphere(const GmLine& ray, float time, const GmVec3& center, float radius)
+// `distAlongRay` tells where on the ray the point lies that is nearest to the center.
+static SGmSurfPickResult PickSphere(const GmLine& ray, float distAlongRay, const GmVec3& center, float radius)
 {
-    const GmVec3 aside = ray.Point + ray.Dir * time - center;
-    if (radius * radius > SquaredLength(aside)) return { time - radius, ray.Point + ray.Dir * (time - radius) };
-    return { time, GetPointTowards(center, aside, radius) };
+    const GmVec3 aside = ray.Point + ray.Dir * distAlongRay - center;
+    if (radius * radius > SquaredLength(aside))
+        return { distAlongRay - radius, ray.Point + ray.Dir * (distAlongRay - radius) };
+    return { distAlongRay, GetPointTowards(center, aside, radius) };
 }
 
 static GmSegment GetAxis(const GmSurfCapsule& capsule, const GmIso4& place)
@@ -30,19 +31,19 @@ static GmSegment GetAxis(const GmSurfCapsule& capsule, const GmIso4& place)
 static SGmSurfPickResult PickCapsule(const GmLine& ray, const GmSurfCapsule& capsule, const GmIso4& place)
 {
     GmVec3 nearest;
-    const float time = GmRaySegmentClosest(ray, GetAxis(capsule, place), &nearest);
-    return PickSphere(ray, time, nearest, capsule.Radius);
+    const float distAlongRay = GmRaySegmentClosest(ray, GetAxis(capsule, place), &nearest);
+    return PickSphere(ray, distAlongRay, nearest, capsule.Radius);
 }
 
 static SGmSurfPickResult PickCircle(const GmLine& ray, const GmSurfCircle& circle, const GmIso4& place)
 {
     const GmVec3 center = GmVec3(circle.Center).MultIso4(place), normal = GmVec3(circle.Normal).MultMat3(place);
-    float time;
-    if (!GmPlane{ normal, -Dot(normal, center) }.IntersectRay(ray.Point, ray.Dir, &time))
+    float distAlongRay;
+    if (!GmPlane{ normal, -Dot(normal, center) }.IntersectRay(ray.Point, ray.Dir, &distAlongRay))
         return { GmLineProjectParam(ray, center) - circle.Radius, center };
-    const GmVec3 met = ray.Point + ray.Dir * time;
+    const GmVec3 met = ray.Point + ray.Dir * distAlongRay;
     const bool isInside = SquaredLength(met - center) < circle.Radius * circle.Radius;
-    return { time, isInside ? met : GetPointTowards(center, met - center, circle.Radius) };
+    return { distAlongRay, isInside ? met : GetPointTowards(center, met - center, circle.Radius) };
 }
 
 static bool PickMesh(const GmLine& ray, const GmSurfMesh& mesh, const GmIso4& place, SGmSurfPickResult* result)
@@ -96,10 +97,10 @@ u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, c
     for (const SGmSurfPickItem& item : items) {
         SGmSurfPickResult pick;
         // Items behind the origin of the ray, or around it, are not picked.
-        if (!GmSurfFindNearestPoint(ray, item, &pick) || !(pick.Time > 0 && pick.Time < best)) continue;
-        const GmVec3 onRay = ray.Point + ray.Dir * pick.Time;
-        if (!(GmScreenDistanceSquared(projection, onRay, pick.Point) < tolerance * tolerance)) continue;
-        best = pick.Time;
+        if (!GmSurfFindNearestPoint(ray, item, &pick) || !(pick.DistAlongRay > 0 && pick.DistAlongRay < best)) continue;
+        const GmVec3 onRay = ray.Point + ray.Dir * pick.DistAlongRay;
+        if (!(GmScreenDistanceSquared(projection, onRay, pick.NearestPoint) < tolerance * tolerance)) continue;
+        best = pick.DistAlongRay;
         id = u32(pick.VertexIndex) < item.VertexIds.size() ? item.VertexIds[u32(pick.VertexIndex)] : item.Id;
     }
     return id;

@@ -9,8 +9,8 @@
 inline constexpr u32 kNothingPicked = 0xFFFFFFFF;
 
 struct SGmSurfPickResult {
-    float Time = std::numeric_limits<float>::max(); // the distance along the ray; negative behind its origin
-    GmVec3 Point;                                   // about where the ray enters, or the nearest point if it passes by
+    float DistAlongRay = std::numeric_limits<float>::max(); // the distance along the ray; negative behind its origin
+    GmVec3 NearestPoint;  // about where the ray enters, or the nearest point if it passes by
     s32 VertexIndex = -1; // for a mesh: the vertex of the hit triangle that has the greatest weight at Point
 };
 

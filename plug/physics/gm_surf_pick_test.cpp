@@ -30,20 +30,20 @@ TEST(GmSurfFindNearestPoint, FindsWhereARayMeetsOrPassesAShape)
     const struct {
         const GmSurf& Surf;
         GmVec3 At;
-        float Time;
-        GmVec3 Point;
+        float DistAlongRay;
+        GmVec3 NearestPoint;
     } cases[] = {
         { sphere, { 0, 0, 5 }, 4, { 0, 0, 4 } },      { sphere, { 3, 0, -5 }, -5, { 2, 0, -5 } },
         { capsule, { 0, -0.9f, 5 }, 4, { 0, 0, 4 } }, { capsule, { 0, 3, 5 }, 5, { 0, 2, 5 } },
         { facing, { 0.5f, 0, 5 }, 5, { 0, 0, 5 } },   { facing, { 3, 0, 5 }, 5, { 2, 0, 5 } },
         { edgeOn, { 3, 0, 5 }, 4, { 3, 0, 5 } },
     };
-    for (const auto& [surf, at, time, point] : cases) {
+    for (const auto& [surf, at, distAlongRay, nearestPoint] : cases) {
         SCOPED_TRACE(testing::Message() << u32(surf.Type) << " at " << at.x << ", " << at.y);
         SGmSurfPickResult pick;
         ASSERT_TRUE(GmSurfFindNearestPoint(kAlongZ, MakeItem(surf, at), &pick));
-        EXPECT_FLOAT_EQ(pick.Time, time);
-        EXPECT_NEARLY(pick.Point, point);
+        EXPECT_FLOAT_EQ(pick.DistAlongRay, distAlongRay);
+        EXPECT_NEARLY(pick.NearestPoint, nearestPoint);
     }
 }
 
@@ -96,26 +96,27 @@ TEST(GmSurfFindNearestPoint, MatchesABruteForceSearch)
         for (const GmSurfMesh::STriangle& triangle : mesh.Triangles) {
             const auto [a, b, c] = mesh.GetCorners(triangle);
             GmTriangleHit hit;
-            if (GmIntersectRayTriangleTwoSided(ray.Point, ray.Dir, a, b, c, &hit) && hit.t < plain.Time)
+            if (GmIntersectRayTriangleTwoSided(ray.Point, ray.Dir, a, b, c, &hit) && hit.t < plain.DistAlongRay)
                 plain = { hit.t, {}, s32(triangle.Vertices[0]) };
         }
-        EXPECT_EQ(pick.Time, plain.Time);
+        EXPECT_EQ(pick.DistAlongRay, plain.DistAlongRay);
         EXPECT_EQ(pick.VertexIndex / 3, plain.VertexIndex / 3);
         hitCount += plain.VertexIndex >= 0;
 
-        GmVec3 point;
-        const GmVec3 onLine = ray.Point + ray.Dir * GmLineLineClosest(ray, other, &point);
-        EXPECT_NEAR(std::fabs(Dot(point - onLine, ray.Dir)) + std::fabs(Dot(point - onLine, other.Dir)), 0, 1e-3f);
+        GmVec3 nearestPoint;
+        const GmVec3 onLine = ray.Point + ray.Dir * GmLineLineClosest(ray, other, &nearestPoint);
+        EXPECT_NEAR(std::fabs(Dot(nearestPoint - onLine, ray.Dir)) + std::fabs(Dot(nearestPoint - onLine, other.Dir)),
+                    0, 1e-3f);
 
         const GmSegment segment = { other.Point, i % 10 ? other.Dir : -ray.Dir, 2 };
-        const GmVec3 onRay = ray.Point + ray.Dir * GmRaySegmentClosest(ray, segment, &point);
+        const GmVec3 onRay = ray.Point + ray.Dir * GmRaySegmentClosest(ray, segment, &nearestPoint);
         float least = 1e9f;
         for (float at = -2; at <= 2; at += 1.0f / 128) {
             const GmVec3 tried = segment.Center + segment.Dir * at;
             least =
                 std::min(least, Length(ray.Point + ray.Dir * std::max(0.0f, Dot(ray.Dir, tried - ray.Point)) - tried));
         }
-        EXPECT_NEAR(Length(point - onRay), least, 0.004f);
+        EXPECT_NEAR(Length(nearestPoint - onRay), least, 0.004f);
     }
     EXPECT_GT(hitCount, 10u);
 }

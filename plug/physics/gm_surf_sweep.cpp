@@ -85,8 +85,8 @@ static void Record(const SGmSweptOverlap& overlap, const GmIso4& place, const Gm
     if (overlap.IsFromStart) hits->AddPenetration((overlap.DepthAxis * overlap.Depth).MultMat3(place));
     const float time = overlap.Begin;
     if (overlap.End < time || time > 1 || time < 0 || time >= hits->GetBestTime()) return;
-    hits->Add({ time, GmVec3(overlap.Point).MultIso4(place) + motion * time, GmVec3(overlap.Normal).MultMat3(place),
-                surfaceId, &target, index });
+    hits->Add({ time, GmVec3(overlap.ForemostPointOfA).MultIso4(place) + motion * time,
+                GmVec3(overlap.Normal).MultMat3(place), surfaceId, &target, index });
 }
 
 static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
@@ -116,7 +116,7 @@ static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& m
         overlap.Begin = begin;
         overlap.Normal = aside + asideMotion * begin;
         overlap.Normal.Normalize();
-        overlap.Point = middle;
+        overlap.ForemostPointOfA = middle;
     }
     // Seen from above, the cylinders part again at `end`. If they do not move sideways, they never part, and `end` is
     // not above `begin`.

@@ -18,7 +18,7 @@ std::shared_ptr<GmSurfCompound> BuildSurfacesOfTrees(std::span<const SPlugPlaced
 {
     const auto compound = std::make_shared<GmSurfCompound>();
     std::vector<const CPlugTree*> trees;
-    for (const auto& [tree, location] : placed) Collect(*tree, location, *compound, trees);
+    for (const auto& [tree, parentLocation] : placed) Collect(*tree, parentLocation, *compound, trees);
     return compound->Parts.empty() ? nullptr : compound;
 }
 

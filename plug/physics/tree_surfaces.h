@@ -6,7 +6,7 @@
 // A tree, and a location that comes on top of the tree's own.
 struct SPlugPlacedTree {
     const CPlugTree* Tree;
-    GmIso4 Location;
+    GmIso4 ParentLocation;
 };
 // Returns the surfaces in trees that things can collide with, each at its location in the space around the trees.
 // Returns null if there are none. A tree that is not collidable hides all below it.

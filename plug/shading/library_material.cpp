@@ -44,7 +44,8 @@ SMaterialFiles FindMaterialFiles(std::span<const SLibraryMaterial> library, CMwI
         // "Diff_Energy" is an older name that does not follow the library's rules. Its textures have plain names.
         if (text != "Diff_Energy") return {};
     }
-    const auto material = std::ranges::find(library, CMwId(parts ? parts->Record : "TDSNEM"), &SLibraryMaterial::Name);
+    const auto material =
+        std::ranges::find(library, CMwId(parts ? parts->LibraryMaterial : "TDSNEM"), &SLibraryMaterial::Name);
     if (material == library.end()) return {};
 
     SMaterialFiles files{ .Material = material->Template, .Textures = {} };

@@ -37,7 +37,7 @@ struct SLibraryMaterial {
 // The parts of a name such as "_TDSN_Rock_Grass": the library's material, the textures' base name and, in some names,
 // the surface. ParseLibraryMaterialName returns nothing for a name that does not begin with '_'.
 struct SLibraryMaterialName {
-    CFastString Record, TextureBase;
+    CFastString LibraryMaterial, TextureBase;
     std::optional<ESurfaceId> SurfaceId;
 };
 std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view name);

@@ -39,7 +39,7 @@ MW_CLASS_TABLE(CPlugMaterial) = {
         {0x002, kReadOnly, [](Self& material, CClassicArchive& archive) {
             material.ArchiveFlags(archive);
             material.Flags.Inherited = 0;
-            material.Flags.IsWhole = true;
+            material.Flags.IsFromMaterial = true;
         }},
         {0x003, kReadOnly, [](Self& material, CClassicArchive& archive) { material.ArchiveEntries(archive, kFiles); }},
         {0x004, kReadOnly, [](Self& material, CClassicArchive& archive) { material.ArchiveEntries(archive, kEither); }},
@@ -57,7 +57,7 @@ MW_CLASS_TABLE(CPlugMaterial) = {
         }},
         {0x00A, kReadOnly, [](Self& material, CClassicArchive& archive) {
             material.ArchiveFlags(archive);
-            material.Flags.IsWhole = true;
+            material.Flags.IsFromMaterial = true;
         }},
         {0x00B, kSavedExceptR, [](Self&, CClassicArchive& archive) {
             CMwNodRef<CMwNod> dropped;
@@ -91,8 +91,8 @@ void CPlugMaterial::ArchiveFlags(CClassicArchive& archive)
 {
     constexpr u32 kNotCollidable = 28; // a surface id, for which older files have a 3 in Flags.Former
     DoBits(archive, &Flags);
-    if (Flags.Former == 3) Flags.SurfaceId = kNotCollidable;
-    Flags.Former = 0;
+    if (Flags.OldBits == 3) Flags.SurfaceId = kNotCollidable;
+    Flags.OldBits = 0;
 }
 
 void CPlugMaterial::ArchiveBaseOrEntries(CClassicArchive& archive, EEntryForm form, bool hasUvLayers)
@@ -228,13 +228,13 @@ void CPlugMaterial::SFlags::ApplyToTree(CPlugTree& tree) const
 
 void CPlugMaterial::SFlags::ApplyToVisual(CPlugVisual& visual, u32 vertexRequirements) const
 {
-    if (SetsVertexColor) visual.SetUseVertexColor(vertexRequirements & VertexFormatBit(EPlugVertexUsage::Color0));
-    if (SetsVertexNormal) visual.SetUseVertexNormal(vertexRequirements & VertexFormatBit(EPlugVertexUsage::Normal));
+    if (SetsUseVertexColor) visual.SetUseVertexColor(vertexRequirements & VertexFormatBit(EPlugVertexUsage::Color0));
+    if (SetsUseVertexNormal) visual.SetUseVertexNormal(vertexRequirements & VertexFormatBit(EPlugVertexUsage::Normal));
 }
 
 void CPlugMaterial::ApplyToVisual(CPlugVisual& visual)
 {
-    if (Flags.SetsVertexColor || Flags.SetsVertexNormal) Flags.ApplyToVisual(visual, GetVertexRequirements());
+    if (Flags.SetsUseVertexColor || Flags.SetsUseVertexNormal) Flags.ApplyToVisual(visual, GetVertexRequirements());
 }
 
 void CPlugMaterial::ApplyToTree(CPlugTree& tree)
@@ -256,8 +256,8 @@ void CPlugMaterial::MoveFlagsFromEffects()
         Flags.Unnamed = flags.Unnamed;
         Flags.IsVisible = flags.IsVisible;
         Flags.IsShadowCaster = flags.IsShadowCaster;
-        Flags.SetsVertexColor = flags.SetsVertexColor;
-        Flags.SetsVertexNormal = flags.SetsVertexNormal;
+        Flags.SetsUseVertexColor = flags.SetsUseVertexColor;
+        Flags.SetsUseVertexNormal = flags.SetsUseVertexNormal;
         return true;
     };
     if (moveFlags(MaterialFx)) MaterialFx = {};

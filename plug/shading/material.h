@@ -57,15 +57,15 @@ class CPlugMaterial : public CPlug {
 
     struct SFlags {
         u32 SurfaceId : 8 = 0;
-        u32 Former : 8 = 0;
+        u32 OldBits : 8 = 0;
         bool Unnamed : 1 = false;
         bool IsVisible : 1 = true;
         bool IsShadowCaster : 1 = true;
-        bool SetsVertexColor : 1 = true;
-        bool SetsVertexNormal : 1 = false;
+        bool SetsUseVertexColor : 1 = true;
+        bool SetsUseVertexNormal : 1 = false;
         u32 Inherited : 4 = 0;
         u32 Unused : 6 = 0;
-        bool IsWhole : 1 = true;
+        bool IsFromMaterial : 1 = true;
 
         void ApplyToTree(CPlugTree& tree) const;
         void ApplyToVisual(CPlugVisual& visual, u32 vertexRequirements) const;

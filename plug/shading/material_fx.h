@@ -24,7 +24,7 @@ class CPlugMaterialFxFlags : public CPlugMaterialFx {
     u32 GetKindMask() const override { return FxFlags.Unnamed ? kApplyToTree | kOnObject : u32(kApplyToTree); }
     void ApplyToTree(CPlugTree& tree) override;
 
-    CPlugMaterial::SFlags FxFlags{ .IsWhole = false };
+    CPlugMaterial::SFlags FxFlags{ .IsFromMaterial = false };
 };
 
 // Fur as shells around the surface, each in its own colour.

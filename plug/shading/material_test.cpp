@@ -80,7 +80,7 @@ TEST(Material, OldNotCollidableFlagBecomesASurfaceId)
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial;
     ASSERT_TRUE(Load(*material, "0E 90 07 09  05 03 0E 80  01 DE CA FA"));
     EXPECT_EQ(material->Flags.SurfaceId, 28u);
-    EXPECT_EQ(material->Flags.Former, 0u);
+    EXPECT_EQ(material->Flags.OldBits, 0u);
 }
 
 // A tree without a shader of its own asks its material, which may yield another one at any time.

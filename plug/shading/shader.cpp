@@ -394,8 +394,8 @@ void CPlugShader::ArchiveCustoms(CClassicArchive& archive)
     u32 count = u32(std::size(Customs));
     archive.DoNat32(&count);
     for (u32 i = 0; i < count; ++i) {
-        SCustom dropped;
-        SCustom& custom = i < std::size(Customs) ? Customs[i] : dropped;
+        SCustomPassShader dropped;
+        SCustomPassShader& custom = i < std::size(Customs) ? Customs[i] : dropped;
         archive.DoFid(&custom.Fid);
         if (!custom.Fid) archive.DoNodRef(&custom.Shader);
     }

@@ -101,7 +101,7 @@ class CPlugShader : public CPlug {
     };
     // A shader that stands in for this one: either a file, or stored with this shader. Without either, GetCustomShader
     // makes one if it can.
-    struct SCustom {
+    struct SCustomPassShader {
         CMwNodRef<CSystemFid> Fid;
         CMwNodRef<CPlugShader> Shader;
         CMwNodRef<CPlugShader> Built = {}; // made on the first request; not saved
@@ -176,7 +176,7 @@ class CPlugShader : public CPlug {
     CMwNodRef<CPlugFileText> VHlslIncVertexAnimate;
     CMwNodRef<CPlugFileGPUV> VHlslVertexAnimate;
     CMwNodRef<CSystemFid> VHlslVertexAnimateFid;
-    SCustom Customs[kCustomCount];
+    SCustomPassShader Customs[kCustomCount];
 
 protected:
     // Sets the flags that depend on the blending.

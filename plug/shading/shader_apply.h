@@ -32,7 +32,7 @@ class CPlugShaderApply : public CPlugShaderGeneric {
         u32 Unused : 18 = 0;
     };
     struct SDeferredFlags { // files hold only the first byte
-        u32 Former : 4 = 0;
+        u32 OldBits : 4 = 0;
         bool T3Deferred_CanDecal2d : 1 = false;
         u32 Unnamed : 2 = 0;
         u32 T3FullDeferred : 1 = 0;
@@ -58,7 +58,7 @@ class CPlugShaderApply : public CPlugShaderGeneric {
     // takes no fitting tangents from the mesh.
     struct SLightMapNormals {
         bool MustBeComputed = false;
-        CPlugBitmapApply* Sampler = nullptr; // the sampler for normals, or the one for colours, or null
+        CPlugBitmapApply* NormalOrDiffuseSampler = nullptr; // the sampler for normals, or the one for colours, or null
     };
     SLightMapNormals GetLightMapNormals() const;
 

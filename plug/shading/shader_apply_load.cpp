@@ -53,7 +53,7 @@ void CPlugShaderApply::OnArchiveRead()
         ReconcileSamplers();
     CPlugShaderGeneric::OnArchiveRead();
     DeriveFromSamplers();
-    DeferredFlags.Former = 0;
+    DeferredFlags.OldBits = 0;
 }
 
 void CPlugShaderApply::ResolvePasses()

@@ -395,7 +395,7 @@ TEST_F(ShaderPrograms, SamplersDecideHowLightMapsAreComputed)
     EXPECT_TRUE(shader->VIdFlags.VIdLightGenP);
     EXPECT_FALSE(shader->GetLightMapNormals().MustBeComputed);
     shader->BitmapApply[1]->SetBitmapFromNod(*CMwNodRef<CPlugFileImg>(new CPlugFileImg));
-    EXPECT_EQ(shader->GetLightMapNormals().Sampler, shader->BitmapApply[1].Get());
+    EXPECT_EQ(shader->GetLightMapNormals().NormalOrDiffuseSampler, shader->BitmapApply[1].Get());
 
     const Shader common = new CPlugShaderApply;
     common->Passes = { new CPlugShaderPass };

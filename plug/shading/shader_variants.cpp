@@ -115,7 +115,7 @@ void CPlugShader::MergeFuncShader(CFuncShader& func)
 
 CPlugShader* CPlugShader::GetCustomShader(ECustomPass index)
 {
-    SCustom& custom = Customs[index];
+    SCustomPassShader& custom = Customs[index];
     if (custom.Shader || custom.Built) return custom.Shader ? custom.Shader.Get() : custom.Built.Get();
     constexpr u32 kSpriteTech3SH = 3;
     const bool isForLightMaps = index == kLIndxMDiffuse || index == kPeelDepthDiffuse;

@@ -49,5 +49,5 @@ void CPlugTrafficSquares::ArchiveSquares(CClassicArchive& archive)
 {
     DoFields(archive, Id);
     archive.DoArray(&Squares);
-    DoFields(archive, SquareSize, OffsetY);
+    DoFields(archive, SquareSize, GroundY);
 }

@@ -14,7 +14,7 @@ public:
     CFastBuffer<GmNat3> Squares;
     // Measures of the grid; the map sets them.
     GmVec3 SquareSize;
-    float OffsetY = 0;
+    float GroundY = 0;
 
 protected:
     CFastString GetName() const { return Id.GetText(); }

@@ -52,7 +52,7 @@ TEST(TrafficSquares, SquareSizeAndOffsetAreSavedAndLoaded)
     CPlugTrafficZoneSquares zone;
     ASSERT_TRUE(Load(zone, file));
     EXPECT_EQ(zone.SquareSize, GmVec3(32, 8, 32));
-    EXPECT_EQ(zone.OffsetY, -72);
+    EXPECT_EQ(zone.GroundY, -72);
     EXPECT_EQ(Member<CFastString>(zone, "Name"), "#12");
     EXPECT_EQ(Save(zone), file);
 }

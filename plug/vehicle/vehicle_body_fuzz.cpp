@@ -48,7 +48,7 @@ static void CheckBody(const SPlugVehicleVisQuality& body)
     }
     for (const SPlugVehicleGlassPart& part : body.GlassParts) {
         const SPlugVehicleGlassGeometry pane = body.GetGlassGeometry(part);
-        for (const u16 index : pane.Indices) Require(index < pane.Vertices.Count);
+        for (const u16 index : pane.Indices) Require(index < pane.VisualVertices.Count);
     }
 }
 

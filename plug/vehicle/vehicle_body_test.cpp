@@ -51,8 +51,8 @@ TEST_F(VehicleBody, HasAVisualForEachMaterialAndAJointForEachPiece)
     EXPECT_EQ(Visual(2).GetSkin()->Joints[1].Index, 0);
 
     const SPlugVehicleGlassGeometry pane = Body.GetGlassGeometry(Body.GlassParts[0]);
-    EXPECT_EQ(pane.Vertices.Stride, 36u);
-    EXPECT_EQ(pane.Vertices.Count, 8u);
+    EXPECT_EQ(pane.VisualVertices.Stride, 36u);
+    EXPECT_EQ(pane.VisualVertices.Count, 8u);
     EXPECT_EQ(pane.Indices.data(), Visual(1).GetIndexArray().data());
     EXPECT_EQ(pane.Indices.size(), 36u);
     EXPECT_TRUE(Body.GetGlassGeometry(Body.GlassParts[1]).Indices.empty());

@@ -22,7 +22,7 @@ class CPlugVehicleVisEmitterModel : public CMwNod {
     // With AlignToVelocity, the emitter of a moving vehicle points along the vehicle's velocity and is at Offset, which
     // loading usually takes from Location.
     bool AlignToVelocity = false;
-    GmVec3 Offset, BoxHalfSize;
+    GmVec3 PositionIfAligned, BoxHalfSize;
 
     float BaseRate = 1;
     GmVec3 RateFactor;

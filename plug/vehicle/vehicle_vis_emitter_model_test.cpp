@@ -36,19 +36,19 @@ TEST(VehicleVisEmitterModel, OldFilesUseOneModelForMediumAndHighQuality)
 {
     const struct {
         std::vector<u8> Chunk;
-        GmVec3 Offset;
+        GmVec3 PositionIfAligned;
     } cases[] = {
         { MakeStoredObject(0x0A010000, AroundReals({ 1, 1, kParticles, kEnd, 2, 3, 4, 1, 0, 0, 7.f, 8.f, 9.f })), {} },
         { MakeStoredObject(0x090E6001, AroundReals({ 1, 1, kParticles, kEnd, 2, 3, 4, 1,   0,   0,   1.f,
                                                      0, 0, 0,          1.f,  0, 0, 0, 1.f, 7.f, 8.f, 9.f })),
           { 7, 8, 9 } },
     };
-    for (const auto& [chunk, offset] : cases) {
+    for (const auto& [chunk, positionIfAligned] : cases) {
         CPlugVehicleVisEmitterModel emitter;
         ASSERT_TRUE(Load(emitter, chunk));
         const auto& [low, medium, high] = emitter.ParticleModels;
         EXPECT_TRUE(!low && medium && medium == high);
         EXPECT_EQ(emitter.Location, GmIso4({}, { 7, 8, 9 }));
-        EXPECT_EQ(emitter.Offset, offset);
+        EXPECT_EQ(emitter.PositionIfAligned, positionIfAligned);
     }
 }

@@ -30,7 +30,7 @@ void DoEntryNames(CShared& model, CClassicArchive& archive, u32 layout)
     for (SPlugVehicleRigNames& entry : model.SharedEntries) {
         DoNames(archive, entry.PilotHeadJoint, entry.MainLight);
         if (layout >= 2) DoNames(archive, CMwId(), entry.UnusedId);
-        if (layout >= 1) DoFields(archive, entry.Key);
+        if (layout >= 1) DoFields(archive, entry.DetailLevel);
     }
 }
 
@@ -265,9 +265,9 @@ void CPlugVehicleVisModelShared::OnArchiveRead()
             if (std::ranges::count(suspensions, damper.DamperJoint)) damper.Stretches = true;
 }
 
-u32 CPlugVehicleVisModelShared::FindEntryIndex(u32 key) const
+u32 CPlugVehicleVisModelShared::FindEntryIndex(u32 detailLevel) const
 {
-    const auto found = std::ranges::find(SharedEntries, key, &SPlugVehicleRigNames::Key);
+    const auto found = std::ranges::find(SharedEntries, detailLevel, &SPlugVehicleRigNames::DetailLevel);
     return found == SharedEntries.end() ? 0 : u32(found - SharedEntries.begin());
 }
 

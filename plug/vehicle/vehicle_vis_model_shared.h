@@ -46,7 +46,7 @@ struct SPlugVehicleRigNames {
         bool IsRear = false;
     };
 
-    u32 Key = 0;
+    u32 DetailLevel = 0;
     CMwId MainLight, PilotHeadJoint, UnusedId;
     std::vector<SWheel> Wheels;
     std::vector<SDamper> Dampers;
@@ -62,7 +62,7 @@ class CPlugVehicleVisModelShared : public CMwNod {
     CPlugVehicleVisModelShared();
     void OnArchiveRead() override; // lets the dampers of suspensions stretch, whatever the file says
 
-    u32 FindEntryIndex(u32 key) const; // returns 0 if no entry has the key, even if there are no entries at all
+    u32 FindEntryIndex(u32 detailLevel) const; // returns 0 if no entry has the key, even if there are no entries at all
     void UpdateDamageTables();
 
     float PilotHeadImpulseInMax = 10, PilotHeadImpulseOutMax = 15;

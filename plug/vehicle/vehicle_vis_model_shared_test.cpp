@@ -39,7 +39,7 @@ TEST(VehicleVisModelShared, ReadsSharedEntriesOfEveryFileLayout)
     const std::string wheel = "01 00 00 00 " + Names({ 11, 13, 12, 14 });
     const struct {
         std::string Names, Wheels;
-        u32 Key;
+        u32 DetailLevel;
         bool IsSteerable;
     } cases[] = {
         { "07 80 0E 09 " + kNameVersion + Names({ 1, 2 }), "08 80 0E 09 " + wheel + "03 00 00 00 ", 0, true },
@@ -53,17 +53,17 @@ TEST(VehicleVisModelShared, ReadsSharedEntriesOfEveryFileLayout)
         11 80 0E 09  0A 00 00 00  00 00 00 00  01 00 00 00  09 00 00 00
         0C 80 0E 09  01 00 00 00  02 00 00 00  06 00 00 00  08 00 00 00     // a group of two surfaces
     )";
-    for (const auto& [names, wheels, key, isSteerable] : cases) {
+    for (const auto& [names, wheels, detailLevel, isSteerable] : cases) {
         SCOPED_TRACE(names);
         CPlugVehicleVisModelShared old, model;
         ASSERT_TRUE(Load(old, kOneVariant + names + wheels + rest + kEndText));
         ASSERT_TRUE(Load(model, Save(old)));
         const SPlugVehicleRigNames& entry = model.SharedEntries.at(0);
         const SPlugVehicleRigNames::SWheel& first = entry.Wheels.at(0);
-        EXPECT_EQ((std::vector{ entry.Key, entry.PilotHeadJoint.Value, entry.MainLight.Value, first.WheelJoint.Value,
-                                first.SuspendedJoint.Value, first.SteeredJoint.Value, first.Projector.Value,
-                                first.PhysicsWheel, entry.Lights.at(0).Light.Value }),
-                  (std::vector<u32>{ key, 1, 2, 11, 12, 13, 14, 3, 21 }));
+        EXPECT_EQ((std::vector{ entry.DetailLevel, entry.PilotHeadJoint.Value, entry.MainLight.Value,
+                                first.WheelJoint.Value, first.SuspendedJoint.Value, first.SteeredJoint.Value,
+                                first.Projector.Value, first.PhysicsWheel, entry.Lights.at(0).Light.Value }),
+                  (std::vector<u32>{ detailLevel, 1, 2, 11, 12, 13, 14, 3, 21 }));
         EXPECT_EQ(first.IsSteerable, isSteerable);
         EXPECT_TRUE(entry.Lights[0].IsRear);
         EXPECT_EQ(model.MaterialGroups.at(0)->MaterialIds, (CFastBuffer<u32>{ 6, 8 }));
@@ -76,7 +76,7 @@ TEST(VehicleVisModelShared, LoadingMarksSuspensionsAndSetsDamageThresholds)
     saved.DamageRelSpeedThreshold_Base = 10;
     saved.DamageRelSpeedThreshold_Top = 3;
     saved.SharedEntries.resize(2);
-    saved.SharedEntries[1].Key = 7;
+    saved.SharedEntries[1].DetailLevel = 7;
     auto& dampers = saved.SharedEntries[1].Dampers;
     dampers.resize(2);
     dampers[0].DamperJoint = dampers[1].TopJoint = CMwId("RLSusp");

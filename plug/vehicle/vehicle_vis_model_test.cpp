@@ -224,7 +224,8 @@ TEST_F(VehicleVisModel, InstancesOutliveTheirTemplate)
         EXPECT_EQ(body.Solid->ShadedGeoms[1].MaterialIndex, 0);
         const SPlugVehicleGlassGeometry pane = body.GetGlassGeometry(body.GlassParts[0]);
         ASSERT_EQ(pane.Indices.size(), 36u);
-        for (const u16 index : pane.Indices) EXPECT_NEAR(std::fabs(pane.Vertices.As<GmVec3>()[index].x), 0.1f, 1e-6f);
+        for (const u16 index : pane.Indices)
+            EXPECT_NEAR(std::fabs(pane.VisualVertices.As<GmVec3>()[index].x), 0.1f, 1e-6f);
     }
     EXPECT_NE(first->InstanceQuality.Solid, second->InstanceQuality.Solid);
 }

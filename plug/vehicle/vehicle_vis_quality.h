@@ -40,7 +40,7 @@ struct SPlugVehicleGlassPart {
 
 // The vertices and triangles of a pane in memory. They are valid as long as the body is held.
 struct SPlugVehicleGlassGeometry {
-    SPlugVertexData Vertices; // of the whole visual; `Indices` tells which belong to the pane
+    SPlugVertexData VisualVertices; // of the whole visual; `Indices` tells which belong to the pane
     std::span<const u16> Indices;
 };
 

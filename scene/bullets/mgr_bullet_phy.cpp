@@ -91,7 +91,7 @@ bool HitBullet(std::span<const SSceneBulletCapsule> capsules, const SSceneGun& g
                const GmSegment& laser, float nearestHit, SSceneAim* aim)
 {
     for (const SSceneBulletCapsule& capsule : capsules) {
-        if (capsule.Mask & gun.IgnoredBulletMask) continue;
+        if (capsule.IgnoredByLaserMask & gun.IgnoredBulletMask) continue;
         float offsetOnLaser = 0, offsetOnCapsule = 0;
         const float reach = margin + capsule.Radius;
         if (!(GmSegmentSegmentDistanceSquared(laser, capsule.Segment, &offsetOnLaser, &offsetOnCapsule) <

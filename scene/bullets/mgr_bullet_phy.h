@@ -41,7 +41,7 @@ struct SSceneGun {
 struct SSceneBulletCapsule {
     GmSegment Segment;
     float Radius = 0;
-    u32 Mask = 0;
+    u32 IgnoredByLaserMask = 0;
 };
 
 // What a gun points at.

@@ -131,8 +131,8 @@ GmVec3 CSceneMgrBulletVis::GetOffset(const SSceneWeaponId& id, const CPlugBullet
 {
     const auto offset = std::ranges::find(WeaponOffsets, id.GetOwner(), &SSceneWeaponOffset::Owner);
     if (offset == WeaponOffsets.end()) return {};
-    if (std::ranges::count(firstPersonOwners, offset->Owner) == 0) return offset->Offset;
-    return GmVec3(model.VisualOffsetFirstPerson).RotateByQuat(offset->Orientation);
+    if (std::ranges::count(firstPersonOwners, offset->Owner) == 0) return offset->EyesToWeapon;
+    return GmVec3(model.VisualOffsetFirstPerson).RotateByQuat(offset->ViewOrientation);
 }
 
 // If Guns holds several states of one gun, the last one with a location counts, or else the first one.
@@ -257,7 +257,7 @@ void CSceneMgrBulletVis::Show(const SSceneShotEvent& event, std::span<const u8> 
         if (CSceneSoundManager* sounds = GetSounds(); sounds && model->SoundFire)
             sounds->PlaySound({ .Sound = model->SoundFire.Get(),
                                 .Category = EAudioBalanceGroup::Guns,
-                                .Index = gun->State->AudioGroupId,
+                                .AudioGroupId = gun->State->AudioGroupId,
                                 .Location = { {}, model->SoundFireOffset },
                                 .Anchor = gun->Location });
         break;
@@ -279,11 +279,11 @@ void CSceneMgrBulletVis::ShowHit(const SSceneShotEvent& event, const CPlugBullet
 {
     SSceneParticleImpact impact;
     impact.Point = event.Point;
-    impact.Vector = event.Vector;
+    impact.ImpactDirection = event.ImpactDirection;
     impact.Normal = event.Normal;
     impact.Surface = u32(event.SurfaceId);
     impact.Sound.Category = EAudioBalanceGroup::Bengs;
-    impact.Sound.Index = gun.AudioGroupId;
+    impact.Sound.AudioGroupId = gun.AudioGroupId;
     const auto spawn = [&](const CMwNodRef<CPlugParticleMaterialImpactModel>& effect) {
         if (effect) m_Particles->SpawnMaterialImpact(*effect, event.Time, impact);
     };

@@ -37,15 +37,15 @@ struct SSceneShotEvent : SSceneWeaponId {
     u32 Time = 0;
     GmVec3 Point; // where the hit is, or where the beam starts
     GmVec3 End;   // where the beam ends
-    GmVec3 Vector, Normal;
+    GmVec3 ImpactDirection, Normal;
     ESurfaceId SurfaceId = {};
 };
 // The offset from the point from which a character shoots to the weapon that is seen, along the axes of the world, and
 // how the character's view is turned.
 struct SSceneWeaponOffset {
     u8 Owner = 0;
-    GmVec3 Offset;
-    GmQuat Orientation;
+    GmVec3 EyesToWeapon;
+    GmQuat ViewOrientation;
 };
 
 // Shows the shots of a frame and plays their sounds. A bullet leaves a trail and is heard only while it is in `Bullets`

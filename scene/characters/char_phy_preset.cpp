@@ -146,7 +146,7 @@ static float GetMicroStaminaDistMax(const CPlugCharPhyModel& model, u32 stepMs)
     return model.MicroStaminaWishMoveDistMaxCoef * sum;
 }
 
-void SCharPhyPreset::Derive(CPlugCharPhyModel& model, std::span<const SCharJumpTarget> targets, u32 stepMs)
+void SCharPhyPreset::ComputeFromModel(CPlugCharPhyModel& model, std::span<const SCharJumpTarget> targets, u32 stepMs)
 {
     stepMs = std::max(stepMs, 1u);
     Model = &model;
@@ -185,6 +185,6 @@ void SCharPhyPreset::Derive(CPlugCharPhyModel& model, std::span<const SCharJumpT
     FallSpeedMax = GetFallSpeedMax(model, stepMs);
     JumpTargetSolutions.clear();
     for (const SCharJumpTarget& target : targets)
-        JumpTargetSolutions.push_back(SolveLaunch(model, target.Offset, target.Lift, stepMs));
+        JumpTargetSolutions.push_back(SolveLaunch(model, target.Offset, target.Steepness, stepMs));
     MicroStaminaWishMoveDistMax = GetMicroStaminaDistMax(model, stepMs);
 }

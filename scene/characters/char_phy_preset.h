@@ -9,7 +9,7 @@
 // world.
 struct SCharJumpTarget {
     GmVec3 Offset;
-    float Lift = 0;
+    float Steepness = 0;
 };
 
 // Values that are computed once from a character model, such as the speeds of its jumps and the shapes with which it
@@ -17,7 +17,7 @@ struct SCharJumpTarget {
 struct SCharPhyPreset {
     static constexpr u32 kMaterialCount = u32(kSurfaceNames.size());
 
-    void Derive(CPlugCharPhyModel& model, std::span<const SCharJumpTarget> targets, u32 stepMs);
+    void ComputeFromModel(CPlugCharPhyModel& model, std::span<const SCharJumpTarget> targets, u32 stepMs);
 
     float FallSpeedMax = 500; // the speed after a fall from the model's FallHeightMax; 500 if it has none
     GmSurfRef MoveShape, GroundCheckShape, FootShape, WallJumpCheckShape, ClingCheckShape;

@@ -10,7 +10,7 @@ TEST(CharPhyPreset, DerivesJumpAndFallSpeedsFromTheModel)
 {
     const CMwNodRef<CPlugCharPhyModel> model = new CPlugCharPhyModel;
     SCharPhyPreset preset;
-    preset.Derive(*model, {}, kStepMs);
+    preset.ComputeFromModel(*model, {}, kStepMs);
     EXPECT_NEAR(preset.JumpImpulseFromSpeedAir->Evaluate(0), 13.796f, 0.001f);
     EXPECT_NEAR(CCharJumpSolver(*model, kStepMs).AirTime(preset.WallJumpImpulseV), 0.9f, 0.001f);
     EXPECT_NEAR(preset.WallJumpSpeedH, 5.566f, 0.002f);
@@ -23,7 +23,7 @@ TEST(CharPhyPreset, DerivesJumpAndFallSpeedsFromTheModel)
     model->JumpMultiFrameCoefs = FlatCurve(1);
     model->DoubleJumpHeight = 0;
     model->FallHeightMax = 0;
-    preset.Derive(*model, {}, kStepMs);
+    preset.ComputeFromModel(*model, {}, kStepMs);
     EXPECT_NEAR(preset.JumpImpulseFromSpeed->Evaluate(0), 13.77f, 0.01f);
     EXPECT_EQ(preset.DoubleJumpImpulse, 0);
     EXPECT_EQ(preset.FallSpeedMax, 500);
@@ -35,7 +35,7 @@ TEST(CharPhyPreset, JumpSpeedsMakeUpForAirFriction)
     model->FallFrictionFromSpeed = FlatCurve(3);
     model->FallFrictionCoefV = 1;
     SCharPhyPreset preset;
-    preset.Derive(*model, {}, kStepMs);
+    preset.ComputeFromModel(*model, {}, kStepMs);
     EXPECT_NEAR(preset.DoubleJumpImpulse, 21.70f, 0.01f);
     EXPECT_GT(preset.WallJumpSpeedH, 5.566f);
 }
@@ -56,7 +56,7 @@ TEST(CharPhyPreset, JumpSearchEndsForInvalidModels)
         model->JumpMultiFrameCoefs = MakeCurve({ { 0, 1 }, { 1e30f, 1 } });
         const SCharJumpTarget target = { { 20, 0, 0 }, 0.3f };
         SCharPhyPreset preset;
-        preset.Derive(*model, { &target, 1 }, 200);
+        preset.ComputeFromModel(*model, { &target, 1 }, 200);
         EXPECT_EQ(preset.JumpTargetSolutions.size(), 1u);
         if (!(gravity > 0)) EXPECT_EQ(preset.DoubleJumpImpulse, 0);
     }
@@ -68,14 +68,14 @@ TEST(CharTrajectory, LaunchesReachTheirTarget)
     const CPlugCharPhyModel model;
     const struct {
         GmVec3 Target;
-        float Lift, Speed, Seconds;
+        float Steepness, Speed, Seconds;
     } cases[] = {
         { { 20, 0, 0 }, 0.3f, 26, 0.825f }, { { 0, 10, 0 }, 0.7f, 44, -1 },       { { 20, 0, 0 }, 0, 100, -1 },
         { { 20, 0, 0 }, 1, 0, 0 },          { { 2000, 0, 0 }, 0.3f, 284.7f, -1 },
     };
-    for (const auto& [target, lift, speed, seconds] : cases) {
-        SCOPED_TRACE(testing::Message() << target.x << " " << target.y << " " << lift);
-        const SCharLaunch launch = SolveLaunch(model, target, lift, kStepMs);
+    for (const auto& [target, steepness, speed, seconds] : cases) {
+        SCOPED_TRACE(testing::Message() << target.x << " " << target.y << " " << steepness);
+        const SCharLaunch launch = SolveLaunch(model, target, steepness, kStepMs);
         EXPECT_NEAR(Length(launch.Velocity), speed, 0.05f);
         if (seconds >= 0) EXPECT_NEAR(launch.Seconds, seconds, 1e-4f);
     }
@@ -145,7 +145,7 @@ TEST(MgrCharPhy, AddsItsSpheresToTheZoneUntilShutdown)
     manager->Init({ .Library = library.Get(),
                     .CollZone = zone.Get(),
                     .Collision = { { 8, 1 }, 3, 7 },
-                    .Spheres = { &sphere, 1 } });
+                    .StaticSphereCenters = { &sphere, 1 } });
     EXPECT_EQ(manager->CollisionParams.GroupMaskA, 4u);
     EXPECT_EQ(manager->CollisionParams.GroupMaskB, 64u);
     ASSERT_EQ(manager->Presets.size(), 3u);

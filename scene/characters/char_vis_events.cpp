@@ -109,7 +109,7 @@ float EvaluateAt(const CModel& model, CCurveRef CModel::*curve, float kmh)
 
 bool IsFinite(const SSceneEvent& event)
 {
-    return IsRealValid(event.Number) && IsRealValid(SquaredLength(event.Vectors[0])) &&
+    return IsRealValid(event.Speed) && IsRealValid(SquaredLength(event.Vectors[0])) &&
            IsRealValid(SquaredLength(event.Vectors[1]));
 }
 
@@ -153,7 +153,7 @@ void CSceneMgrCharVis::ApplyEvent(SCharVisInstance& instance, const SSceneEvent&
     const u32 time = std::max(event.Time, 1u);
     if (event.Type == kTaunt && instance.Times.Taunt && time - instance.Times.Taunt < kTauntPause) return;
 
-    const float kmh = std::fabs(event.Number) * 3.6f;
+    const float kmh = std::fabs(event.Speed) * 3.6f;
     if (notice.Time) instance.Times.*notice.Time = time;
     if (notice.Sound) {
         CPlugSound* const sound = (model.*notice.Sound).Get();
@@ -173,10 +173,10 @@ void CSceneMgrCharVis::ApplyEvent(SCharVisInstance& instance, const SSceneEvent&
         impact.Point = event.Vectors[0];
         impact.Normal = event.Vectors[1];
         if (!impact.Normal.Normalize()) impact.Normal = { 0, 1, 0 };
-        impact.Vector = -impact.Normal;
-        impact.Surface = instance.ImmersionDepth > 0 ? u32(ESurfaceId::Water) : event.Kind;
+        impact.ImpactDirection = -impact.Normal;
+        impact.Surface = instance.ImmersionDepth > 0 ? u32(ESurfaceId::Water) : event.SurfaceOrWeapon;
         impact.Sound.Category = EAudioBalanceGroup::Player;
-        impact.Sound.Index = instance.AudioGroupId;
+        impact.Sound.AudioGroupId = instance.AudioGroupId;
         particles->SpawnMaterialImpact(*(model.*notice.Impact), event.Time, impact);
     }
 
@@ -185,14 +185,14 @@ void CSceneMgrCharVis::ApplyEvent(SCharVisInstance& instance, const SSceneEvent&
     case kWallJump:
         if (link) {
             link->Inputs.WallPushTime = event.Time;
-            link->Inputs.WallPushYaw = std::atan2(event.Vectors[1].x, event.Vectors[1].z);
+            link->Inputs.WallNormalYaw = std::atan2(event.Vectors[1].x, event.Vectors[1].z);
         }
         break;
     case kLand:
         instance.StepPhase = 0;
         break;
     case kFire:
-        instance.FireKind = event.Kind;
+        instance.FireKind = event.SurfaceOrWeapon;
         if (SSceneParticleEmitter* emitter = instance.Emitters[SCharVisInstance::Weapon].Get()) {
             // The flash begins now, and not at event.Time: if that lies in an earlier frame, no flash would be seen.
             const u32 now = GetScene()->GetTime();
@@ -202,7 +202,7 @@ void CSceneMgrCharVis::ApplyEvent(SCharVisInstance& instance, const SSceneEvent&
         break;
     case kHit:
         AddHit(instance, event);
-        if (event.Switch && particles && model.Particle_ShieldDestroyed) {
+        if (event.DestroysShield && particles && model.Particle_ShieldDestroyed) {
             SSceneParticleEmitterState state;
             state.Loc.SetFromDir(event.Vectors[0]);
             const float height = ClampReal(event.Vectors[1].y, instance.VisMinY, instance.VisMaxY);
@@ -221,7 +221,7 @@ void CSceneMgrCharVis::PlayNotice(const SCharVisInstance& instance, CPlugSound* 
     if (CSceneSoundManager* sounds = GetSounds(); sounds && sound)
         sounds->PlaySound({ .Sound = sound,
                             .Category = EAudioBalanceGroup::Player,
-                            .Index = instance.AudioGroupId,
+                            .AudioGroupId = instance.AudioGroupId,
                             .Variant = variant,
                             .Volume = volume,
                             .Pitch = pitch,

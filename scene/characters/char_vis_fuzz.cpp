@@ -50,15 +50,15 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     take(&instance.State, sizeof instance.State);
     while (size > 0 && manager.Events.Events.size() < 8) {
         SSceneEvent event;
-        u8 type = 0, hasSwitch = 0;
+        u8 type = 0, destroysShield = 0;
         take(&type, 1);
         take(&event.Time, sizeof event.Time);
         take(event.Vectors, sizeof event.Vectors);
-        take(&event.Number, sizeof event.Number);
-        take(&event.Kind, 1);
-        take(&hasSwitch, 1);
+        take(&event.Speed, sizeof event.Speed);
+        take(&event.SurfaceOrWeapon, 1);
+        take(&destroysShield, 1);
         event.Type = type % 30;
-        event.Switch = hasSwitch & 1;
+        event.DestroysShield = destroysShield & 1;
         event.Id = instance.State.Id;
         manager.Events.Events.push_back(event);
     }

@@ -67,8 +67,8 @@ struct SCharVisInstance {
     CMwNodRef<CPlugCharPhyModel> PhyModel;
     SCharVisModelEntry* Entry = nullptr;
     u32 AudioGroupId = 0xFFFFFFFF; // which of the audio groups for players the character belongs to
-    // HasOcclusion and HasShadow only count while the character is visible.
-    SSceneVisItemFlags Display = { .HasOcclusion = true, .HasShadow = true };
+    // HasFakeShadow and HasShadow only count while the character is visible.
+    SSceneVisItemFlags Display = { .HasFakeShadow = true, .HasShadow = true };
     bool IsShown = true;
     bool HidesGlowAndShield = false, HasTacticalTeamLight = false; // for the game to set
 

@@ -3,7 +3,7 @@
 #include "plug/sound/sound.h"
 #include "scene/objects/mobil.h"
 
-CSceneSoundSource* CCharSoundSlot::Start(CSceneSoundManager* manager, const SAttachedSound& sound)
+CSceneSoundSource* CCharSoundSlot::GetOrCreateSource(CSceneSoundManager* manager, const SAttachedSound& sound)
 {
     if (!m_Source && manager && sound.Sound)
         m_Source = manager->CreateAttachedSoundSource(sound.Sound, EAudioBalanceGroup::Player, sound.AudioGroupId,
@@ -11,7 +11,7 @@ CSceneSoundSource* CCharSoundSlot::Start(CSceneSoundManager* manager, const SAtt
     return m_Source.Get();
 }
 
-void CCharSoundSlot::Release()
+void CCharSoundSlot::RemoveSource()
 {
     if (const CMwNodRef<CSceneSoundSource> source = std::move(m_Source)) source->RemoveFromScene();
     m_Source = nullptr;
@@ -20,7 +20,7 @@ void CCharSoundSlot::Release()
 void CCharEmitterSlot::UpdateEmitter(CSceneMgrParticle* particles, CPlugParticleEmitterModel* model,
                                      const GmIso4& location, u32 time)
 {
-    if (Get() && (!model || m_Emitter->Model != model)) Release();
+    if (Get() && (!model || m_Emitter->Model != model)) RemoveEmitter();
     if (!model || !particles) return;
     if (!Get()) {
         m_Particles = particles;
@@ -30,7 +30,7 @@ void CCharEmitterSlot::UpdateEmitter(CSceneMgrParticle* particles, CPlugParticle
     m_Emitter->Loc = location;
 }
 
-void CCharEmitterSlot::Release()
+void CCharEmitterSlot::RemoveEmitter()
 {
     if (SSceneParticleEmitter* emitter = Get()) m_Particles->DestroyEmitterInstance(*emitter);
     m_Particles = nullptr;

@@ -9,7 +9,7 @@ class CCharSoundSlot {
 public:
     CCharSoundSlot() = default;
     CCharSoundSlot(const CCharSoundSlot&) = delete;
-    ~CCharSoundSlot() { Release(); }
+    ~CCharSoundSlot() { RemoveSource(); }
 
     // The sound, and its position relative to the mobil.
     struct SAttachedSound {
@@ -20,9 +20,9 @@ public:
         bool IsPlaying = true; // whether it starts at once
     };
     // Creates the source of the sound, unless the slot has one already. Returns the source, which may be null.
-    CSceneSoundSource* Start(CSceneSoundManager* manager, const SAttachedSound& sound);
+    CSceneSoundSource* GetOrCreateSource(CSceneSoundManager* manager, const SAttachedSound& sound);
     CSceneSoundSource* Get() const { return m_Source.Get(); }
-    void Release();
+    void RemoveSource();
 
 private:
     CMwNodRef<CSceneSoundSource> m_Source;
@@ -34,12 +34,12 @@ class CCharEmitterSlot {
 public:
     CCharEmitterSlot() = default;
     CCharEmitterSlot(const CCharEmitterSlot&) = delete;
-    ~CCharEmitterSlot() { Release(); }
+    ~CCharEmitterSlot() { RemoveEmitter(); }
 
     void UpdateEmitter(CSceneMgrParticle* particles, CPlugParticleEmitterModel* model, const GmIso4& location,
                        u32 time);
     SSceneParticleEmitter* Get() const { return m_Particles ? m_Emitter : nullptr; }
-    void Release();
+    void RemoveEmitter();
 
 private:
     CMwNodLink<CSceneMgrParticle> m_Particles; // the manager that owns m_Emitter

@@ -106,11 +106,11 @@ void CSceneMgrCharVis::PlayStep(SCharVisInstance& instance, const SStepCurves& c
     SSceneParticleImpact impact;
     impact.Point = state.Pos + state.Vel * (offset.z / 2) + GmVec3{ state.Vel.z, 0, -state.Vel.x } * side +
                    GmVec3{ 0, offset.y, 0 };
-    impact.Vector = { 0, -1, 0 };
+    impact.ImpactDirection = { 0, -1, 0 };
     impact.Normal = { 0, 1, 0 };
     impact.Surface = surface;
     impact.Sound.Category = EAudioBalanceGroup::Player;
-    impact.Sound.Index = instance.AudioGroupId;
+    impact.Sound.AudioGroupId = instance.AudioGroupId;
     impact.Sound.Variant = PickVariant(FindImpactSound(*impacts, surface), instance.LastImpactVariant);
     impact.Sound.Volume = EvaluateCurve(curves.ImpactVolume, kmh);
     impact.Sound.Pitch = EvaluateCurve(curves.ImpactPitch, kmh);
@@ -125,7 +125,7 @@ void CSceneMgrCharVis::PlayBodySound(SCharVisInstance& instance, const SStepCurv
     const float eyes = instance.PhyModel ? instance.PhyModel->EyesHeight : 2, kmh = instance.SmoothedSpeed * 3.6f;
     sounds->PlaySound({ .Sound = curves.Body,
                         .Category = EAudioBalanceGroup::Player,
-                        .Index = instance.AudioGroupId,
+                        .AudioGroupId = instance.AudioGroupId,
                         .Variant = PickVariant(curves.Body, instance.LastBodyVariant),
                         .Volume = EvaluateCurve(curves.BodyVolume, kmh),
                         .Pitch = EvaluateCurve(curves.BodyPitch, kmh),
@@ -163,11 +163,11 @@ void CSceneMgrCharVis::UpdateLoops(SCharVisInstance& instance)
     };
     for (const auto& [slot, isWanted, sound, position, volume, pitch] : loops) {
         if (!isWanted) {
-            instance.Sounds[slot].Release();
+            instance.Sounds[slot].RemoveSource();
             continue;
         }
-        CSceneSoundSource* const source =
-            instance.Sounds[slot].Start(GetSounds(), { sound.Get(), *instance.Mobil, instance.AudioGroupId, position });
+        CSceneSoundSource* const source = instance.Sounds[slot].GetOrCreateSource(
+            GetSounds(), { sound.Get(), *instance.Mobil, instance.AudioGroupId, position });
         if (!source || !volume) continue;
         source->GetHmsSource().Volume = EvaluateCurve(*volume, kmh);
         source->GetHmsSource().Pitch = EvaluateCurve(*pitch, kmh);
@@ -178,10 +178,10 @@ void CSceneMgrCharVis::UpdateLoops(SCharVisInstance& instance)
 void CSceneMgrCharVis::StopEffects(SCharVisInstance& instance)
 {
     for (u32 slot = 0; slot < SCharVisInstance::kSoundCount; ++slot)
-        if (slot != SCharVisInstance::Breathe) instance.Sounds[slot].Release();
+        if (slot != SCharVisInstance::Breathe) instance.Sounds[slot].RemoveSource();
     if (CSceneSoundSource* breath = instance.Sounds[SCharVisInstance::Breathe].Get()) breath->Stop();
     for (u32 slot = 0; slot < SCharVisInstance::kEmitterCount; ++slot)
-        if (slot != SCharVisInstance::Weapon) instance.Emitters[slot].Release();
+        if (slot != SCharVisInstance::Weapon) instance.Emitters[slot].RemoveEmitter();
     instance.AttractorVisual = nullptr;
 }
 

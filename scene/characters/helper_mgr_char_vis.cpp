@@ -50,7 +50,7 @@ void CSceneHelperMgrCharVis::ShowNotices(std::span<const SSceneEvent> events, co
     for (const SSceneEvent& notice : m_Notices) {
         lines.AddCircle(kPink, notice.Vectors[0], notice.Vectors[1], 0.2f, 8);
         cursor.Print(Format("Notice %s, Time %u, Speed %f", GetCharNoticeName(notice.Type), notice.Time,
-                            double(notice.Number * 3.6f)));
+                            double(notice.Speed * 3.6f)));
     }
 }
 

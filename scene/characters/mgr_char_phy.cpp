@@ -50,7 +50,7 @@ void CSceneMgrCharPhy::Init(const SInit& init)
     ServerVersionBuild = init.ServerVersionBuild;
     if (m_CollZone) {
         const auto sphere = std::make_shared<GmSurfSphere>();
-        for (const GmVec3& position : init.Spheres)
+        for (const GmVec3& position : init.StaticSphereCenters)
             m_SphereItems.push_back(m_CollZone->AddItem(sphere, kSphereKind, nullptr, EHmsCollCategory::Static,
                                                         kSphereGroup, { {}, position }));
     }
@@ -90,7 +90,7 @@ void CSceneMgrCharPhy::BuildPresets()
         const auto* const entry = dynamic_cast<CMwRefBuffer*>(CharPhyModelLibrary->GetAt(i));
         CPlugCharPhyModel* const model =
             entry ? SelectModelVersion(ServerVersionBuild, UseLatestVersion, *entry) : nullptr;
-        if (model) Presets[i].Derive(*model, m_JumpTargets, SimStepMs);
+        if (model) Presets[i].ComputeFromModel(*model, m_JumpTargets, SimStepMs);
     }
 }
 

@@ -51,7 +51,7 @@ class CSceneMgrCharPhy : public CMwNod {
         CMwRefBuffer* Library = nullptr; // one list for each model, with its versions
         CHmsCollZone* CollZone = nullptr;
         SCollisionParams Collision = {};
-        std::span<const GmVec3> Spheres = {}; // centres of static spheres of radius 1 in CollZone
+        std::span<const GmVec3> StaticSphereCenters = {}; // centres of static spheres of radius 1 in CollZone
         u32 StepMs = 25;
         std::span<const SCharJumpTarget> JumpTargets = {};
         CFastString ServerVersionBuild = {};

@@ -63,11 +63,11 @@ template <class F> void SCharVisModelEntry::ForEachEmitterModel(const F& use) co
 }
 
 SCharVisModelEntry::SCharVisModelEntry(CSceneCharVisModelHandle& handle, CHmsZone* zone, CSceneMgrParticle* particles)
-    : Handle(&handle), Lights(new CHmsLightArray), m_Zone(zone), m_Particles(particles)
+    : Handle(&handle), TacticalTeamLights(new CHmsLightArray), m_Zone(zone), m_Particles(particles)
 {
     const CPlugCharVisModel& model = *Handle->Model;
     if (zone) {
-        zone->DynamicLightArrays.push_back(Lights.Get());
+        zone->DynamicLightArrays.push_back(TacticalTeamLights.Get());
         if (model.SkinnedPlayerModel)
             for (const auto& evolution : model.SkinnedPlayerModel->Evolutions)
                 if (evolution.Model) zone->GetMgrVisDyna().AddModel(*evolution.Model);
@@ -84,7 +84,8 @@ SCharVisModelEntry::~SCharVisModelEntry()
 {
     const CPlugCharVisModel& model = *Handle->Model;
     if (m_Zone) {
-        std::erase_if(m_Zone->DynamicLightArrays, [&](const auto& array) { return array.Get() == Lights.Get(); });
+        std::erase_if(m_Zone->DynamicLightArrays,
+                      [&](const auto& array) { return array.Get() == TacticalTeamLights.Get(); });
         CHmsMgrVisDyna& visuals = m_Zone->GetMgrVisDyna();
         if (model.SkinnedPlayerModel)
             for (const auto& evolution : model.SkinnedPlayerModel->Evolutions)
@@ -144,7 +145,7 @@ void CSceneMgrCharVis::SetWeapons(std::vector<SWeapon> weapons)
         if (particles && weapon.Emitter) particles->AcquireModelGroups(*weapon.Emitter);
     std::swap(m_Weapons, weapons);
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)
-        instance->Emitters[SCharVisInstance::Weapon].Release();
+        instance->Emitters[SCharVisInstance::Weapon].RemoveEmitter();
     for (const SWeapon& weapon : weapons)
         if (particles && weapon.Emitter) particles->ReleaseModelGroups(*weapon.Emitter);
 }
@@ -176,7 +177,7 @@ void CSceneMgrCharVis::SetCinematicLibrary(CPlugAnimFile* library)
         for (const std::unique_ptr<SCharVisModelEntry>& entry : m_ModelEntries) entry->BindCinematics(bound);
         for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)
             if (SAnimChar* link = instance->GetAnimLink())
-                link->SetOverrideBinding(instance->Entry->CinematicBindings[instance->EvolutionIndex].Get());
+                link->SetForcedClipBinding(instance->Entry->CinematicBindings[instance->EvolutionIndex].Get());
     }
 }
 
@@ -193,7 +194,7 @@ SCharVisInstance* CSceneMgrCharVis::CreateInstance(CSceneCharVisModelHandle& han
     const CPlugCharVisModel& model = *handle.Model;
     instance.VisMaxY = model.VisualVCylinderHeight;
     const float eyes = phyModel ? phyModel->EyesHeight : 1;
-    instance.Sounds[SCharVisInstance::Breathe].Start(
+    instance.Sounds[SCharVisInstance::Breathe].GetOrCreateSource(
         GetSounds(), { model.Sound_Breathe.Get(), mobil, slot, { 0, 0.8f * eyes, 0 }, false });
     CreateVisual(instance);
     ResetEffects(instance);
@@ -279,8 +280,8 @@ void CSceneMgrCharVis::UpdateSim()
     const u32 now = GetScene()->GetTime();
     const float dt = GetScene()->GetPeriod();
     for (const std::unique_ptr<SCharVisModelEntry>& entry : m_ModelEntries) {
-        entry->Lights->Balls.clear();
-        entry->Lights->Columns.clear();
+        entry->TacticalTeamLights->Balls.clear();
+        entry->TacticalTeamLights->Columns.clear();
     }
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
         // A state from a recording can hold anything.
@@ -383,7 +384,7 @@ void CSceneMgrCharVis::UpdateAppearance(SCharVisInstance& instance, u32 now)
         const float gain = GetTeamGain(colors[0]) * (flags.HasStrongTeamColor() ? 0.2f : 0.02f) * lightScale;
         body.Look = { .EnergyScale = EvaluateCurve(model.EnergyScaleFromRatio, energy) * lightScale,
                       .ShowsTeamColors = flags.ShowsTeamColors(),
-                      .TeamColors = { colors[0], colors[1] },
+                      .OwnTeamColors = { colors[0], colors[1] },
                       .TeamGain = instance.HidesGlowAndShield ? 0 : gain,
                       .TeleportIntensity = teleportIntensity,
                       .Highlight = model.EliminatedHighlightRgb * highlight };
@@ -419,9 +420,9 @@ void CSceneMgrCharVis::AddTacticalTeamLight(const SCharVisInstance& instance, u3
     column.Radius = TacticalFxRadius;
     column.MinY = TacticalFxMinY;
     column.MaxY = TacticalFxMaxY;
-    column.Size = TacticalFxSize * 0.5f;
+    column.HalfSize = TacticalFxSize * 0.5f;
     column.MinDotN = TacticalFxMinDotN;
-    instance.Entry->Lights->Columns.push_back(column);
+    instance.Entry->TacticalTeamLights->Columns.push_back(column);
 }
 
 void CSceneMgrCharVis::UpdateWeaponEmitter(SCharVisInstance& instance, u32 now)
@@ -581,7 +582,7 @@ void CSceneMgrCharVis::ApplyDisplayFlags(const SCharVisInstance& instance) const
     CHmsZone* const zone = GetScene()->GetDefaultZone();
     if (!zone) return;
     SSceneVisItemFlags flags = instance.Display;
-    flags.HasOcclusion = flags.HasOcclusion && instance.IsShown;
+    flags.HasFakeShadow = flags.HasFakeShadow && instance.IsShown;
     flags.HasShadow = flags.HasShadow && instance.IsShown;
     flags.ApplyToItem(*instance.Mobil->Item, zone->GetMgrVisDyna());
 }
@@ -591,7 +592,7 @@ void CSceneMgrCharVis::UpdateVis()
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
         instance->IsShown = instance->Display.IsVisible;
         ApplyDisplayFlags(*instance);
-        if (!instance->IsShown) instance->Emitters[SCharVisInstance::Weapon].Release();
+        if (!instance->IsShown) instance->Emitters[SCharVisInstance::Weapon].RemoveEmitter();
         if (instance->AttractorVisual) PlaceAttractorBeam(*instance);
     }
 }

@@ -15,7 +15,7 @@ struct SCharVisModelEntry {
 
     const CMwNodRef<CSceneCharVisModelHandle> Handle;
     u32 UseCount = 0;
-    const CMwNodRef<CHmsLightArray> Lights;
+    const CMwNodRef<CHmsLightArray> TacticalTeamLights;
     std::array<CMwNodRef<CSceneAnimFileSkelBinding>, CSceneCharVisModelHandle::kEvolutionCount> CinematicBindings;
 
 private:

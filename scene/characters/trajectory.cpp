@@ -64,13 +64,13 @@ SCharAirForces ComputeAirForces(const SCharPhyInput& input, const GmVec3& airCon
 }
 
 SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPhyState& start, u32 durationMs,
-                                   u32 stepMs, const CHmsCollZone* zone, const GmVec3* stopNormal)
+                                   u32 stepMs, const CHmsCollZone* zone, const GmVec3* stopPlaneNormal)
 {
     constexpr u32 kFreeMs = 100; // no force acts in this first part of the flight
     stepMs = std::max(stepMs, 1u);
     const float dt = float(stepMs) * 0.001f;
     const u32 stepCount = durationMs / stepMs;
-    const bool stopsAtTop = stopNormal && SquaredLength(*stopNormal) < 1e-10f;
+    const bool stopsAtTop = stopPlaneNormal && SquaredLength(*stopPlaneNormal) < 1e-10f;
 
     SCharTrajectory way;
     way.Positions.push_back(start.Pos);
@@ -84,9 +84,9 @@ SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPh
         }
         const GmVec3 move = velocity * dt;
         if (stopsAtTop && move.y < 0) break;
-        if (stopNormal && !stopsAtTop) {
+        if (stopPlaneNormal && !stopsAtTop) {
             const GmVec3 way = position - start.Pos;
-            if (Dot(*stopNormal, way + move) * Dot(*stopNormal, way) < 0) break;
+            if (Dot(*stopPlaneNormal, way + move) * Dot(*stopPlaneNormal, way) < 0) break;
         }
         if (zone && zone->FindFirstContact(kSolidScenery, { position, move })) break;
         position += move;
@@ -97,22 +97,22 @@ SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPh
     return way;
 }
 
-SCharLaunch SolveLaunch(const CPlugCharPhyModel& model, const GmVec3& target, float lift, u32 stepMs)
+SCharLaunch SolveLaunch(const CPlugCharPhyModel& model, const GmVec3& target, float steepness, u32 stepMs)
 {
     constexpr u32 kFlightMs = 10000, kMaxDoublings = 24;
     constexpr GmVec3 kUp = { 0, 1, 0 };
-    lift = lift >= 0.01f ? lift : 0.01f; // at 0, the path would first run along the plane that ends it
+    steepness = steepness >= 0.01f ? steepness : 0.01f; // at 0, the path would first run along the plane that ends it
 
-    GmVec3 way = target, launch = kUp, stopNormal;
+    GmVec3 way = target, launch = kUp, stopPlaneNormal;
     float distance = Length(target);
     bool isVertical = true;
     if (distance <= kTiny || !way.Normalize())
         way = kUp, distance = 1;
     else {
-        launch = way + (kUp - way) * lift;
+        launch = way + (kUp - way) * steepness;
         isVertical = !launch.Normalize() || (std::fabs(launch.x) < kTiny && std::fabs(launch.z) < kTiny);
         if (!isVertical)
-            stopNormal = { -way.x * way.y, way.x * way.x + way.z * way.z, -way.y * way.z };
+            stopPlaneNormal = { -way.x * way.y, way.x * way.x + way.z * way.z, -way.y * way.z };
         else {
             launch = kUp;
             if (way.y < 0) way = kUp, distance = 1;
@@ -123,7 +123,7 @@ SCharLaunch SolveLaunch(const CPlugCharPhyModel& model, const GmVec3& target, fl
     const auto getProgress = [&](float speed) {
         SCharPhyState start;
         start.WorldVel = launch * speed;
-        const SCharTrajectory flight = SimulateTrajectory(model, start, kFlightMs, stepMs, nullptr, &stopNormal);
+        const SCharTrajectory flight = SimulateTrajectory(model, start, kFlightMs, stepMs, nullptr, &stopPlaneNormal);
         seconds = flight.Seconds;
         return Dot(flight.Positions.back(), way);
     };
@@ -140,6 +140,6 @@ SCharLaunch SolveLaunch(const CPlugCharPhyModel& model, const GmVec3& target, fl
         if (std::fabs(progress - distance) < 0.5f || high - low < kTiny || speed == low || speed == high) break;
         (progress > distance ? high : low) = speed;
     }
-    if (isVertical && lift > 0.5f) speed *= (lift - 0.5f) * 5 + 1;
+    if (isVertical && steepness > 0.5f) speed *= (steepness - 0.5f) * 5 + 1;
     return { launch * speed, seconds };
 }

@@ -23,16 +23,17 @@ struct SCharTrajectory {
     float Seconds = 0;
 };
 // Simulates a flight of at most `durationMs`. It ends earlier at the first solid part of the map in `zone`, and where
-// it would cross the plane through its start that has the normal `stopNormal`. If that normal is (0, 0, 0), it ends at
-// its highest point.
+// it would cross the plane through its start that has the normal `stopPlaneNormal`. If that normal is (0, 0, 0), it
+// ends at its highest point.
 SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPhyState& start, u32 durationMs,
-                                   u32 stepMs, const CHmsCollZone* zone = nullptr, const GmVec3* stopNormal = nullptr);
+                                   u32 stepMs, const CHmsCollZone* zone = nullptr,
+                                   const GmVec3* stopPlaneNormal = nullptr);
 
 struct SCharLaunch {
     GmVec3 Velocity;
     float Seconds = 0;
 };
-// Finds the velocity with which a character flies to `target`, which is relative to the start. With a `lift` of 0 the
-// character starts towards the target. With 1 it starts straight up, and does not reach a target that lies aside.
+// Finds the velocity with which a character flies to `target`, which is relative to the start. With a `steepness` of 0
+// the character starts towards the target. With 1 it starts straight up, and does not reach a target that lies aside.
 // Returns only zeros if no speed is enough.
-SCharLaunch SolveLaunch(const CPlugCharPhyModel& model, const GmVec3& target, float lift, u32 stepMs);
+SCharLaunch SolveLaunch(const CPlugCharPhyModel& model, const GmVec3& target, float steepness, u32 stepMs);

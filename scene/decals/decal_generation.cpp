@@ -35,9 +35,10 @@ void FindLight(CHmsZone& zone, std::span<SDecalDrawItem> decals)
     constexpr std::array<u16, 2> kUnset = { 0xFFFF, 0xFFFF };
     if (!zone.GetVertexPacker()) return;
     for (SDecalDrawItem& decal : decals) {
-        GmVec2 uv;
-        if (decal.Uv == kUnset && zone.GetVertexPacker()->FindNearestSurface(&uv, decal.Position, kSearchDistance))
-            decal.Uv = PackDecalUv(uv);
+        GmVec2 lightMapUv;
+        if (decal.LightMapUv == kUnset &&
+            zone.GetVertexPacker()->FindNearestSurface(&lightMapUv, decal.Position, kSearchDistance))
+            decal.LightMapUv = PackDecalUv(lightMapUv);
     }
 }
 

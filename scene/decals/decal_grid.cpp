@@ -103,7 +103,8 @@ CMwNodRef<CPlugVisualSprite> NewSprites(CPlugBitmap& bitmap, std::span<const SDe
                                 .Color = { unit(0), unit(1), unit(2), 1 },
                                 .XYRatio = decal.Aspect,
                                 .CellIndex = decal.Index });
-        sprites->SecondTexCoords.push_back({ float(decal.Uv[0]) / 0xFFFF, float(decal.Uv[1]) / 0xFFFF });
+        sprites->SecondTexCoords.push_back(
+            { float(decal.LightMapUv[0]) / 0xFFFF, float(decal.LightMapUv[1]) / 0xFFFF });
         min = Min(min, decal.Position);
         max = Max(max, decal.Position);
         radius = std::max(radius, decal.Size * std::max(1.f, std::fabs(decal.Aspect)));

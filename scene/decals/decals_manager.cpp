@@ -20,7 +20,7 @@ static void AddPlacedDecal(const SBitmapDecal& decal, SGeneratedDecals& decals)
                 { flat->Model, GetDecalLocalBox(decal), flat->Opacity, flat->AtlasIndex, flat->FlipU, decal.Location });
     } else if (const std::optional<S3dDecal> sprite = Make3dDecal(decal)) {
         SDecalDrawItem& item = decals.Decals3d.emplace_back(PackDecalDrawItem(*sprite, decal.Location));
-        if (decal.LightMapUv.x >= 0) item.Uv = PackDecalUv(decal.LightMapUv);
+        if (decal.LightMapUv.x >= 0) item.LightMapUv = PackDecalUv(decal.LightMapUv);
     }
 }
 
@@ -199,8 +199,8 @@ CMwRoutine CSceneDecalsManager::RebuildGroupIfDirty(SDecalLayer::EGroup group)
         co_return;
     }
     SGeneratedDecals generated;
-    if (group == SDecalLayer::Static && m_Lightmap == Valid && Generator && m_Zone)
-        co_await CreateBitmapsDecalsLayer(m_Zone.Get(), Generator, BlockSize, generated);
+    if (group == SDecalLayer::Static && m_Lightmap == Valid && SceneryDecalGenerator && m_Zone)
+        co_await CreateBitmapsDecalsLayer(m_Zone.Get(), SceneryDecalGenerator, BlockSize, generated);
     if (m_Lightmap != Valid) generated = {};   // the light may have become invalid meanwhile
     if (Decal3dMobil) Build(group, generated); // Decal3dMobil is null if the manager has ended meanwhile
 }

@@ -47,8 +47,8 @@ class CSceneDecalsManager : public CSceneManager {
 
     // Makes decals from the materials of the scenery. Only tests set it. If empty, only the decals of the layers are
     // shown.
-    FDecalGenerator Generator;
-    GmVec3 BlockSize; // the size of a block that fills one cell of the map, for `Generator`
+    FDecalGenerator SceneryDecalGenerator;
+    GmVec3 BlockSize; // the size of a block that fills one cell of the map, for `SceneryDecalGenerator`
 
 private:
     enum ELightmap : u32 { Invalid, Valid, Unknown };

@@ -283,7 +283,7 @@ TEST_F(SceneDecals, GeneratedDecalsNeedTheirItemAndAValidLightmap)
         items.push_back(StaticItemOf(NodeOf(RandomMesh(3), *shader)));
         zone.AddItem(*items.back(), PlaceAt({ float(i), 0, 0 }));
     }
-    Decals->Generator = [this](const SDecalCarrier& carrier, SGeneratedDecals& decals) {
+    Decals->SceneryDecalGenerator = [this](const SDecalCarrier& carrier, SGeneratedDecals& decals) {
         const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(160);
         while (std::chrono::steady_clock::now() < until) {
         }

@@ -69,7 +69,7 @@ void CSceneFxNod::SetFx(CSceneFx* fx)
     ApplyIsActive(false);
     Fx = fx;
     if (m_Viewport) Fx->Viewport = m_Viewport.Get();
-    if (wasActive) Switch(true);
+    if (wasActive) ApplyIsWanted(true);
 }
 
 bool CSceneFxNod::HasSceneVisVolumes() const
@@ -95,12 +95,12 @@ bool CSceneFxNod::SetIsActive(bool isWanted)
 bool CSceneFxNod::Update()
 {
     const bool isWanted = IsWanted();
-    if (!m_StandIn || (!m_StandIn->Switch(isWanted) && isWanted)) return Switch(isWanted);
+    if (!m_StandIn || (!m_StandIn->ApplyIsWanted(isWanted) && isWanted)) return ApplyIsWanted(isWanted);
     if (!isWanted && Fx) Fx->OnActiveChanged(false);
     return true;
 }
 
-bool CSceneFxNod::Switch(bool isWanted)
+bool CSceneFxNod::ApplyIsWanted(bool isWanted)
 {
     const bool isAllowed = HasSceneVisVolumes() || (Fx && Fx->IsAllowedWithoutVisVolume());
     const bool isActive = isAllowed && (isWanted || (Fx && Fx->IsAlwaysActive()));

@@ -48,7 +48,7 @@ class CSceneFxNod : public CMwNod {
 
 private:
     bool IsWanted() const;
-    bool Switch(bool isWanted);
+    bool ApplyIsWanted(bool isWanted);
     bool CanActivate();
     bool HasSceneVisVolumes() const;
     void AttachChain(CHmsCamera& camera);

@@ -231,7 +231,7 @@ void CSceneMgrFlock::Update(u32 now)
     m_LastStep = std::max(m_LastStep, now - kMaxToCatchUpMs);
     const bool isRewound = now + kMaxBackMs < m_LastStep;
     if (isRewound) m_LastStep = now;
-    for (const auto& emitter : m_Emitters) emitter->Position = FindCenter(emitter->Owner.Get());
+    for (const auto& emitter : m_Emitters) emitter->OwnerCenter = FindCenter(emitter->Owner.Get());
     for (u32 i = 0; i < m_Birds.size(); ++i)
         if (isRewound || m_Birds[i].IsNew) Reset(m_Birds[i], i, m_LastStep);
 
@@ -260,14 +260,14 @@ void CSceneMgrFlock::Reset(SBird& bird, u32 index, s64 time) const
     const float angle = GmRandRealSeeded(&bird.Random, 0, kRound);
     const float turn = GmRandRealSeeded(&bird.Random, 0, kRound) * 0.5f;
     bird.SetOrientation({ std::cos(turn), 0, std::sin(turn), 0 });
-    bird.Location.Transl = bird.Emitter->Position + GmVec3{ std::sin(angle), 0, std::cos(angle) } * distance;
+    bird.Location.Transl = bird.Emitter->OwnerCenter + GmVec3{ std::sin(angle), 0, std::cos(angle) } * distance;
 }
 
 bool CSceneMgrFlock::IsRepelled(const SBird& bird) const
 {
     return std::ranges::any_of(m_Emitters, [&](const auto& emitter) {
         return emitter->IsRepulsor &&
-               SquaredLength(emitter->Position - bird.Location.Transl) <= emitter->Radius * emitter->Radius;
+               SquaredLength(emitter->OwnerCenter - bird.Location.Transl) <= emitter->Radius * emitter->Radius;
     });
 }
 
@@ -287,7 +287,7 @@ std::vector<CSceneMgrFlock::SBird*> CSceneMgrFlock::FindNeighbours(GmPointCells&
 {
     std::vector<SBird*> neighbours;
     const GmVec3 ahead = bird.Location.GetAxisZ();
-    for (u32 i : cells.Find(bird.Location.Transl)) {
+    for (u32 i : cells.FindCandidates(bird.Location.Transl)) {
         SBird& other = m_Birds[i];
         if (&other == &bird) continue;
         const GmVec3 away = bird.Location.Transl - other.Location.Transl;
@@ -325,7 +325,7 @@ CSceneMgrFlock::SForces CSceneMgrFlock::GetForces(const SBird& bird, std::span<S
     SForces forces{ {}, model.GroundAltitude, model.GroundAltitude };
     for (const auto& emitter : m_Emitters) {
         if (emitter.get() != bird.Emitter && emitter->SpawnCount != 0 && !emitter->IsRepulsor) continue;
-        const GmVec3 way = bird.InFrame(emitter->Position - bird.Location.Transl);
+        const GmVec3 way = bird.InFrame(emitter->OwnerCenter - bird.Location.Transl);
         const float d = Length(way) + kSmall, scale = 10 * DistanceToSpeed / d, radius = emitter->Radius;
         if (radius > 0 && emitter->IsRepulsor) {
             avoidance -= way * (std::pow(d / radius, -emitter->Power) * scale);
@@ -333,7 +333,7 @@ CSceneMgrFlock::SForces CSceneMgrFlock::GetForces(const SBird& bird, std::span<S
         } else if (radius > 0)
             grouping += way * (std::pow(d / radius, emitter->Power) * scale);
         if (!emitter->IsLandingArea) continue;
-        const float height = emitter->Position.y + 0.25f;
+        const float height = emitter->OwnerCenter.y + 0.25f;
         if (d < 2 * radius) forces.LandingHeight = std::max(forces.LandingHeight, height);
         if (d < 4 * radius) forces.GroundHeight = std::max(forces.GroundHeight, height);
     }

@@ -10,7 +10,7 @@ struct SSceneFlockEmitter {
     float Radius = 10, Power = 2;
     bool IsRepulsor = false, IsLandingArea = true;
     CMwNodLink<CSceneObject> Owner = {};
-    GmVec3 Position = {}; // the centre of `Owner`, as of the last frame
+    GmVec3 OwnerCenter = {}; // the centre of `Owner`, as of the last frame
 };
 
 // The birds of a scene. They fly in flocks, land and take off. This is computed in steps of a fixed length, and the

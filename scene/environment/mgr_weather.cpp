@@ -21,32 +21,32 @@ MW_CLASS_TABLE(CSceneMgrWeather) = {
     .Members = { NODE(FxLightning, CPlugFxLightning, .Access = kRead) },
 };
 
-s64 SLightningChannel::SetPeriod(s32 period, float minSeconds, float maxSeconds)
+s64 SLightningChannel::SetPeriod(s32 periodIndex, float minSeconds, float maxSeconds)
 {
     constexpr s64 kShortestMs = 10;
-    Period = period;
-    State = MurmurHash2(&Period, sizeof Period, Seed);
+    PeriodIndex = periodIndex;
+    State = MurmurHash2(&PeriodIndex, sizeof PeriodIndex, Seed);
     return std::max(s64(GmRandRealSeeded(&State, minSeconds, maxSeconds) * 1000), kShortestMs);
 }
 
 s64 SLightningChannel::Advance(s64 now, float minSeconds, float maxSeconds)
 {
-    if (Start >= End) {
+    if (PeriodStart >= PeriodEnd) {
         const s64 length = SetPeriod(0, minSeconds, maxSeconds);
         // Uses a copy of `State`, so that the flash of this period is the same when the clock comes back to it.
         u32 state = State;
-        Start = now - GmRandIntSeeded(&state, 10, std::max(s32(length) - 10, 10));
-        End = Start + length;
+        PeriodStart = now - GmRandIntSeeded(&state, 10, std::max(s32(length) - 10, 10));
+        PeriodEnd = PeriodStart + length;
     }
-    while (now < Start) {
-        End = Start;
-        Start -= SetPeriod(Period - 1, minSeconds, maxSeconds);
+    while (now < PeriodStart) {
+        PeriodEnd = PeriodStart;
+        PeriodStart -= SetPeriod(PeriodIndex - 1, minSeconds, maxSeconds);
     }
-    while (End <= now) {
-        Start = End;
-        End += SetPeriod(Period + 1, minSeconds, maxSeconds);
+    while (PeriodEnd <= now) {
+        PeriodStart = PeriodEnd;
+        PeriodEnd += SetPeriod(PeriodIndex + 1, minSeconds, maxSeconds);
     }
-    return now - Start;
+    return now - PeriodStart;
 }
 
 void CSceneMgrWeather::Setup(CPlugFxLightning* lightning, CPlugFxWindOnDecal* onDecal,
@@ -101,7 +101,7 @@ void CSceneMgrWeather::UpdateLightning(CSceneMobilClouds& clouds)
     };
     const float minPeriod = periodOr(0, 2), maxPeriod = std::max(periodOr(1, 30), minPeriod);
     for (SLightningChannel& channel : m_Channels) {
-        const s32 last = channel.Period;
+        const s32 last = channel.PeriodIndex;
         const float seconds = float(channel.Advance(GetScene()->GetTime(), minPeriod, maxPeriod)) * 0.001f;
         u32 state = channel.State;
         const u32 curve = u32(GmRandIntSeeded(&state, 0, s32(lightning.NodeList.size()) - 1));
@@ -110,23 +110,24 @@ void CSceneMgrWeather::UpdateLightning(CSceneMobilClouds& clouds)
         const auto* const flash =
             clouds.PlaceLightning(&state, { red * factor, green * factor, blue * factor }, lightning.ParamD);
         constexpr float kLatest = 0.1f; // in seconds: an older flash gets no thunder
-        if (flash && last < channel.Period && seconds < kLatest) Thunder(flash->Position, flash->Radius);
+        if (flash && last < channel.PeriodIndex && seconds < kLatest) PlayThunderIfSeen(flash->Position, flash->Radius);
     }
 }
 
 // Plays the thunder of a flash, if an active camera sees the flash.
-void CSceneMgrWeather::Thunder(const GmVec3& position, float radius)
+void CSceneMgrWeather::PlayThunderIfSeen(const GmVec3& flashPosition, float flashRadius)
 {
     CSceneSoundManager* const sounds = GetScene()->GetManager<CSceneSoundManager>();
     auto* const sound = NodAs<CPlugSound>(FxLightning->Node.Get());
     if (!sounds || !sound) return;
     const auto sees = [&](const CMwNodRef<CSceneCamera>& camera) {
         const CHmsCamera& view = camera->GetHmsCamera();
-        const GmVec3 inView = GmVec3(position).MultIso4(view.ViewIso);
-        return camera->GetIsActive() && view.Projection.IntersectsBox({ inView, { radius, radius, radius } });
+        const GmVec3 inView = GmVec3(flashPosition).MultIso4(view.ViewIso);
+        return camera->GetIsActive() &&
+               view.Projection.IntersectsBox({ inView, { flashRadius, flashRadius, flashRadius } });
     };
     if (std::ranges::none_of(GetScene()->Cameras, sees)) return;
     GmIso4 place;
-    place.Transl = position;
+    place.Transl = flashPosition;
     sounds->PlaySound({ .Sound = sound, .Location = place });
 }

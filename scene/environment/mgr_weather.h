@@ -9,16 +9,16 @@ class CSceneMobilClouds;
 // depend only on the seed and on the number of the period, so that replays that go back show the same flashes.
 struct SLightningChannel {
     u32 Seed = 0;
-    s32 Period = 0;
-    u32 State = 0;          // the state of the random number generator in this period
-    s64 Start = 0, End = 0; // the limits of this period, in ms; equal before the first call of Advance
+    s32 PeriodIndex = 0;
+    u32 State = 0;                      // the state of the random number generator in this period
+    s64 PeriodStart = 0, PeriodEnd = 0; // the limits of this period, in ms; equal before the first call of Advance
 
     // Goes to the period that contains `now`. Returns how many ms have passed since its start.
     s64 Advance(s64 now, float minSeconds, float maxSeconds);
 
 private:
-    // Sets `Period` and `State` for the period with this number, but not the limits. Returns its length in ms.
-    s64 SetPeriod(s32 period, float minSeconds, float maxSeconds);
+    // Sets `PeriodIndex` and `State` for the period with this number, but not the limits. Returns its length in ms.
+    s64 SetPeriod(s32 periodIndex, float minSeconds, float maxSeconds);
 };
 
 // The weather of a scene in each frame: the time of day, clouds, lightning, and the wind in trees and on decals.
@@ -31,7 +31,7 @@ class CSceneMgrWeather : public CSceneManager {
 
 private:
     void UpdateLightning(CSceneMobilClouds& clouds);
-    void Thunder(const GmVec3& position, float radius);
+    void PlayThunderIfSeen(const GmVec3& flashPosition, float flashRadius);
 
     CMwNodRef<CPlugFxLightning> FxLightning; // null, or a lightning with curves
     CMwNodRef<CPlugFxWindOnDecal> m_WindOnDecal;

@@ -152,8 +152,8 @@ void CSceneMobilClouds::BuildInstances()
             const GmVec3 start{ (float(x) - float(m_CountX) / 2) * cell.x, 0,
                                 (float(z) - float(m_CountZ) / 2) * cell.y };
             m_Starts.push_back(start);
-            if (const float distance = Length(start); distance > 0)
-                m_MinDistanceToOrigin = std::min(m_MinDistanceToOrigin, distance);
+            if (const float distanceToCenter = Length(start); distanceToCenter > 0)
+                m_MinDistanceToOrigin = std::min(m_MinDistanceToOrigin, distanceToCenter);
 
             const CMwNodRef<CPlugTree> cloud = models[index % models.size()]->DeepCopy();
             cloud->Flags.IsPickable = cloud->Flags.IsCollidable = false;
@@ -212,11 +212,11 @@ GmIso4 CSceneMobilClouds::GetPlace(const GmVec3& start, u32 timeMs) const
     GmIso4 place;
     place.Transl = start;
     if (WindVortexSpeed > 0) {
-        const double distance = Length(start);
-        if (distance <= 0.5 * m_MinDistanceToOrigin) return place;
-        const double factor = WindVortexUseHyperbolicSpeed ? m_MinDistanceToOrigin / distance : 1;
+        const double distanceToCenter = Length(start);
+        if (distanceToCenter <= 0.5 * m_MinDistanceToOrigin) return place;
+        const double factor = WindVortexUseHyperbolicSpeed ? m_MinDistanceToOrigin / distanceToCenter : 1;
         const double angle =
-            std::remainder(orNone(factor * WindVortexSpeed * speedScale / distance * seconds), 2 * double(kPi));
+            std::remainder(orNone(factor * WindVortexSpeed * speedScale / distanceToCenter * seconds), 2 * double(kPi));
         const float c = float(std::cos(angle)), s = float(std::sin(angle));
         place.Transl = { start.x * c + start.z * s, start.y, start.z * c - start.x * s };
         place.SetFromDirUp(place.Transl, { 0, 1, 0 });
@@ -246,28 +246,28 @@ void CSceneMobilClouds::UpdateInstances(u32 timeMs)
         for (const CMwNodRef<CPlugTree>& part : cloud.GetChilds()) {
             if (!part->Visual) continue;
             const GmVec3 middle = GmVec3(part->Visual->GetBBox().Center).MultIso4(place);
-            const float distance = std::hypot(middle.x - center.x, middle.z - center.y);
-            part->Flags.IsVisible = distance <= visibility;
-            if (part->Flags.IsVisible) part->Location.Transl = { 0, GetHeight(distance), 0 };
+            const float distanceToCenter = std::hypot(middle.x - center.x, middle.z - center.y);
+            part->Flags.IsVisible = distanceToCenter <= visibility;
+            if (part->Flags.IsVisible) part->Location.Transl = { 0, GetHeight(distanceToCenter), 0 };
         }
     }
     root.UpdateBBox();
 }
 
-float CSceneMobilClouds::GetHeight(float distance) const
+float CSceneMobilClouds::GetHeight(float distanceToCenter) const
 {
     using SPoint = CFuncCloudsParam::SPoint;
     const CFuncCloudsParam& param = GetParam(m_Func);
     SPoint from{ 0, param.BottomNearZ }, to{ m_CameraFarZ, param.BottomFarZ };
     for (const SPoint& point : param.Points) {
-        if (point.Dist > distance) {
+        if (point.Dist > distanceToCenter) {
             to = point;
             break;
         }
         from = point;
     }
     const float span = to.Dist - from.Dist, height = to.Height - from.Height;
-    return from.Height + (span < 1e-9f ? height : height * (distance - from.Dist) / span);
+    return from.Height + (span < 1e-9f ? height : height * (distanceToCenter - from.Dist) / span);
 }
 
 const CSceneMobilClouds::SFlash* CSceneMobilClouds::PlaceLightning(u32* seed, const GmColor& color, float radius)

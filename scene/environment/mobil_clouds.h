@@ -46,7 +46,7 @@ private:
     void SetUpPart(CPlugTree& part);
     GmIso4 GetPlace(const GmVec3& start, u32 timeMs) const;
     void UpdateInstances(u32 timeMs);
-    float GetHeight(float distance) const;
+    float GetHeight(float distanceToCenter) const;
 
     CFastBuffer<CMwNodRef<CPlugSolid>> Solids; // the models of the clouds, which take them in turn
     float WindSpeed = 1, WindDir = 0;

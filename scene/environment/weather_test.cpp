@@ -163,8 +163,8 @@ TEST(Lightning, PeriodsRepeatWhenTheTimeRunsBackwards)
     std::map<s32, u32> states;
     for (s64 now = 16; now < 600'000; now += 16) {
         channel.Advance(now, 2, 30);
-        states[channel.Period] = channel.State;
-        if (lengths.size() == size_t(channel.Period)) lengths.push_back(channel.End - channel.Start);
+        states[channel.PeriodIndex] = channel.State;
+        if (lengths.size() == size_t(channel.PeriodIndex)) lengths.push_back(channel.PeriodEnd - channel.PeriodStart);
     }
     ASSERT_GE(lengths.size(), 3u);
     EXPECT_EQ(lengths[0], 29207);
@@ -172,11 +172,11 @@ TEST(Lightning, PeriodsRepeatWhenTheTimeRunsBackwards)
     EXPECT_EQ(lengths[2], 24966);
     for (s64 now = 600'000; now >= 16; now -= 16) {
         channel.Advance(now, 2, 30);
-        ASSERT_TRUE(!states.contains(channel.Period) || states[channel.Period] == channel.State) << now;
+        ASSERT_TRUE(!states.contains(channel.PeriodIndex) || states[channel.PeriodIndex] == channel.State) << now;
     }
     channel.Advance(-10608, 2, 30);
-    EXPECT_EQ(channel.Period, -1);
-    EXPECT_EQ(channel.End - channel.Start, 29484);
+    EXPECT_EQ(channel.PeriodIndex, -1);
+    EXPECT_EQ(channel.PeriodEnd - channel.PeriodStart, 29484);
 }
 
 // The same flashes are seen when the time runs ten minutes forwards, and back again. A flash that a camera sees
@@ -210,7 +210,7 @@ TEST_F(Clouds, ThunderOnceForEachFlashThatIsSeen)
     camera->Activate();
     SLightningChannel channel{ .Seed = 0x28F4AC73 };
     channel.Advance(0, 2, 30);
-    const auto nextPeriod = [&] { return channel.Advance(channel.End, 2, 30), u32(channel.Start); };
+    const auto nextPeriod = [&] { return channel.Advance(channel.PeriodEnd, 2, 30), u32(channel.PeriodStart); };
     const u32 second = nextPeriod(), third = nextPeriod();
     Scene->Update(second - 50, 0.05f);
     Scene->Update(second + 150, 0.2f); // the flash is more than 0.1 s old: no thunder

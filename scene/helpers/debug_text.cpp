@@ -20,14 +20,14 @@ void CSceneDebugTextCursor::NewLine(float height)
 
 void CSceneDebugTextCursor::PrintText(bool advancesX, bool advancesY)
 {
-    const float width = m_Set.DrawText(Text, { Position.x, Position.y, 0 }, Style);
+    const float width = m_Set.DrawText(LastText, { Position.x, Position.y, 0 }, Style);
     if (advancesY) NewLine();
     if (advancesX) Position.x -= width;
 }
 
 void CSceneDebugTextCursor::Print(std::string_view text, bool advancesX, bool advancesY)
 {
-    Text = WidenLatin1(text);
+    LastText = WidenLatin1(text);
     PrintText(advancesX, advancesY);
 }
 
@@ -53,7 +53,7 @@ void CSceneDebugTextCursor::PrintVec3(const char* name, const GmVec3& value, flo
 }
 void CSceneDebugTextCursor::PrintPair(std::u16string_view name, std::u16string_view value)
 {
-    Text = FormatArgs(u"%1=%2", { name, value });
+    LastText = FormatArgs(u"%1=%2", { name, value });
     PrintText(false, true);
 }
 
@@ -92,7 +92,7 @@ void CSceneDebugPanel::DrawGraph(const SSceneDebugGraphSamples& samples, const S
     constexpr u32 kCount = SSceneDebugGraphSamples::kCount;
     constexpr float kWidth = 0.01f;
     Layout(place);
-    if (graph.Clears) {
+    if (graph.DrawsBackground) {
         DrawBackground();
         m_LabelCount = 0;
     }

@@ -22,7 +22,7 @@ public:
 
     GmVec2 Position;
     SSceneDebugTextStyle Style;
-    CFastStringInt Text; // the text that was printed last
+    CFastStringInt LastText; // the text that was printed last
 
 private:
     void PrintText(bool advancesX, bool advancesY);
@@ -51,7 +51,8 @@ public:
         const char* Name = nullptr;
         GmVec4 Color{ 1, 1, 1, 1 };
         float Min = 0, Max = 1;
-        bool Clears = true; // true: draws the background first; false: draws only the graph, over what is there
+        bool DrawsBackground =
+            true; // true: draws the background first; false: draws only the graph, over what is there
     };
 
     explicit CSceneDebugPanel(const SSceneHelperDrawSet& set) : m_Set(set) {}

@@ -44,13 +44,13 @@ TEST(HelperDrawer, PrintsValues)
     CSceneHelperDrawer drawer(2);
     CSceneDebugTextCursor cursor({ 0, 0.9f }, drawer.TakeDrawSet());
     cursor.PrintBool("On", false);
-    EXPECT_EQ(cursor.Text, u"On=$f00False");
+    EXPECT_EQ(cursor.LastText, u"On=$f00False");
     cursor.PrintBool("On", true);
-    EXPECT_EQ(cursor.Text, u"On=$0f0True");
+    EXPECT_EQ(cursor.LastText, u"On=$0f0True");
     cursor.PrintId(nullptr, {});
-    EXPECT_EQ(cursor.Text, u"<unassigned>");
+    EXPECT_EQ(cursor.LastText, u"<unassigned>");
     cursor.PrintVec3("At", { 1, 2, 3 }, 2);
-    EXPECT_EQ(cursor.Text, u"At=[2.000000,4.000000,6.000000]");
+    EXPECT_EQ(cursor.LastText, u"At=[2.000000,4.000000,6.000000]");
     EXPECT_FLOAT_EQ(cursor.Position.y, 0.9f - 4 * 0.03f);
 }
 

@@ -34,11 +34,11 @@ void SSceneCharVisState::Archive(CClassicArchive& archive, u32 version)
     if (version == 0) return ReadFirstVersion(archive);
     DoFields(archive, Id, State, Pos, Pitch, Yaw);
     if (version < 4) DoFields(archive, 0.f);
-    DoFields(archive, Vel, Number, Strafe, StaminaRatio, AttractorTarget, VisFlags, WeaponInfo, ActionTime, EnergyRatio,
-             ColorHues);
-    if (version >= 3) DoFields(archive, Ratio);
+    DoFields(archive, Vel, UnusedNumber, Strafe, StaminaRatio, AttractorTarget, VisFlags, WeaponInfo, ActionTime,
+             EnergyRatio, ColorHues);
+    if (version >= 3) DoFields(archive, UnusedRatio);
     if (version >= 6) DoFields(archive, ActionParam);
-    if (version >= 7) DoFields(archive, Vector);
+    if (version >= 7) DoFields(archive, UnusedVector);
     if (version >= 8) DoFields(archive, CrouchCoef);
     if (version >= 9) DoFields(archive, Time);
     if (archive.IsWriting) return;
@@ -51,8 +51,8 @@ void SSceneCharVisState::Archive(CClassicArchive& archive, u32 version)
 void SSceneCharVisState::ReadFirstVersion(CClassicArchive& archive)
 {
     u32 switches = 0, groundLifeAndWeapon = 0, skin = 0;
-    DoFields(archive, Id, State, Pos, Pitch, Yaw, 0.f, Vel, Number, Strafe, StaminaRatio, AttractorTarget, switches,
-             groundLifeAndWeapon, ActionTime, EnergyRatio, skin, ColorHues);
+    DoFields(archive, Id, State, Pos, Pitch, Yaw, 0.f, Vel, UnusedNumber, Strafe, StaminaRatio, AttractorTarget,
+             switches, groundLifeAndWeapon, ActionTime, EnergyRatio, skin, ColorHues);
     VisFlags = (switches & 0x3F) | (skin & 0xF) << 6 | (groundLifeAndWeapon & 0xFFFF) << 10 | kIsShown;
     WeaponInfo = groundLifeAndWeapon >> 16 << 8;
 }
@@ -71,16 +71,16 @@ SSceneCharVisState SSceneCharVisState::Interpolate(const SSceneCharVisState& a, 
     for (const auto angle : { &SSceneCharVisState::Pitch, &SSceneCharVisState::Yaw })
         between.*angle = WrapOnce(a.*angle + WrapOnce(b.*angle - a.*angle) * t);
     for (const auto number :
-         { &SSceneCharVisState::Unsaved, &SSceneCharVisState::Number, &SSceneCharVisState::Strafe,
+         { &SSceneCharVisState::Unsaved, &SSceneCharVisState::UnusedNumber, &SSceneCharVisState::Strafe,
            &SSceneCharVisState::StaminaRatio, &SSceneCharVisState::CrouchCoef, &SSceneCharVisState::EnergyRatio })
         between.*number = Lerp(a.*number, b.*number, t);
-    between.Ratio = u16(std::clamp(Lerp(float(a.Ratio), float(b.Ratio), t), 0.f, 65535.f));
+    between.UnusedRatio = u16(std::clamp(Lerp(float(a.UnusedRatio), float(b.UnusedRatio), t), 0.f, 65535.f));
     return between;
 }
 
 void SSceneLocatedState::Archive(CClassicArchive& archive)
 {
-    DoFields(archive, Id, Type, Time, Location, Vectors[0], Vectors[1]);
+    DoFields(archive, Id, ModelAndHue, Time, Location, Vectors[0], Vectors[1]);
 }
 
 void SSceneLocatedState::ShiftTime(s32 delta) { Time = Shifted(Time, delta); }
@@ -96,9 +96,9 @@ SSceneLocatedState SSceneLocatedState::Interpolate(const SSceneLocatedState& a, 
 void SSceneTimedState::Archive(CClassicArchive& archive, u32 version)
 {
     CheckVersion(archive, version, 0, kVersion);
-    DoFields(archive, Id, Type, Times[0], Times[1], Vectors[0], Vectors[1]);
+    DoFields(archive, Id, ModelAndHue, Times[0], Times[1], Vectors[0], Vectors[1]);
     if (version < 3) DoFields(archive, GmVec3());
-    if (version >= 2) DoFields(archive, Number);
+    if (version >= 2) DoFields(archive, TimeFactor);
 }
 
 void SSceneTimedState::ShiftTime(s32 delta)
@@ -109,16 +109,18 @@ void SSceneTimedState::ShiftTime(s32 delta)
 namespace {
 struct SEventForm {
     u32 VectorCount = 0;
-    bool HasKind = false, HasNumber = false, HasSwitch = false;
+    bool HasSurfaceOrWeapon = false, HasSpeed = false, CanDestroyShield = false;
 };
-constexpr SEventForm kPlain, kOfKind = { 0, true }, kPlaced = { 2 }, kPlacedNumber = { 2, true, true },
-                             kPlacedSwitch = { 2, false, false, true }, kPlacedKind = { 3, true };
+constexpr SEventForm kPlain, kWithWeapon = { 0, true }, kPlaced = { 2 }, kPlacedWithSpeed = { 2, true, true },
+                             kPlacedHit = { 2, false, false, true }, kPlacedWithSurface = { 3, true };
 constexpr SEventForm kCharacterEvents[] = {
-    kPlacedNumber, kPlacedNumber, kPlacedNumber, kPlacedNumber, kPlain, kPlacedNumber, kPlain, kPlain, kPlain,
-    kPlain,        kOfKind,       kPlain,        kPlain,        kPlain, kPlain,        kPlain, kPlain, kPlain,
-    kPlacedSwitch, kPlacedNumber, kPlacedNumber, kPlain,        kPlain, kPlain,        kPlain, kPlain, kPlain,
+    kPlacedWithSpeed, kPlacedWithSpeed, kPlacedWithSpeed, kPlacedWithSpeed, kPlain,      kPlacedWithSpeed,
+    kPlain,           kPlain,           kPlain,           kPlain,           kWithWeapon, kPlain,
+    kPlain,           kPlain,           kPlain,           kPlain,           kPlain,      kPlain,
+    kPlacedHit,       kPlacedWithSpeed, kPlacedWithSpeed, kPlain,           kPlain,      kPlain,
+    kPlain,           kPlain,           kPlain,
 };
-constexpr SEventForm kShotEvents[] = { kPlain, kPlaced, kPlacedKind, kPlacedKind };
+constexpr SEventForm kShotEvents[] = { kPlain, kPlaced, kPlacedWithSurface, kPlacedWithSurface };
 } // namespace
 
 void SSceneTypedEventList::Archive(CClassicArchive& archive)
@@ -131,9 +133,9 @@ void SSceneTypedEventList::Archive(CClassicArchive& archive)
         if (event.Type >= forms.size()) archive.ThrowCorrupted("Unknown type of a recorded event", kNewerVersionCode);
         const SEventForm& form = forms[event.Type];
         for (u32 i = 0; i < form.VectorCount; ++i) DoFields(archive, event.Vectors[i]);
-        if (form.HasKind) DoFields(archive, event.Kind);
-        if (form.HasNumber) DoFields(archive, event.Number);
-        if (form.HasSwitch) DoFields(archive, event.Switch);
+        if (form.HasSurfaceOrWeapon) DoFields(archive, event.SurfaceOrWeapon);
+        if (form.HasSpeed) DoFields(archive, event.Speed);
+        if (form.CanDestroyShield) DoFields(archive, event.DestroysShield);
     }
 }
 

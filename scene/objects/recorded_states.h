@@ -19,8 +19,8 @@ struct SSceneCharVisState {
     GmVec3 Pos;
     float Pitch = 0, Yaw = 0;
     GmVec3 Vel;
-    GmVec3 Vector; // has no use, but recordings hold it; so it is with Unsaved, Number and Ratio
-    float Unsaved = 0, Number = 0;
+    GmVec3 UnusedVector; // has no use, but recordings hold it; so it is with Unsaved, Number and Ratio
+    float Unsaved = 0, UnusedNumber = 0;
     float Strafe = 0;
     float StaminaRatio = 0;
     GmVec3 AttractorTarget;
@@ -31,7 +31,7 @@ struct SSceneCharVisState {
     float ActionParam = 0;
     float EnergyRatio = 1;
     GmVec2 ColorHues;
-    u16 Ratio = 0; // 65535 stands for 1
+    u16 UnusedRatio = 0; // 65535 stands for 1
     u16 Padding = 0;
 
     void Archive(CClassicArchive& archive, u32 version = kVersion); // version 0 can only be read
@@ -45,7 +45,7 @@ private:
 
 struct SSceneLocatedState {
     u32 Id = 0;
-    u32 Type = 0; // the lowest byte is the index of a bullet model, the next one a hue
+    u32 ModelAndHue = 0; // the lowest byte is the index of a bullet model, the next one a hue
     u32 Time = 0;
     GmIso4 Location;
     GmVec3 Vectors[2];
@@ -60,10 +60,10 @@ struct SSceneTimedState {
     static constexpr u32 kVersion = 3;
 
     u32 Id = 0;
-    u32 Type = 0; // the lowest byte is the index of a bullet model, the next one a hue; flags follow
+    u32 ModelAndHue = 0; // the lowest byte is the index of a bullet model, the next one a hue; flags follow
     u32 Times[2] = {};
     GmVec3 Vectors[2];
-    float Number = 0;
+    float TimeFactor = 0;
 
     void Archive(CClassicArchive& archive, u32 version = kVersion);
     void ShiftTime(s32 delta);
@@ -75,9 +75,9 @@ struct SSceneEvent {
     u32 Time = 0;
     u32 Id = 0;
     GmVec3 Vectors[3];
-    float Number = 0;
-    u8 Kind = 0;
-    bool Switch = false;
+    float Speed = 0;
+    u8 SurfaceOrWeapon = 0;
+    bool DestroysShield = false;
 };
 
 // The events of a frame or of a recorded sample: either those of characters, or those of shots.

@@ -95,13 +95,13 @@ TEST(RecordedStates, InterpolateBetweenTwoCharacterStates)
     EXPECT_EQ(a.EnergyRatio, 1);
     a.Yaw = 3, b.Yaw = -3;
     a.Pos.x = 2, b.Pos.x = 4;
-    a.Ratio = 65535, b.Ratio = 0;
+    a.UnusedRatio = 65535, b.UnusedRatio = 0;
     a.State = 7;
     a.AttractorTarget.x = 1;
     const SSceneCharVisState between = SSceneCharVisState::Interpolate(a, b, 0.5f);
     EXPECT_NEAR(std::fabs(between.Yaw), kPi, 1e-5f);
     EXPECT_EQ(between.Pos.x, 3);
-    EXPECT_EQ(between.Ratio, 32767);
+    EXPECT_EQ(between.UnusedRatio, 32767);
     EXPECT_EQ(between.State, 7u);
     EXPECT_EQ(between.AttractorTarget.x, 1);
 }
@@ -130,17 +130,17 @@ TEST(RecordedStates, StoreAndReadLocatedAndTimedStates)
     EXPECT_EQ(other.Location, located.Location);
 
     SSceneTimedState timed;
-    timed.Number = 5;
+    timed.TimeFactor = 5;
     const struct {
         u32 Version, Size;
-        float Number;
+        float TimeFactor;
     } cases[] = { { 1, 52, 0 }, { 2, 56, 5 }, { 3, 44, 5 } };
-    for (const auto& [version, size, number] : cases) {
+    for (const auto& [version, size, timeFactor] : cases) {
         SCOPED_TRACE(version);
         SSceneTimedState read;
         EXPECT_EQ(Store(timed, version).size(), size);
         EXPECT_TRUE(Read(read, Store(timed, version), version));
-        EXPECT_EQ(read.Number, number);
+        EXPECT_EQ(read.TimeFactor, timeFactor);
     }
 }
 
@@ -151,15 +151,16 @@ TEST(RecordedStates, EventTypeDecidesWhichValuesAreStored)
     SSceneTypedEventList events(SSceneTypedEventList::Characters), read = events;
     u32 total = 4;
     for (u32 type = 0; type < 27; ++type) {
-        events.Events.push_back({ .Type = type, .Time = 50, .Id = 60, .Number = 2, .Kind = 3, .Switch = true });
+        events.Events.push_back(
+            { .Type = type, .Time = 50, .Id = 60, .Speed = 2, .SurfaceOrWeapon = 3, .DestroysShield = true });
         total += sizes[type];
     }
     const std::vector<u8> stored = Store(events);
     EXPECT_EQ(stored.size(), total);
     ASSERT_TRUE(Read(read, stored));
     EXPECT_EQ(Store(read), stored);
-    EXPECT_TRUE(read.Events[18].Switch);
-    EXPECT_EQ(read.Events[20].Number, 2);
+    EXPECT_TRUE(read.Events[18].DestroysShield);
+    EXPECT_EQ(read.Events[20].Speed, 2);
 
     SSceneTypedEventList objects(SSceneTypedEventList::Shots);
     for (const auto& [type, size] : { std::pair(0u, 16u), { 1u, 40u }, { 2u, 53u }, { 3u, 53u } }) {

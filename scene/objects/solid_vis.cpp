@@ -95,12 +95,12 @@ void CSceneSolidVisInstance::PlaceAt(const GmIso4& location)
     for (const auto& [source, place] : m_Sources) source->SetLocation(GmIso4(place).MultLeft(location));
 }
 
-void CSceneSolidVisInstance::Follow()
+void CSceneSolidVisInstance::MoveSoundsAndEmitters()
 {
     if (const GmIso4* location = m_Item.GetLocation()) PlaceAt(*location);
 }
 
 void CSceneMgrSolidVis::UpdateSim()
 {
-    for (CSceneSolidVisInstance* instance : m_Dynamic) instance->Follow();
+    for (CSceneSolidVisInstance* instance : m_Dynamic) instance->MoveSoundsAndEmitters();
 }

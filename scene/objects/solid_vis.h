@@ -34,7 +34,7 @@ public:
     CSceneSolidVisInstance(const CSceneSolidVisInstance&) = delete;
     ~CSceneSolidVisInstance();
 
-    void Follow(); // moves the sounds and emitters with the item
+    void MoveSoundsAndEmitters(); // moves the sounds and emitters with the item
 
 private:
     friend CSceneMgrSolidVis;

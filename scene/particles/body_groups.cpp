@@ -34,7 +34,7 @@ void SSceneParticleSolids::AttachParticle(u32 slot, SSceneParticleLink& link)
     particle.Motion.Position = relative.Transl;
 }
 
-u32 SSceneParticleSolids::Evaluate(u32 time)
+u32 SSceneParticleSolids::DrawParticles(u32 time)
 {
     CHmsZone* const zone = m_Zone.Get();
     if (!m_Solid || !zone) return 0;
@@ -85,7 +85,7 @@ u32 SSceneParticleTriangles::WriteParticle(u32 slot, u32 time, const SSceneParti
 }
 
 // Each triangle of the mesh flies off on its own.
-void SSceneParticleTriangles::Shatter(u32 time, const SMesh& mesh, const SSceneParticleEmitterState& state)
+void SSceneParticleTriangles::Shatter(u32 time, const SShatteredMesh& mesh, const SSceneParticleEmitterState& state)
 {
     const CPlugParticleSplashModel* const splash = m_Model->SplashModel.Get();
     if (!splash || mesh.Triangles.size() % 3) return;
@@ -116,7 +116,7 @@ void SSceneParticleTriangles::Shatter(u32 time, const SMesh& mesh, const SSceneP
     }
 }
 
-u32 SSceneParticleTriangles::Evaluate(u32 time)
+u32 SSceneParticleTriangles::DrawParticles(u32 time)
 {
     m_Triangles.SetVertexCount(3 * m_Capacity);
     const std::span<SPlugVisual3DVertex> vertices = m_Triangles.GetVertexArray();

@@ -158,7 +158,7 @@ void SSceneParticleChains::DrawCollectedParts()
     }
 }
 
-u32 SSceneParticleChains::Evaluate(u32 time)
+u32 SSceneParticleChains::DrawParticles(u32 time)
 {
     m_Mesh.Clear();
     u32 count = 0;

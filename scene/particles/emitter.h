@@ -15,7 +15,7 @@ struct SSceneParticleEmitterState : SMotionEmission {
     // For particles that the graphics processor moves: see SHmsParticleSpawn.
     GmColor GivenLightColor{ -1, -1, -1 };
     GmVec3 Normal{ -2, -2, -2 };
-    s32 Sampler = -1;                    // the sampler of the skinned mesh on which particles are born; -1: none
+    s32 SurfaceSampler = -1;             // the sampler of the skinned mesh on which particles are born; -1: none
     std::span<const GmIso4> Joints = {}; // the joints of the skinned mesh, relative to the emitter
 };
 
@@ -36,7 +36,7 @@ struct SSceneParticleLink : SSceneParticleProgress {
 
     SSceneParticleGroup& Group;
     SSceneParticleEmitter& Emitter;
-    size_t Place = 0; // index in the group's list of links
+    size_t PlaceInGroup = 0; // index in the group's list of links
 };
 
 struct SSceneParticleEmitter : SSceneParticleEmitterState {

@@ -34,7 +34,7 @@ void SSceneParticleGpu::SpawnLink(SSceneParticleLink& link, u32 time, u32 previo
         const float wanted = GetEmittedShare(emitter.Loc.Transl) * rate * seconds + link.Remainder;
         const float count = std::nearbyint(wanted - 0.5f);
         link.Remainder = std::max(0.f, wanted - count);
-        Order(emitter, count, time, seconds, link.LastPosition);
+        SpawnOnGpu(emitter, count, time, seconds, link.LastPosition);
     }
     link.LastTime = time;
     link.LastPosition = emitter.Loc.Transl;
@@ -45,36 +45,42 @@ void SSceneParticleGpu::EmitBurst(u32 time, const SSceneParticleEmitterState& st
     if (!m_Model->IsActive || !m_Model->SplashModel || !GetNode()) return;
     const CPlugParticleGpuSpawn::SParams& spawn = m_Model->GpuSpawn->Params;
     if (spawn.Spawn != CPlugParticleGpuSpawn::Splash) return;
-    Order(state, std::nearbyint(float(spawn.cParticleSplash) * GetEmittedShare(state.Loc.Transl)), time, 0, {});
+    SpawnOnGpu(state, std::nearbyint(float(spawn.cParticleSplash) * GetEmittedShare(state.Loc.Transl)), time, 0, {});
 }
 
-void SSceneParticleGpu::Order(const SSceneParticleEmitterState& state, float count, u32 time, float interval,
-                              const GmVec3& from)
+void SSceneParticleGpu::SpawnOnGpu(const SSceneParticleEmitterState& state, float count, u32 time, float spreadDuration,
+                                   const GmVec3& previousPosition)
 {
     constexpr float kMax = 0x10000;
     if (!(count > 0)) return;
     CPlugParticleGpuSpawn::SParams params = m_Model->GpuSpawn->Params;
     params.Spawn = CPlugParticleGpuSpawn::Splash;
     params.cParticleSplash = u32(std::min(count, kMax));
-    const GmVec4 context{ state.Vel.x, state.Vel.y, state.Vel.z, state.Hue };
-    if (state.Sampler == -1) {
-        const SHmsParticleSpawn spawn{
-            Slot,         params,   state.Loc, context, state.GivenLighting, state.GivenLightColor,
-            state.Normal, interval, from,      {}
-        };
-        return interval > 0 ? GetNode()->AddSpawnOverInterval(spawn, time) : GetNode()->AddSpawn(spawn);
+    const GmVec4 velocityAndHue{ state.Vel.x, state.Vel.y, state.Vel.z, state.Hue };
+    if (state.SurfaceSampler == -1) {
+        const SHmsParticleSpawn spawn{ Slot,
+                                       params,
+                                       state.Loc,
+                                       velocityAndHue,
+                                       state.GivenLighting,
+                                       state.GivenLightColor,
+                                       state.Normal,
+                                       spreadDuration,
+                                       previousPosition,
+                                       {} };
+        return spreadDuration > 0 ? GetNode()->AddSpawnOverInterval(spawn, time) : GetNode()->AddSpawn(spawn);
     }
     SHmsParticleSkinSpawn spawn;
     spawn.Slot = Slot;
-    spawn.Sampler = state.Sampler;
+    spawn.SurfaceSampler = state.SurfaceSampler;
     spawn.Count = params.cParticleSplash;
     spawn.VelLength = params.VelLength;
     spawn.VelLengthVariation = params.VelLengthVariation;
     spawn.VelEmitterCoef = params.VelEmitterCoef;
     spawn.JointCount = u32(std::min(state.Joints.size(), spawn.Joints.size()));
     for (u32 i = 0; i < spawn.JointCount; ++i) spawn.Joints[i] = GmIso4(state.Joints[i]).MultLeft(state.Loc);
-    spawn.Context = context;
-    spawn.Interval = interval;
-    spawn.PreviousPosition = from;
+    spawn.VelocityAndHue = velocityAndHue;
+    spawn.SpreadDuration = spreadDuration;
+    spawn.PreviousPosition = previousPosition;
     GetNode()->AddSkinSpawn(spawn);
 }

@@ -72,13 +72,13 @@ u64 CountParticles(const CSubModel& model)
 
 } // namespace
 
-std::unique_ptr<SSceneParticleGroup> SSceneParticleGroup::Create(CSubModel& model, u32 seed, u32 room)
+std::unique_ptr<SSceneParticleGroup> SSceneParticleGroup::Create(CSubModel& model, u32 seed, u32 remainingBudget)
 {
     if (model.Material) model.Shader = model.Material->GetShader();
     const FMake make = FindKind(model);
     if (make == Make<SSceneParticleMarks> && !model.Shader) return nullptr;
     const u64 count = CountParticles(model);
-    if (count > room) {
+    if (count > remainingBudget) {
         Log("[Particles] \"" + model.GetIdName() + "\" asks for " + std::to_string(count) + " particles.");
         return nullptr;
     }
@@ -141,7 +141,7 @@ void SSceneParticleGroup::SetVisual(CPlugVisual& visual, bool withMaterial)
 SSceneParticleLink& SSceneParticleGroup::AddLink(SSceneParticleEmitter& emitter)
 {
     SSceneParticleLink& link = *m_Links.emplace_back(std::make_unique<SSceneParticleLink>(*this, emitter));
-    link.Place = m_Links.size() - 1;
+    link.PlaceInGroup = m_Links.size() - 1;
     return link;
 }
 
@@ -150,7 +150,7 @@ SSceneParticleLink& SSceneParticleGroup::AddLink(SSceneParticleEmitter& emitter)
 void SSceneParticleGroup::RemoveLink(SSceneParticleLink& link)
 {
     Forget(link);
-    const size_t place = m_Links.back()->Place = link.Place;
+    const size_t place = m_Links.back()->PlaceInGroup = link.PlaceInGroup;
     std::swap(m_Links[place], m_Links.back());
     m_Links.pop_back();
 }
@@ -174,7 +174,7 @@ bool SSceneParticleGroup::Update(u32 time)
     if (m_Lights) m_Lights->Balls.clear();
     m_Min = { FLT_MAX, FLT_MAX, FLT_MAX };
     m_Max = -m_Min;
-    m_ShownCount = Evaluate(time);
+    m_ShownCount = DrawParticles(time);
     if (m_Tree) {
         const GmBoxAligned box = m_ShownCount ? GmBoxAligned().SetMinMax(m_Min, m_Max) : GmBoxAligned();
         m_Visual->SetBBox(box);

@@ -16,10 +16,10 @@ class SSceneParticleGroup {
 public:
     // How many particles all groups of a scene may hold together.
     static constexpr u32 kMaxParticlesPerScene = 0x100000;
-    // Returns null for marks without a shader, and for a kind that needs more than `room` particles. The latter is
-    // logged.
+    // Returns null for marks without a shader, and for a kind that needs more than `remainingBudget` particles. The
+    // latter is logged.
     static std::unique_ptr<SSceneParticleGroup> Create(CPlugParticleEmitterSubModel& model, u32 seed,
-                                                       u32 room = kMaxParticlesPerScene);
+                                                       u32 remainingBudget = kMaxParticlesPerScene);
 
     SSceneParticleGroup(CPlugParticleEmitterSubModel& model, u32 seed);
     virtual ~SSceneParticleGroup();
@@ -53,13 +53,13 @@ public:
     bool Update(u32 time); // returns whether the group shows something
     virtual void Reset();  // removes all particles that the group holds
 
-    struct SMesh {
+    struct SShatteredMesh {
         SPlugVertexValues<const GmVec3> Positions;
         std::span<const u16> Triangles;
         GmIso4 Location;
     };
     // does nothing except in SSceneParticleTriangles
-    virtual void Shatter(u32, const SMesh&, const SSceneParticleEmitterState&) {}
+    virtual void Shatter(u32, const SShatteredMesh&, const SSceneParticleEmitterState&) {}
 
     u32 AcquireCount = 0; // how many users have acquired the model
 
@@ -76,7 +76,7 @@ protected:
     virtual void WriteChainTip(const SSceneParticleLink&, u32) {} // writes the tip of a chain
     // Draws the particles as they are at that time. Returns how many are shown, or 1 if only the graphics processor
     // knows.
-    virtual u32 Evaluate(u32) { return 0; }
+    virtual u32 DrawParticles(u32) { return 0; }
 
     void SetVisual(CPlugVisual& visual, bool withMaterial = true);
     void AddLight(const GmVec3& position, const GmVec4& color, float hue, float ratio);

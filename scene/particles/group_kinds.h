@@ -8,9 +8,9 @@ class CHmsParticleNode;
 
 struct SSceneParticle : SSceneParticleLife {
     SSceneParticleMotion Motion;
-    GmColor Color;
-    float Hue = 0, Opacity = 0;
-    SSceneParticleSize Size;
+    GmColor ColorAtBirth;
+    float Hue = 0, OpacityAtBirth = 0;
+    SSceneParticleSize SizeAtBirth;
     float Roll = 0, RollSpeed = 0; // in radians, and in radians per second
     s32 AtlasBase = -1;
     GmVec2 GivenLighting;
@@ -34,7 +34,7 @@ protected:
 
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
     void AttachParticle(u32 slot, SSceneParticleLink& link) override;
-    u32 Evaluate(u32 time) override;
+    u32 DrawParticles(u32 time) override;
     std::span<const SSceneParticle> GetFrameParticles() const
     {
         return std::span(m_Particles).first(m_FrameParticleCount);
@@ -56,7 +56,7 @@ public:
 
 private:
     void Show(const SSceneParticle& particle, const SLook& look) override;
-    u32 Evaluate(u32 time) override;
+    u32 DrawParticles(u32 time) override;
 
     CPlugVisualSprite& m_Sprites;
     bool m_HasGivenLighting = false;
@@ -68,7 +68,7 @@ public:
     SSceneParticleBeams(CPlugParticleEmitterSubModel& model, u32 seed);
 
 private:
-    u32 Evaluate(u32 time) override;
+    u32 DrawParticles(u32 time) override;
 
     CPlugVisualIndexedLines& m_Lines;
 };
@@ -87,7 +87,7 @@ public:
 private:
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
     void AttachParticle(u32 slot, SSceneParticleLink& link) override;
-    u32 Evaluate(u32 time) override;
+    u32 DrawParticles(u32 time) override;
 };
 
 struct SSceneParticleTriangle : SSceneParticleLife {
@@ -101,11 +101,11 @@ struct SSceneParticleTriangle : SSceneParticleLife {
 class SSceneParticleTriangles : public SSceneParticleRing<SSceneParticleTriangle> {
 public:
     SSceneParticleTriangles(CPlugParticleEmitterSubModel& model, u32 seed);
-    void Shatter(u32 time, const SMesh& mesh, const SSceneParticleEmitterState& state) override;
+    void Shatter(u32 time, const SShatteredMesh& mesh, const SSceneParticleEmitterState& state) override;
 
 private:
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
-    u32 Evaluate(u32 time) override;
+    u32 DrawParticles(u32 time) override;
 
     CPlugVisualTriangles& m_Triangles;
 };
@@ -113,7 +113,7 @@ private:
 // What the particles of strips have in common: each knows its neighbours, and the newest its emitter.
 struct SSceneParticleNeighbours {
     s32 Next = -1, Previous = -1; // the slots of the emitter's next newer and next older particle; -1: none
-    SSceneParticleLink* Owner = nullptr;
+    SSceneParticleLink* OwnerIfNewest = nullptr;
 };
 struct SSceneParticleStripPart : SSceneParticleNeighbours {
     bool StartsStrip = false;
@@ -129,7 +129,7 @@ protected:
     s32 AllocSlot(SSceneParticleLink* link) override;
     void AttachParticle(u32 slot, SSceneParticleLink& link) override;
     void Forget(const SSceneParticleLink& link) override;
-    u32 Evaluate(u32 time) override;
+    u32 DrawParticles(u32 time) override;
 
     virtual TParticle NewParticle(u32 time, const SSceneParticleEmitterState& state, u32* seed) = 0;
     virtual bool IsAlive(const TParticle&, u32) const { return true; }
@@ -165,7 +165,7 @@ struct SSceneParticleTrail : SSceneParticleStripPart {
     SSceneParticleLife Life;
     SSceneParticleMotion Motion;
     GmVec3 AxisY;
-    float Size = 0, Opacity = 0;
+    float SizeAtBirth = 0, OpacityAtBirth = 0;
 };
 
 class SSceneParticleTrails : public SSceneParticleStrips<SSceneParticleTrail> {
@@ -230,7 +230,7 @@ private:
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
     void Forget(const SSceneParticleLink& link) override;
     void WriteChainTip(const SSceneParticleLink& link, u32 time) override;
-    u32 Evaluate(u32 time) override;
+    u32 DrawParticles(u32 time) override;
 
     // Returns whether the link still owns its chain. A chain whose tip has died is free.
     bool IsOwner(const SSceneParticleLink& link) const
@@ -265,7 +265,8 @@ public:
 private:
     CHmsParticleNode* GetNode() const; // null while no renderer's node knows this kind
     float GetEmittedShare(const GmVec3& position) const;
-    void Order(const SSceneParticleEmitterState& state, float count, u32 time, float interval, const GmVec3& from);
+    void SpawnOnGpu(const SSceneParticleEmitterState& state, float count, u32 time, float spreadDuration,
+                    const GmVec3& previousPosition);
     // Returns 1, because only the graphics processor knows the true number.
-    u32 Evaluate(u32) override { return 1; }
+    u32 DrawParticles(u32) override { return 1; }
 };

@@ -22,7 +22,7 @@ std::vector<CSceneMgrParticle::SImpactUse>::iterator CSceneMgrParticle::FindImpa
 void CSceneMgrParticle::AddImpactModel(CImpact& impact)
 {
     if (const auto use = FindImpactUse(impact); use != m_ImpactUses.end())
-        ++use->Count;
+        ++use->UseCount;
     else
         m_ImpactUses.push_back({ &impact, 1 });
     if (impact.ParticleModel) AcquireModelGroups(*impact.ParticleModel);
@@ -34,7 +34,7 @@ void CSceneMgrParticle::RemoveImpactModel(const CImpact& impact)
     const auto use = FindImpactUse(impact);
     if (use == m_ImpactUses.end()) return;
     const CMwNodRef<CImpact> held = use->Model;
-    if (--use->Count == 0) m_ImpactUses.erase(use);
+    if (--use->UseCount == 0) m_ImpactUses.erase(use);
     if (impact.ParticleModel) ReleaseModelGroups(*impact.ParticleModel);
     if (m_Decals2d && impact.Decal2dModel) m_Decals2d->ReleaseKind(*impact.Decal2dModel);
 }
@@ -55,7 +55,7 @@ void CSceneMgrParticle::SetDecals2d(CHmsMgrVisDynaDecal2d* decals)
 {
     for (const SImpactUse& use : m_ImpactUses) {
         CPlugDecalModel* const model = use.Model->Decal2dModel.Get();
-        for (u32 i = 0; model && i < use.Count; ++i) {
+        for (u32 i = 0; model && i < use.UseCount; ++i) {
             if (m_Decals2d) m_Decals2d->ReleaseKind(*model);
             if (decals) decals->AcquireKind(*model);
         }
@@ -79,7 +79,8 @@ void CSceneMgrParticle::SpawnMaterialImpact(const CPlugParticleMaterialImpactMod
         for (const auto& subModel : model->ParticleModel->ParticleEmitterSubModels) {
             SSceneParticleGroup* const group = subModel ? FindGroup(*subModel) : nullptr;
             if (!group) continue;
-            const GmVec3 across = impact.Normal * Dot(impact.Vector, impact.Normal), along = impact.Vector - across;
+            const GmVec3 across = impact.Normal * Dot(impact.ImpactDirection, impact.Normal),
+                         along = impact.ImpactDirection - across;
             SSceneParticleEmitterState state;
             state.Loc.SetFromDir(along * subModel->EmitStateFromImpactDirTangentialCoef -
                                  across * subModel->EmitStateFromImpactDirNormalCoef);
@@ -103,7 +104,7 @@ void CSceneMgrParticle::SpawnMaterialImpact(const CPlugParticleMaterialImpactMod
 
     if (const CImpact* model = choose([](const CImpact& each) { return bool(each.Decal2dModel); })) {
         GmIso4 location;
-        location.SetFromDir(impact.Vector);
+        location.SetFromDir(impact.ImpactDirection);
         location.Transl = impact.Point;
         AddDecal2d(*model->Decal2dModel, location, model->Decal2dSize, model->Decal2dGroupId, model->Decal2dOpacity);
     }
@@ -123,7 +124,7 @@ void CSceneMgrParticle::AddDecal2d(const CPlugDecalModel& model, const GmIso4& l
     const bool isFlipped = GmRandInt(0, 1);
     const float angle = GmRandReal(0, 2 * kPi);
     const CPlugBitmapAtlas* const atlas = model.DiffuseA ? model.DiffuseA->Atlas.Get() : nullptr;
-    const u32 cell = atlas && group != CMwId() ? atlas->PickCell(group) : 0;
+    const u32 atlasCell = atlas && group != CMwId() ? atlas->PickCell(group) : 0;
 
     struct SNeighbour {
         float Distance, Extent;
@@ -154,6 +155,6 @@ void CSceneMgrParticle::AddDecal2d(const CPlugDecalModel& model, const GmIso4& l
             return; // the new decal would lie in the middle of a larger one
     }
     decals->RemoveDecals(std::move(covered));
-    decals->AddDecal(model, GmIso4().SetMult(GmIso4{ GmMat3().RotateZ(angle), {} }, location), size, isFlipped, cell,
-                     opacity);
+    decals->AddDecal(model, GmIso4().SetMult(GmIso4{ GmMat3().RotateZ(angle), {} }, location), size, isFlipped,
+                     atlasCell, opacity);
 }

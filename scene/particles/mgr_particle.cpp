@@ -78,9 +78,9 @@ SSceneParticleGroup* CSceneMgrParticle::FindOrCreateGroup(CSubModel& subModel)
 {
     if (SSceneParticleGroup* group = FindGroup(subModel)) return group;
     if (!ItemParticles) return nullptr;
-    u32 room = SSceneParticleGroup::kMaxParticlesPerScene;
-    for (const auto& group : m_Groups) room -= group->GetParticleBudget();
-    std::unique_ptr<SSceneParticleGroup> group = SSceneParticleGroup::Create(subModel, m_Seed, room);
+    u32 remainingBudget = SSceneParticleGroup::kMaxParticlesPerScene;
+    for (const auto& group : m_Groups) remainingBudget -= group->GetParticleBudget();
+    std::unique_ptr<SSceneParticleGroup> group = SSceneParticleGroup::Create(subModel, m_Seed, remainingBudget);
     if (!group) return nullptr;
     group->SetZone(m_Zone.Get());
     if (CPlugTree* tree = group->GetTree()) ItemParticles->GetTree()->AddChild(tree);
@@ -202,7 +202,8 @@ void CSceneMgrParticle::EmitModelAt(const CPlugParticleEmitterModel& model, u32 
 }
 
 void CSceneMgrParticle::ShatterMesh(const CPlugParticleEmitterModel& model, u32 time,
-                                    const SSceneParticleGroup::SMesh& mesh, const SSceneParticleEmitterState& state)
+                                    const SSceneParticleGroup::SShatteredMesh& mesh,
+                                    const SSceneParticleEmitterState& state)
 {
     for (const CMwNodRef<CSubModel>& subModel : model.ParticleEmitterSubModels)
         if (SSceneParticleGroup* group = subModel ? FindGroup(*subModel) : nullptr) group->Shatter(time, mesh, state);

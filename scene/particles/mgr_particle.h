@@ -13,8 +13,8 @@ class CHmsParticleNode;
 
 // An impact: something has hit a surface.
 struct SSceneParticleImpact {
-    // `Vector` is the direction in which the thing moved that has hit the surface. `Normal` has length 1.
-    GmVec3 Point, Vector, Normal;
+    // `ImpactDirection` is the direction in which the thing moved that has hit the surface. `Normal` has length 1.
+    GmVec3 Point, ImpactDirection, Normal;
     u32 Surface = 0; // the material of the surface
     float Hue = 0;
     GmVec2 GivenLighting{ -1, -1 };
@@ -58,7 +58,7 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     // need an emitter, so they show nothing.
     void EmitModel(const CPlugParticleEmitterModel& model, u32 time, const SSceneParticleEmitterState& state);
     void EmitModelAt(const CPlugParticleEmitterModel& model, u32 time, const GmVec3& position);
-    void ShatterMesh(const CPlugParticleEmitterModel& model, u32 time, const SSceneParticleGroup::SMesh& mesh,
+    void ShatterMesh(const CPlugParticleEmitterModel& model, u32 time, const SSceneParticleGroup::SShatteredMesh& mesh,
                      const SSceneParticleEmitterState& state);
 
     // Effects where something hits a surface. `SpawnMaterialImpact` takes them from the model that `set` has for the
@@ -115,7 +115,7 @@ private:
 
     struct SImpactUse {
         CMwNodRef<CPlugParticleImpactModel> Model;
-        u32 Count;
+        u32 UseCount;
     };
     std::vector<SImpactUse>::iterator FindImpactUse(const CPlugParticleImpactModel& impact);
 

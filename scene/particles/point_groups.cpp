@@ -32,13 +32,13 @@ u32 SSceneParticlePoints::WriteParticle(u32 slot, u32 time, const SSceneParticle
     particle.Motion.Velocity = birth.Vel;
 
     if (const float scale = model.SizeBirthEmissionZoneScale; model.SizeBirthUseEmissionZone)
-        particle.Size = { birth.HalfSize.x * scale, birth.HalfSize.y * scale };
+        particle.SizeAtBirth = { birth.HalfSize.x * scale, birth.HalfSize.y * scale };
     else {
         const float size = ParticleVary(seed, model.SizeBirth, model.SizeBirthVariation);
-        particle.Size = { size * model.SizeBirthRatioXY, size };
+        particle.SizeAtBirth = { size * model.SizeBirthRatioXY, size };
     }
     if (model.SizeBirthUseIntensity)
-        particle.Size = { particle.Size.x * state.Intensity, particle.Size.y * state.Intensity };
+        particle.SizeAtBirth = { particle.SizeAtBirth.x * state.Intensity, particle.SizeAtBirth.y * state.Intensity };
 
     const float roll = model.SplashModel ? model.SplashModel->Roll : 0,
                 rollVariation = model.SplashModel ? model.SplashModel->RollVariation : 0;
@@ -48,9 +48,9 @@ u32 SSceneParticlePoints::WriteParticle(u32 slot, u32 time, const SSceneParticle
     particle.Motion.Friction = ParticleRandomFriction(model, state.Intensity, seed);
     particle.Hue = state.Hue;
     particle.GivenLighting = state.GivenLighting;
-    particle.Color = ChooseColorAtBirth(state, seed);
-    particle.Opacity = ParticleVary(seed, model.TransparencyBirth, model.TransparencyBirthVariation);
-    if (model.TransparencyBirthUseIntensity) particle.Opacity *= state.Intensity;
+    particle.ColorAtBirth = ChooseColorAtBirth(state, seed);
+    particle.OpacityAtBirth = ParticleVary(seed, model.TransparencyBirth, model.TransparencyBirthVariation);
+    if (model.TransparencyBirthUseIntensity) particle.OpacityAtBirth *= state.Intensity;
 
     using enum CSubModel::ETextureAtlas;
     if (model.TextureAtlas == Random || model.TextureAtlas == AnimatedRandom)
@@ -75,12 +75,12 @@ static GmVec3 PlaceInWorld(GmVec3 position, const GmIso4* emitterLocation)
 
 static GmVec4 GetColorAtBirth(const SSceneParticle& particle)
 {
-    return { particle.Color.r, particle.Color.g, particle.Color.b, particle.Opacity };
+    return { particle.ColorAtBirth.r, particle.ColorAtBirth.g, particle.ColorAtBirth.b, particle.OpacityAtBirth };
 }
 
 SSceneParticlePoints::SLook SSceneParticlePoints::GetLookAtBirth(const SSceneParticle& particle) const
 {
-    return { PlaceInWorld(particle.Motion.Position, particle.EmitterLocation), particle.Size, particle.Roll,
+    return { PlaceInWorld(particle.Motion.Position, particle.EmitterLocation), particle.SizeAtBirth, particle.Roll,
              GetColorAtBirth(particle), particle.AtlasBase };
 }
 
@@ -88,8 +88,8 @@ SSceneParticlePoints::SLook SSceneParticlePoints::GetLook(const SSceneParticle& 
 {
     const float seconds = float(age) / 1000;
     return { PlaceInWorld(particle.Motion.At(seconds).Position, particle.EmitterLocation),
-             ParticleEvalSize(*m_Model, particle.Size, ratio), particle.Roll + particle.RollSpeed * seconds,
-             ParticleEvalColor(*m_Model, particle.Color, particle.Hue, particle.Opacity, ratio),
+             ParticleEvalSize(*m_Model, particle.SizeAtBirth, ratio), particle.Roll + particle.RollSpeed * seconds,
+             ParticleEvalColor(*m_Model, particle.ColorAtBirth, particle.Hue, particle.OpacityAtBirth, ratio),
              ParticleAtlasIndex(*m_Model, age, particle.AtlasBase) };
 }
 
@@ -100,7 +100,7 @@ void SSceneParticlePoints::ShowAndLight(const SSceneParticle& particle, const SL
     AddLight(look.Position, look.Color, particle.Hue, ratio);
 }
 
-u32 SSceneParticlePoints::Evaluate(u32 time)
+u32 SSceneParticlePoints::DrawParticles(u32 time)
 {
     if (IsOneParticle()) {
         const u32 period = m_Model->LifePeriodMs_OnePart, age = period ? time % period : 0;
@@ -146,12 +146,12 @@ void SSceneParticleSprites::Show(const SSceneParticle& particle, const SLook& lo
     if (m_HasGivenLighting) m_Sprites.SecondTexCoords.push_back(particle.GivenLighting);
 }
 
-u32 SSceneParticleSprites::Evaluate(u32 time)
+u32 SSceneParticleSprites::DrawParticles(u32 time)
 {
     m_Sprites.GetSpriteParam().PivotPoint = m_Model->SpritePivotPoint;
     m_Sprites.SetVertexCount(0);
     m_Sprites.SecondTexCoords.clear();
-    return SSceneParticlePoints::Evaluate(time);
+    return SSceneParticlePoints::DrawParticles(time);
 }
 
 SSceneParticleBeams::SSceneParticleBeams(CSubModel& model, u32 seed)
@@ -164,7 +164,7 @@ SSceneParticleBeams::SSceneParticleBeams(CSubModel& model, u32 seed)
                               model.Shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
 }
 
-u32 SSceneParticleBeams::Evaluate(u32)
+u32 SSceneParticleBeams::DrawParticles(u32)
 {
     m_Lines.SetVertexCount(0);
     m_Lines.GetIndices().clear();

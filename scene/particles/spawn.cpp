@@ -91,10 +91,10 @@ void SSceneParticleGroup::EmitPeriodically(SSceneParticleLink& link, u32 time)
     const SSceneParticleEmitter& emitter = link.Emitter;
     if (link.LastTime == kNoTime) return EmitOne(time, emitter, &link);
     const u32 wanted = ParticleToMs(m_Model->SpawnPeriod), period = wanted ? wanted : 20;
-    const u32 lastTime = link.LastTime, gap = time - lastTime;
+    const u32 lastEmitTime = link.LastTime, gap = time - lastEmitTime;
     // After a long gap, the emitter begins anew. If the period is long, the gap only begins when the next particle is
     // due.
-    if (time <= lastTime || gap >= kLongGap + (period > 1000 ? period : 0)) return Resynchronise(link, time);
+    if (time <= lastEmitTime || gap >= kLongGap + (period > 1000 ? period : 0)) return Resynchronise(link, time);
     if (link.IsRestart) return EmitOne(time, emitter, &link);
 
     const GmVec3 from = link.LastPosition, way = emitter.Loc.Transl - from;
@@ -102,7 +102,7 @@ void SSceneParticleGroup::EmitPeriodically(SSceneParticleLink& link, u32 time)
     if (gap <= period) return;
     for (u32 after = period; after <= gap; after += period) {
         state.Loc.Transl = from + way * (float(after) / float(gap));
-        EmitOne(lastTime + after, state, &link);
+        EmitOne(lastEmitTime + after, state, &link);
     }
 }
 
@@ -123,12 +123,12 @@ void SSceneParticleGroup::EmitAtFixedDistances(SSceneParticleLink& link, u32 tim
     const float steps = length / stepLength;
     if (!(steps <= kMaxSteps)) return Resynchronise(link, time);
 
-    const u32 lastTime = link.LastTime, count = u32(steps);
+    const u32 lastEmitTime = link.LastTime, count = u32(steps);
     const GmVec3 step = way * (stepLength / length);
     SSceneParticleEmitterState state = link.Emitter;
     for (u32 k = 1; k <= count; ++k) {
         state.Loc.Transl = from + step * float(k);
-        EmitOne(u32(lastTime + u64(time - lastTime) * k / count), state, &link);
+        EmitOne(u32(lastEmitTime + u64(time - lastEmitTime) * k / count), state, &link);
     }
 }
 

@@ -25,10 +25,10 @@ template <class T> s32 SSceneParticleStrips<T>::AllocSlot(SSceneParticleLink* li
     T& particle = particles[size_t(slot)];
     if (link->NewestParticle != -1) {
         T& newest = particles[size_t(link->NewestParticle)];
-        newest.Owner = nullptr;
+        newest.OwnerIfNewestIfNewest = nullptr;
         newest.Next = slot;
     }
-    if (particle.Owner) particle.Owner->NewestParticle = -1;
+    if (particle.OwnerIfNewestIfNewest) particle.Owner->NewestParticle = -1;
     if (particle.Next != -1) { // the former particle of this slot was part of a strip, which is cut here
         particles[size_t(particle.Next)].Previous = -1;
         particles[size_t(particle.Next)].StartsStrip = true;
@@ -61,7 +61,7 @@ template <class T> void SSceneParticleStrips<T>::AttachParticle(u32 slot, SScene
 
 template <class T> void SSceneParticleStrips<T>::Forget(const SSceneParticleLink& link)
 {
-    if (link.NewestParticle != -1) this->m_Particles[size_t(link.NewestParticle)].Owner = nullptr;
+    if (link.NewestParticle != -1) this->m_Particles[size_t(link.NewestParticle)].OwnerIfNewestIfNewest = nullptr;
 }
 
 // Removes the particle in `slot` and all older ones of its emitter.
@@ -99,7 +99,7 @@ template <class T> void SSceneParticleStrips<T>::DrawStrip(SSceneParticleLink& l
     }
 }
 
-template <class T> u32 SSceneParticleStrips<T>::Evaluate(u32 time)
+template <class T> u32 SSceneParticleStrips<T>::DrawParticles(u32 time)
 {
     m_Mesh.Clear();
     m_DrawnCount = 0;
@@ -151,15 +151,15 @@ SSceneParticleTrail SSceneParticleTrails::NewParticle(u32 time, const SScenePart
     SSceneParticleTrail trail;
     trail.Life = ParticleRandomLife(model, time, seed);
     const SMotionEmission birth = SampleBirth(state, seed);
-    trail.Opacity = ParticleVary(seed, model.TransparencyBirth, model.TransparencyBirthVariation);
-    if (model.TransparencyBirthUseIntensity) trail.Opacity *= state.Intensity;
+    trail.OpacityAtBirth = ParticleVary(seed, model.TransparencyBirth, model.TransparencyBirthVariation);
+    if (model.TransparencyBirthUseIntensity) trail.OpacityAtBirth *= state.Intensity;
     trail.AxisX = birth.Loc.GetAxisX();
     trail.AxisY = birth.Loc.GetAxisY();
     trail.Position = birth.Loc.Transl;
     trail.Motion = { birth.Loc.Transl, birth.Vel, ParticleRandomAcceleration(model, seed) };
     trail.Motion.Friction = ParticleVary(seed, model.FluidFrictionBirth, model.FluidFrictionBirthVariation);
     trail.Color = state.Color;
-    trail.Size = ParticleVary(seed, model.SizeBirth, model.SizeBirthVariation);
+    trail.SizeAtBirth = ParticleVary(seed, model.SizeBirth, model.SizeBirthVariation);
     return trail;
 }
 
@@ -168,8 +168,8 @@ SSceneParticleTrails::SLook SSceneParticleTrails::GetLook(const SSceneParticleTr
 {
     constexpr float kNoHue = -1;
     const float ratio = isAtEmitter ? 0 : trail.Life.GetRatio(time);
-    return { ratio, m_Model->SizeOverLife->Evaluate(ratio) * trail.Size,
-             ParticleEvalColor(*m_Model, trail.Color, kNoHue, trail.Opacity, ratio) };
+    return { ratio, m_Model->SizeOverLife->Evaluate(ratio) * trail.SizeAtBirth,
+             ParticleEvalColor(*m_Model, trail.Color, kNoHue, trail.OpacityAtBirth, ratio) };
 }
 
 SSceneParticleWaterSplashes::SSceneParticleWaterSplashes(CSubModel& model, u32 seed)

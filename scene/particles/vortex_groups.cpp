@@ -65,7 +65,7 @@ void SSceneVortexParticles::MoveOneStep(const SSceneVortexField& field, u32 time
         if (particle.IsAlive(time)) particle.Position += StepFrom(particle.Position, field, *m_Model);
 }
 
-u32 SSceneVortexParticles::Evaluate(u32 time)
+u32 SSceneVortexParticles::DrawParticles(u32 time)
 {
     m_Sprites.GetSpriteParam().PivotPoint = m_Model->SpritePivotPoint;
     m_Sprites.SetVertexCount(0);
@@ -148,7 +148,7 @@ void SSceneVortexFilaments::MoveOneStep(const SSceneVortexField& field, u32 time
             for (GmVec3& point : filament.Points) point += StepFrom(point, field, *m_Model);
 }
 
-u32 SSceneVortexFilaments::Evaluate(u32 time)
+u32 SSceneVortexFilaments::DrawParticles(u32 time)
 {
     constexpr GmVec4 kMagenta{ 1, 0, 1, 1 }, kRed{ 1, 0, 0, 1 };
     m_Lines.SetVertexCount(0);

@@ -34,7 +34,7 @@ public:
 
 private:
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
-    u32 Evaluate(u32 time) override;
+    u32 DrawParticles(u32 time) override;
 
     CPlugVisualSprite& m_Sprites;
 };
@@ -58,7 +58,7 @@ public:
 
 private:
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
-    u32 Evaluate(u32 time) override;
+    u32 DrawParticles(u32 time) override;
 
     CPlugVisualIndexedLines& m_Lines;
     CPlugVisualSprite& m_Sprites;

@@ -8,12 +8,12 @@
 
 MW_CLASS_TABLE(CSceneSoundManager) = { .ClassId = 0x0A01E000, .Factory = MwNew<CSceneSoundManager> };
 
-CMwNodRef<CSceneSoundSource> CSceneSoundManager::AddSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
-                                                           const GmIso4& location)
+CMwNodRef<CSceneSoundSource> CSceneSoundManager::AddSource(CPlugSound* sound, EAudioBalanceGroup category,
+                                                           u32 audioGroupId, const GmIso4& location)
 {
     const CMwNodRef<CSceneSoundSource> source = new CSceneSoundSource;
     source->IsSavedWithScene = false;
-    source->SetSound(sound, category, index);
+    source->SetSound(sound, category, audioGroupId);
     if (GetScene()) GetScene()->AddObject(*source, { location });
     return source;
 }
@@ -30,7 +30,7 @@ CSceneSoundSource* CSceneSoundManager::FindOrAddSilentSource(const SSceneSoundSh
         source->IsBusy() ? void(++busyCount) : void(silent = source.Get());
     if (busyCount >= kMaxAtOnce) return nullptr;
     if (silent) return silent;
-    sources.push_back(AddSource(shot.Sound, shot.Category, shot.Index, {}));
+    sources.push_back(AddSource(shot.Sound, shot.Category, shot.AudioGroupId, {}));
     sources.back()->m_IsOneShot = true;
     return sources.back().Get();
 }
@@ -57,15 +57,16 @@ void CSceneSoundManager::PlaySound(const SSceneSoundShot& shot)
     hmsSource.Variant = shot.Variant;
     hmsSource.SurfaceId = shot.Variant >> 16;
     hmsSource.Impact = shot.Variant & 0xFFFF;
-    source->SetSound(shot.Sound, shot.Category, shot.Index);
+    source->SetSound(shot.Sound, shot.Category, shot.AudioGroupId);
     source->Play();
     source->m_IsUnstarted = false;
 }
 
-CSceneSoundSource* CSceneSoundManager::CreateSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
-                                                         const GmIso4& location, const GmVec3& velocity, bool isActive)
+CSceneSoundSource* CSceneSoundManager::CreateSoundSource(CPlugSound* sound, EAudioBalanceGroup category,
+                                                         u32 audioGroupId, const GmIso4& location,
+                                                         const GmVec3& velocity, bool isActive)
 {
-    const CMwNodRef<CSceneSoundSource> source = AddSource(sound, category, index, location);
+    const CMwNodRef<CSceneSoundSource> source = AddSource(sound, category, audioGroupId, location);
     if (!source->Scene) return nullptr;
     source->SetVelocity(velocity);
     if (isActive) source->Activate();
@@ -73,10 +74,10 @@ CSceneSoundSource* CSceneSoundManager::CreateSoundSource(CPlugSound* sound, EAud
 }
 
 CSceneSoundSource* CSceneSoundManager::CreateAttachedSoundSource(CPlugSound* sound, EAudioBalanceGroup category,
-                                                                 u32 index, CSceneMobil& mobil, const GmIso4& relative,
-                                                                 bool isActive)
+                                                                 u32 audioGroupId, CSceneMobil& mobil,
+                                                                 const GmIso4& relative, bool isActive)
 {
-    CSceneSoundSource* const source = CreateSoundSource(sound, category, index, relative, {}, isActive);
+    CSceneSoundSource* const source = CreateSoundSource(sound, category, audioGroupId, relative, {}, isActive);
     if (!source) return nullptr;
     SetFollowed(*source, &mobil, nullptr);
     source->m_Relative = relative;
@@ -103,7 +104,7 @@ void CSceneSoundManager::SetFollowed(CSceneSoundSource& source, CSceneMobil* mob
 
 // Moves a source to what it follows. Returns false if that is gone, if the source has left the scene, or if a single
 // shot has fallen silent.
-bool CSceneSoundManager::Follow(CSceneSoundSource& source)
+bool CSceneSoundManager::MoveToFollowed(CSceneSoundSource& source)
 {
     if (source.Scene != GetScene() || (source.m_IsOneShot && !source.IsBusy())) return false;
     if (const CSceneMobil* mobil = source.m_Mobil.Get(); mobil && mobil->Scene == GetScene()) {
@@ -135,7 +136,7 @@ void CSceneSoundManager::UpdateVis()
     CancelUnstartedShots();
     for (size_t i = 0; i < m_FollowingSources.size();) {
         const CMwNodRef<CSceneSoundSource> source = m_FollowingSources[i];
-        if (Follow(*source)) {
+        if (MoveToFollowed(*source)) {
             ++i;
             continue;
         }

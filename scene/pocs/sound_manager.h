@@ -11,7 +11,7 @@
 struct SSceneSoundShot {
     CPlugSound* Sound;
     EAudioBalanceGroup Category = EAudioBalanceGroup::Ambiance;
-    u32 Index = CHmsSoundSource::kNone;
+    u32 AudioGroupId = CHmsSoundSource::kNone;
     // Which of its files a sound plays, if it has several; kNone: any. For a sound of surfaces, the upper half of the
     // number is the surface, and the lower half is how hard the impact is.
     u32 Variant = CHmsSoundSource::kNone;
@@ -32,9 +32,9 @@ class CSceneSoundManager : public CSceneManager {
 
     // CreateSoundSource and CreateAttachedSoundSource create a source for the caller alone, whereas PlaySound uses its
     // sources again.
-    CSceneSoundSource* CreateSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
+    CSceneSoundSource* CreateSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 audioGroupId,
                                          const GmIso4& location, const GmVec3& velocity, bool isActive);
-    CSceneSoundSource* CreateAttachedSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
+    CSceneSoundSource* CreateAttachedSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 audioGroupId,
                                                  CSceneMobil& mobil, const GmIso4& relative, bool isActive);
     void DestroySoundSource(CSceneSoundSource& source);
 
@@ -42,11 +42,11 @@ class CSceneSoundManager : public CSceneManager {
     void OnMobilRemoved(CSceneMobil& mobil) override;
 
 private:
-    CMwNodRef<CSceneSoundSource> AddSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
+    CMwNodRef<CSceneSoundSource> AddSource(CPlugSound* sound, EAudioBalanceGroup category, u32 audioGroupId,
                                            const GmIso4& location);
     CSceneSoundSource* FindOrAddSilentSource(const SSceneSoundShot& shot);
     void SetFollowed(CSceneSoundSource& source, CSceneMobil* mobil, const std::shared_ptr<const GmIso4>& anchor);
-    bool Follow(CSceneSoundSource& source);
+    bool MoveToFollowed(CSceneSoundSource& source);
     void CancelUnstartedShots();
 
     std::vector<CMwNodRef<CSceneSoundSource>> m_FollowingSources;

@@ -21,12 +21,12 @@ MW_CLASS_TABLE(CSceneSoundSource) = {
 
 CPlugSound* CSceneSoundSource::GetSound() const { return GetHmsSource().PlugSound.Get(); }
 
-void CSceneSoundSource::SetSound(CPlugSound* sound, EAudioBalanceGroup category, u32 index)
+void CSceneSoundSource::SetSound(CPlugSound* sound, EAudioBalanceGroup category, u32 audioGroupId)
 {
     CHmsSoundSource& source = GetHmsSource();
     source.PlugSound = sound;
     source.BalanceGroup = category;
-    source.AudioGroupId = index;
+    source.AudioGroupId = audioGroupId;
 }
 
 void CSceneSoundSource::ReplaceSound(CPlugSound* sound)

@@ -11,7 +11,7 @@ class CSceneSoundSource : public CScenePoc {
 
     CHmsSoundSource& GetHmsSource() const { return static_cast<CHmsSoundSource&>(GetHmsPoc()); }
     CPlugSound* GetSound() const;
-    void SetSound(CPlugSound* sound, EAudioBalanceGroup category, u32 index);
+    void SetSound(CPlugSound* sound, EAudioBalanceGroup category, u32 audioGroupId);
     bool IsBusy() const { return GetHmsSource().NeedsUpdate(); }
     void Play() { GetHmsSource().Play = true, GetHmsSource().Stop = false; }
     void Stop() { GetHmsSource().Stop = true, GetHmsSource().Play = false; }

@@ -73,7 +73,7 @@ TEST(OtherVehicles, SpeedBoatsFloat)
     boat->Body = &body;
     scene->AddObject(*boat);
     const auto step = [&](float height) {
-        body.Reset();
+        body.StopMotion();
         body.SetLocation({ {}, { 0, height, 0 } });
         body.ApplyForces(0, 0.01f, 0, body);
         return body.Force.y;
@@ -89,7 +89,7 @@ TEST(OtherVehicles, SpeedBoatsFloat)
     for (const auto& [height, lift] : cases) EXPECT_NEAR(step(height), lift, 1e-2f) << height;
 
     boat->SetInputSteer(1);
-    body.Reset();
+    body.StopMotion();
     body.SetLocation({});
     body.LinearVelocity = { 0, 0, 5 };
     body.ApplyForces(0, 0.01f, 0, body);

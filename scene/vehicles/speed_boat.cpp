@@ -116,7 +116,7 @@ void CSceneVehicleSpeedBoat::OnBodyStep()
     else if (water.IsAboveHull())
         ApplyUnderWaterForces(water, *tuning);
     else
-        Float(water, *tuning);
+        ApplyFloatingForces(water, *tuning);
     m_ContactStrength = 0;
     m_IsHit = IsContact = false;
 }
@@ -142,7 +142,7 @@ void CSceneVehicleSpeedBoat::ApplyUnderWaterForces(const SWater& water, const CT
         Body->AddLocalTorque({ tuning.BuoyancyTorqueCoef.x * normal.z, 0, tuning.BuoyancyTorqueCoef.z * normal.x });
 }
 
-void CSceneVehicleSpeedBoat::Float(const SWater& water, const CTuning& tuning)
+void CSceneVehicleSpeedBoat::ApplyFloatingForces(const SWater& water, const CTuning& tuning)
 {
     constexpr float kKeel = -0.15f;
     const float size = tuning.DimensionRectangle, origin = water.Origin;

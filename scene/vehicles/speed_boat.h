@@ -30,7 +30,7 @@ private:
     void OnBodyContact(SHmsCollContactInfo& contact);
     void DragTurns(const GmVec3& linear, const CSceneVehicleSpeedBoatTuning& tuning, float pitchFactor = 1);
     void ApplyUnderWaterForces(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
-    void Float(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
+    void ApplyFloatingForces(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
     void Drive(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
 
     // Contacts since the last step.

@@ -146,7 +146,8 @@ bool CSceneVehicleCar::ConsumeSample(const SSample& sample, u32 format)
     const EVehicleStateKind kind = isFull ? EVehicleStateKind::Full : EVehicleStateKind::Compact;
     const u32 end = sample.Buffer.GetPosition() + GetCarSampleSize(isFull ? 0 : 1);
     if (end > sample.Buffer.GetSize()) return false;
-    if (m_Vis && m_Vis->Sampler) m_Vis->Sampler->Track.AddState(sample.Buffer, sample.Time, kind, Scene->GetTime());
+    if (m_Vis && m_Vis->Sampler)
+        m_Vis->Sampler->ReceivedStates.AddState(sample.Buffer, sample.Time, kind, Scene->GetTime());
     sample.Buffer.SetPosition(end);
     return true;
 }

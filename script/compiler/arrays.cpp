@@ -25,7 +25,7 @@ const SScriptType* CScriptCompiler::ElementOf(const SScriptType* array)
 CScriptCompiler::SValue CScriptCompiler::ReadArray(const SNode* node, u32 into)
 {
     const SNode *receiver = (*node)[0], *written = (*node)[1];
-    const SValue array = Protected(receiver, written);
+    const SValue array = ExpressionSafeFrom(receiver, written);
     const SValue argument = written ? Expression(written) : None();
     const bool isScripts = array.Type->Kind == Type::Array, isEngines = array.Type->Kind == Type::ParamArray;
     const SScriptType* const element = ElementOf(array.Type);
@@ -51,7 +51,7 @@ CScriptCompiler::SValue CScriptCompiler::ReadArray(const SNode* node, u32 into)
     case Node::ArrayExistsKey:
         if (isScripts) {
             if (!argument.Type->CanIndex(*array.Type)) AddError(written, "This array requires another kind of key");
-            return Binary(EOp::HasKey, Type::Boolean, array, argument, into, Detail(argument.Type));
+            return Binary(EOp::HasKey, Type::Boolean, array, argument, into, TypeIndex(argument.Type));
         }
         if (!isEngines)
             AddError(receiver, "\"existskey\" must apply to an array.");
@@ -60,7 +60,7 @@ CScriptCompiler::SValue CScriptCompiler::ReadArray(const SNode* node, u32 into)
                 AddError(written, "This array requires either an Integer or a Text or an Id or a Class as a key");
         } else if (argument.Type->Kind != Type::Integer)
             AddError(written, "This array requires an Integer as a key");
-        return isFound(Binary(EOp::FindKeyInList, Type::Integer, array, argument, kNone, Detail(argument.Type)));
+        return isFound(Binary(EOp::FindKeyInList, Type::Integer, array, argument, kNone, TypeIndex(argument.Type)));
     default:
         break;
     }

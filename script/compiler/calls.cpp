@@ -51,7 +51,7 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
     const CFastString name((*node)[0]->Name);
     SValue object{ TypeOf(Type::Class), kThis };
     const auto ofObject = CollectMessages([&] {
-        if ((*node)[2] && !node->Integer) object = Protected((*node)[2], (*node)[1]);
+        if ((*node)[2] && !node->Integer) object = ExpressionSafeFrom((*node)[2], (*node)[1]);
     });
     const SMwMemberInfo* const method = node->Integer ? nullptr : FindMethod(node, object);
     const std::span<const SMwArgType> types = method ? method->Call.Types : std::span<const SMwArgType>();
@@ -67,10 +67,10 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
             const size_t type = i + hasResult;
             if (type < types.size() && types[type].IsOut) {
                 outs[i] = Target(written[i], false, false);
-                values[i] = Own(Load(outs[i]));
+                values[i] = WithOwnSlot(Load(outs[i]));
             } else
                 values[i] = Expression(written[i]);
-            if (written.begin() + i > firstEffect) values[i] = Own(std::move(values[i]));
+            if (written.begin() + i > firstEffect) values[i] = WithOwnSlot(std::move(values[i]));
         });
     for (const auto& ofArgument : messages) Add(ofArgument);
     Add(ofObject);
@@ -87,9 +87,9 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
 
     bool isKnown = false;
     if (const u32 index = object.Slot == kThis ? FindFunction(node, values, &isKnown) : 0) {
-        SValue result = NewTemporary(m_Script.Functions[index].Type, into);
+        SValue result = NewTemporary(m_Script.Functions[index].ResultType, into);
         const bool isNative = m_Script.Functions[index].Native;
-        Emit(isNative ? EOp::CallLibrary : EOp::Call, result.Slot, index, m_Level);
+        Emit(isNative ? EOp::CallLibrary : EOp::Call, result.Slot, index, m_NestingLevel);
         for (const SValue& value : values)
             Emit(EOp::Argument, 0, value.Slot, 0, Fitting(value.Type, kCopyWord, kCopySlot, kCopyPayload));
         if (!isNative) m_Place = 0;

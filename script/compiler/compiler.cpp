@@ -12,13 +12,13 @@ CScript::~CScript()
 void CScriptCompiler::BeginFunction(u32 index)
 {
     m_Function = index;
-    CurrentFunction().Begin = Here();
+    CurrentFunction().FirstOperation = GetNextOperation();
     CurrentFunction().FrameSize = 1; // every function has the slot 0, because None() refers to it
     m_FreePlain.clear();
     m_FreePayload.clear();
     m_FreeLoopRanges.clear();
     m_Place = 0;
-    m_UncountedBegin = Here();
+    m_UncountedBegin = GetNextOperation();
     m_ReturnsValue = false;
 }
 
@@ -29,7 +29,7 @@ void CScriptCompiler::Function(const SNode* node)
         AddWarning(node, "Overriding " + name + ", which is a system variable or function.");
     const SScriptType* const type = ReadType((*node)[0]);
     const u32 index = u32(m_Script.Functions.size());
-    m_Script.Functions.push_back({ .Name = name, .Type = type, .IsIncluded = m_Library != &m_Libraries.front() });
+    m_Script.Functions.push_back({ .Name = name, .ResultType = type, .IsIncluded = m_Library != &m_Libraries.front() });
     BeginFunction(index);
     std::vector<SDeclared> parameters;
     if ((*node)[2])
@@ -122,12 +122,12 @@ u32 CScriptCompiler::Emit(EOp code, u32 to, u32 a, u32 b, u32 detail)
 {
     m_Script.Code.push_back({ code, u16(detail), to, a, b });
     m_Script.CodePlaces.push_back(m_Place == kNone ? 0 : m_Place);
-    return Here() - 1;
+    return GetNextOperation() - 1;
 }
 
-u32 CScriptCompiler::Detail(const SScriptType* type)
+u32 CScriptCompiler::TypeIndex(const SScriptType* type)
 {
-    const auto [detail, isNew] = m_Details.try_emplace(type, u32(m_Script.DetailTypes.size()));
+    const auto [detail, isNew] = m_TypeIndices.try_emplace(type, u32(m_Script.DetailTypes.size()));
     if (isNew) m_Script.DetailTypes.push_back(type);
     if (detail->second == 0x10000) AddError(m_Root, "memory exhausted");
     return detail->second;
@@ -145,11 +145,11 @@ void CScriptCompiler::SetJumps(const std::vector<u32>& operations)
     for (const u32 operation : operations) SetJump(operation);
 }
 
-void CScriptCompiler::Begin(const SNode* node)
+void CScriptCompiler::AddPlace(const SNode* node)
 {
     m_Place = u32(m_Script.Places.size());
-    m_Script.Places.push_back({ node->Line, node->Column, m_File, m_Level, Here() });
-    CurrentFunction().DeepestLevel = std::max(CurrentFunction().DeepestLevel, m_Level);
+    m_Script.Places.push_back({ node->Line, node->Column, m_File, m_NestingLevel, GetNextOperation() });
+    CurrentFunction().DeepestNestingLevel = std::max(CurrentFunction().DeepestNestingLevel, m_NestingLevel);
 }
 
 void CScriptCompiler::EmitPlaceMark()
@@ -160,24 +160,24 @@ void CScriptCompiler::EmitPlaceMark()
 
 // Returns a free slot. A slot that held a counted object is only used for such objects again, because the function
 // releases what is in these slots when it ends.
-CScriptCompiler::SValue CScriptCompiler::NewSlot(const SScriptType* type, std::vector<u32>& free, u32 size)
+CScriptCompiler::SValue CScriptCompiler::NewSlot(const SScriptType* type, std::vector<u32>& freeSlots, u32 size)
 {
     SScriptFunction& function = CurrentFunction();
     u32 slot = function.FrameSize;
-    if (free.empty()) {
+    if (freeSlots.empty()) {
         function.FrameSize += size;
         if (type->HasPayload()) function.PayloadSlots.push_back(slot);
     } else {
-        slot = free.back();
-        free.pop_back();
+        slot = freeSlots.back();
+        freeSlots.pop_back();
     }
-    return { type, slot, { this, { slot, &free } } };
+    return { type, slot, { this, { slot, &freeSlots } } };
 }
 
-void CScriptCompiler::FreeSlot(u32 slot, std::vector<u32>& free)
+void CScriptCompiler::FreeSlot(u32 slot, std::vector<u32>& freeSlots)
 {
-    if (&free == &m_FreePayload) Emit(EOp::Drop, slot);
-    free.push_back(slot);
+    if (&freeSlots == &m_FreePayload) Emit(EOp::Drop, slot);
+    freeSlots.push_back(slot);
 }
 
 CScriptCompiler::SValue CScriptCompiler::NewTemporary(const SScriptType* type, u32 into)
@@ -207,5 +207,5 @@ void CScriptCompiler::AddVariable(std::string_view name, SValue value, bool isRe
 void CScriptCompiler::CloseScope(size_t variableCount)
 {
     for (; m_Variables.size() > variableCount; m_Variables.pop_back())
-        m_NewestVariables[m_Variables.back().Name] = m_Variables.back().Hidden;
+        m_NewestVariables[m_Variables.back().Name] = m_Variables.back().HiddenVariable;
 }

@@ -13,24 +13,24 @@ class CScriptCompiler {
 public:
     CScriptCompiler(CScript& script, SScriptCompilationLog& log) : m_Script(script), m_Log(&log) {}
     void Compile(std::unique_ptr<CScriptParseTree> tree);
-    void List(std::unique_ptr<CScriptParseTree> tree, std::vector<SScriptDependency>& dependencies);
+    void ListDependencies(std::unique_ptr<CScriptParseTree> tree, std::vector<SScriptDependency>& dependencies);
 
 private:
     using EOp = EScriptOperation;
     using SNode = SScriptNode;
     static constexpr u32 kNone = 0xFFFFFFFF;
 
-    struct SFreeSlot {
+    struct SSlotDeleter {
         u32 Slot;
-        std::vector<u32>* Free; // the list of free slots to which `Slot` returns
-        void operator()(CScriptCompiler* compiler) const { compiler->FreeSlot(Slot, *Free); }
+        std::vector<u32>* FreeSlots; // the list of free slots to which `Slot` returns
+        void operator()(CScriptCompiler* compiler) const { compiler->FreeSlot(Slot, *FreeSlots); }
     };
     // The slot of a value that has been computed. A passing (temporary) value owns its slot, and frees it at the end of
     // its life.
     struct SValue {
         const SScriptType* Type = nullptr;
         u32 Slot = 0;
-        std::unique_ptr<CScriptCompiler, SFreeSlot> Owner = {};
+        std::unique_ptr<CScriptCompiler, SSlotDeleter> Owner = {};
         bool OwnsSlot() const { return Owner != nullptr; }
         SValue WithoutOwner() const { return { Type, Slot }; } // the same value for code that must not free the slot
     };
@@ -39,7 +39,7 @@ private:
         std::string_view Name;
         SValue Value;
         bool IsReadOnly;
-        u32 Hidden; // the outer variable that this one hides, or kNone
+        u32 HiddenVariable; // the outer variable that this one hides, or kNone
         // for the variable of an object: its index in CScript::Traits; the slot then holds that object
         u32 Trait = kNone;
     };
@@ -63,11 +63,11 @@ private:
 
     // The text of a label, and the label whose text it was inserted into.
     struct SLabel {
-        const SNode* Text;
+        const SNode* InsertedText;
         u32 File;
         const SLabel* Outer;
     };
-    struct SInserted {
+    struct SStatement {
         const SNode* Node;
         const SLabel* Label;
     };
@@ -95,7 +95,7 @@ private:
 
     // The following functions are in texts.cpp.
     std::vector<SText> ReadExtendedTexts(std::unique_ptr<CScriptParseTree> tree);
-    SText Open(std::unique_ptr<CScriptParseTree> tree);
+    SText AddParsedText(std::unique_ptr<CScriptParseTree> tree);
     void AddDependency(const CFastStringInt& name, const SScriptSource& source);
     bool AddExtendedText(std::vector<SText>& texts);
     std::unique_ptr<CScriptParseTree> Parse(std::string_view source, const CFastStringInt& name);
@@ -119,11 +119,11 @@ private:
     // leave them out.
     template <class F> std::vector<SScriptCompilationMessage> CollectMessages(F&& compile)
     {
-        SScriptCompilationLog apart;
-        SScriptCompilationLog* const log = std::exchange(m_Log, &apart);
+        SScriptCompilationLog collectedLog;
+        SScriptCompilationLog* const formerLog = std::exchange(m_Log, &collectedLog);
         compile();
-        m_Log = log;
-        return std::move(apart.Messages);
+        m_Log = formerLog;
+        return std::move(collectedLog.Messages);
     }
     void Add(const std::vector<SScriptCompilationMessage>& messages);
     void AddMessage(const SNode* node, CFastString text, bool isError);
@@ -134,27 +134,27 @@ private:
     const CMwClassInfo* ContextClass() const;
     const char* ScriptName(const CMwClassInfo& info) const;
 
-    u32 Here() const { return u32(m_Script.Code.size()); }
+    u32 GetNextOperation() const { return u32(m_Script.Code.size()); }
     u32 Emit(EOp code, u32 to = 0, u32 a = 0, u32 b = 0, u32 detail = 0);
-    u32 Emit(EOp code, u32 to, u32 a, u32 b, const SScriptType* type) { return Emit(code, to, a, b, Detail(type)); }
+    u32 Emit(EOp code, u32 to, u32 a, u32 b, const SScriptType* type) { return Emit(code, to, a, b, TypeIndex(type)); }
     // Chooses an operation, or its Detail, by the type of the value. Numbers have operations of their own, because the
     // processor waits when it reads more than was just written.
     template <class T> static T Fitting(const SScriptType* type, T word, T vector, T payload)
     {
         return type->HasPayload() ? payload : type->IsVector() ? vector : word;
     }
-    u32 Detail(const SScriptType* type);
+    u32 TypeIndex(const SScriptType* type);
     u32 MemberIndex(const SMwMemberInfo& member);
-    void SetJump(u32 operation) { m_Script.Code[operation].To = m_LastJumpDestination = Here(); }
+    void SetJump(u32 operation) { m_Script.Code[operation].To = m_LastJumpDestination = GetNextOperation(); }
     void SetJumps(const std::vector<u32>& operations);
     // Begins an element. If the script fails in the operations that follow, the error names the position of `node`.
-    void Begin(const SNode* node);
+    void AddPlace(const SNode* node);
     // Adds an operation that records which element ran last, because other paths of the program join here.
     void EmitPlaceMark();
 
-    SValue NewSlot(const SScriptType* type, std::vector<u32>& free, u32 size = 1);
+    SValue NewSlot(const SScriptType* type, std::vector<u32>& freeSlots, u32 size = 1);
     SValue NewLoopRange() { return NewSlot(TypeOf(EScriptType::Integer), m_FreeLoopRanges, 2); }
-    void FreeSlot(u32 slot, std::vector<u32>& free);
+    void FreeSlot(u32 slot, std::vector<u32>& freeSlots);
     SValue NewTemporary(const SScriptType* type, u32 into = kNone);
     void MoveTo(const SScriptType* type, u32 slot, const SValue& value);
 
@@ -169,7 +169,7 @@ private:
         u32 Slot;
     };
     void Body(const SNode* list, const std::vector<SDeclared>& variables = {});
-    bool Flatten(const SNode& list, const SLabel* label, std::vector<SInserted>& statements);
+    bool InsertLabelTexts(const SNode& list, const SLabel* label, std::vector<SStatement>& statements);
     bool Statement(const SNode* node);
     void Declare(const SNode* node);
     bool CheckOwner(const SNode* node, const SScriptType& owner);
@@ -186,16 +186,16 @@ private:
     void Meanwhile(const SNode* node);
     void Exec(const SNode* node);
     void Assert(const SNode* node);
-    template <class F, class G> void Count(u32 range, F&& body, G&& next);
+    template <class F, class G> void EmitCountingLoop(u32 range, F&& body, G&& next);
     void LeaveLoop(const SNode* node, bool isBreak);
     void EndLoop(u32 exit, u32 exitPlace);
     u32 JumpUnless(SValue condition);
 
     // The following functions are in expressions.cpp.
     SValue Expression(const SNode* node, u32 into = kNone);
-    SValue Own(SValue value); // returns a copy if the value does not own its slot
+    SValue WithOwnSlot(SValue value); // returns a copy if the value does not own its slot
     // Compiles `node`, so that `next` cannot change the value.
-    SValue Protected(const SNode* node, const SNode* next);
+    SValue ExpressionSafeFrom(const SNode* node, const SNode* next);
     SValue AsText(SValue value);
     void SetDefault(const SScriptType* type, u32 slot);
     SValue Word(EScriptType kind, u32 word, u32 into);
@@ -203,7 +203,7 @@ private:
     SValue Array(const SNode* node);
     SScriptPayload* Keep(SScriptPayload* payload); // keeps the payload as long as the script exists
     SValue Constant(const SScriptType* type, SScriptPayload* payload, u32 into);
-    SValue Enumeration(const SNode* node, u32 into);
+    SValue EnumValue(const SNode* node, u32 into);
     SValue Arithmetic(const SNode* node, u32 into);
     SValue Negation(const SNode* node, u32 into);
     SValue Logic(const SNode* node);
@@ -220,7 +220,7 @@ private:
     SValue ToReal(SValue value);
     // If the last operation has set `value` to a number, removes this operation and gives the number.
     bool TakeNumber(SValue& value, u32* number);
-    SValue Evaluate(const SNode* node, u32 into);
+    SValue ExpressionByKind(const SNode* node, u32 into);
     SValue None() { return { TypeOf(EScriptType::Void) }; }
 
     // Functions that are defined in targets.cpp.
@@ -240,7 +240,7 @@ private:
     SValue FindItemIndex(const SValue& index, const SScriptType* array, u32 slot, EOp find);
     // `isIndexStable`: what is evaluated between an index of the target and the change has no effects, so the index
     // need not be copied.
-    STarget Target(const SNode* node, bool isAssigned, bool isIndexStable);
+    STarget Target(const SNode* node, bool isOfAssignment, bool isIndexStable);
     STarget MemberTarget(const SNode* node, bool isIndexStable);
     STarget ItemTarget(const SNode* node, bool isIndexStable);
     SValue Load(const STarget& target);
@@ -267,7 +267,7 @@ private:
     std::vector<SScriptDependency>* m_Dependencies = nullptr;
     const CMwClassInfo* m_RequiredContext = nullptr; // the class that #RequireContext names
     std::map<std::pair<std::string_view, const SScriptType*>, u32> m_Globals;
-    std::unordered_map<const SScriptType*, u32> m_Details;
+    std::unordered_map<const SScriptType*, u32> m_TypeIndices;
     std::unordered_map<const SMwMemberInfo*, u32> m_MemberIndices;
     std::unordered_map<std::string_view, std::vector<SText>> m_Labels;
     std::unordered_map<std::string_view, u32> m_Settings;
@@ -289,7 +289,7 @@ private:
     u32 m_LoopDepth = 0; // "meanwhile" does not count: on its own, it allows no "break" or "continue"
 
     std::vector<u32> m_FreePlain, m_FreePayload, m_FreeLoopRanges;
-    u32 m_Level = 0;
+    u32 m_NestingLevel = 0;
     u32 m_LastJumpDestination = kNone; // the operation to which the jump leads that SetJump has set last
     u32 m_UncountedBegin =
         0; // Here() minus this: how many operations of this statement no EOp::CountWork has counted yet

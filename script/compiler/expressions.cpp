@@ -10,21 +10,21 @@ using Type = EScriptType;
 
 CScriptCompiler::SValue CScriptCompiler::Expression(const SNode* node, u32 into)
 {
-    Begin(node);
-    ++m_Level;
-    SValue value = Evaluate(node, into);
-    --m_Level;
+    AddPlace(node);
+    ++m_NestingLevel;
+    SValue value = ExpressionByKind(node, into);
+    --m_NestingLevel;
     // When a script runs, a statement counts as one instruction, however long it is. So the operations of long ones
     // also count as work.
     constexpr u32 kUsual = 256;
-    if (const u32 length = Here() - m_UncountedBegin; length > kUsual) {
+    if (const u32 length = GetNextOperation() - m_UncountedBegin; length > kUsual) {
         Emit(EOp::CountWork, 0, length);
-        m_UncountedBegin = Here();
+        m_UncountedBegin = GetNextOperation();
     }
     return value;
 }
 
-CScriptCompiler::SValue CScriptCompiler::Evaluate(const SNode* node, u32 into)
+CScriptCompiler::SValue CScriptCompiler::ExpressionByKind(const SNode* node, u32 into)
 {
     switch (node->Kind) {
     case Node::True:
@@ -50,7 +50,7 @@ CScriptCompiler::SValue CScriptCompiler::Evaluate(const SNode* node, u32 into)
         return null;
     }
     case Node::EnumValue:
-        return Enumeration(node, into);
+        return EnumValue(node, into);
     case Node::Vec2:
     case Node::Vec3:
         return Vector(node, into);
@@ -145,7 +145,7 @@ void CScriptCompiler::SetDefault(const SScriptType* type, u32 slot)
     }
 }
 
-CScriptCompiler::SValue CScriptCompiler::Own(SValue value)
+CScriptCompiler::SValue CScriptCompiler::WithOwnSlot(SValue value)
 {
     if (value.OwnsSlot()) return value;
     SValue copy = NewTemporary(value.Type);
@@ -153,10 +153,10 @@ CScriptCompiler::SValue CScriptCompiler::Own(SValue value)
     return copy;
 }
 
-CScriptCompiler::SValue CScriptCompiler::Protected(const SNode* node, const SNode* next)
+CScriptCompiler::SValue CScriptCompiler::ExpressionSafeFrom(const SNode* node, const SNode* next)
 {
     SValue value = Expression(node);
-    return next && next->HasEffects ? Own(std::move(value)) : std::move(value);
+    return next && next->HasEffects ? WithOwnSlot(std::move(value)) : std::move(value);
 }
 
 CScriptCompiler::SValue CScriptCompiler::Word(Type kind, u32 word, u32 into)
@@ -183,7 +183,8 @@ CScriptCompiler::SValue CScriptCompiler::Constant(const SScriptType* type, SScri
 bool CScriptCompiler::TakeNumber(SValue& value, u32* number)
 {
     const SScriptOperation& last = m_Script.Code.back();
-    if (last.Code != EOp::SetWord || !value.OwnsSlot() || last.To != value.Slot || m_LastJumpDestination == Here())
+    if (last.Code != EOp::SetWord || !value.OwnsSlot() || last.To != value.Slot ||
+        m_LastJumpDestination == GetNextOperation())
         return false;
     *number = last.A;
     m_Script.Code.pop_back();
@@ -205,7 +206,7 @@ CScriptCompiler::SValue CScriptCompiler::ToReal(SValue value)
     return value.Type->Kind == Type::Integer ? Binary(EOp::ToReal, Type::Real, value, {}, kNone) : std::move(value);
 }
 
-CScriptCompiler::SValue CScriptCompiler::Enumeration(const SNode* node, u32 into)
+CScriptCompiler::SValue CScriptCompiler::EnumValue(const SNode* node, u32 into)
 {
     const CMwClassInfo* const info = (*node)[0] ? (*node)[0]->Class : ContextClass();
     const CFastString name((*node)[1]->Name), value((*node)[2]->Name);
@@ -228,8 +229,8 @@ CScriptCompiler::SValue CScriptCompiler::Vector(const SNode* node, u32 into)
     const SNode *x = (*node)[0], *y = (*node)[1], *z = (*node)[2];
     const u32 count = isFlat ? 2 : 3;
     SValue parts[3];
-    parts[0] = Protected(x, y->HasEffects ? y : z);
-    parts[1] = Protected(y, z);
+    parts[0] = ExpressionSafeFrom(x, y->HasEffects ? y : z);
+    parts[1] = ExpressionSafeFrom(y, z);
     if (z) parts[2] = Expression(z);
     const auto areAll = [&](Type kind) {
         return std::all_of(parts, parts + count, [&](const SValue& part) { return part.Type->Kind == kind; });
@@ -281,7 +282,7 @@ CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
         AddError(node, "memory exhausted");
         return None();
     }
-    m_Script.Code[create].Detail = u16(Detail(type));
+    m_Script.Code[create].Detail = u16(TypeIndex(type));
     array.Type = type;
     return array;
 }
@@ -324,7 +325,7 @@ constexpr SArithmetic kArithmetic[] = {
 CScriptCompiler::SValue CScriptCompiler::Arithmetic(const SNode* node, u32 into)
 {
     const Node sign = node->Kind;
-    SValue a = Protected((*node)[0], (*node)[1]), b = Expression((*node)[1]);
+    SValue a = ExpressionSafeFrom((*node)[0], (*node)[1]), b = Expression((*node)[1]);
     const auto is = [](const SValue& value, Type kind) { return value.Type->Kind == kind; };
     u32 number;
     if (is(a, Type::Integer) && is(b, Type::Integer) && TakeNumber(b, &number)) {
@@ -387,7 +388,7 @@ CScriptCompiler::SValue CScriptCompiler::Logic(const SNode* node)
     const Type a = compute((*node)[0]);
     const u32 end = Emit(node->Kind == Node::And ? EOp::ShortAnd : EOp::ShortOr, 0, result.Slot, m_Place);
     // Operations before this place run even if the second operand is skipped, so they are not weighed together with it.
-    const u32 before = Here() - std::exchange(m_UncountedBegin, Here());
+    const u32 before = GetNextOperation() - std::exchange(m_UncountedBegin, GetNextOperation());
     const Type b = compute((*node)[1]);
     m_UncountedBegin -= before;
     EmitPlaceMark();
@@ -416,7 +417,7 @@ CScriptCompiler::SValue CScriptCompiler::Comparison(const SNode* node, u32 into)
         { Node::NotEqual, "!=", EOp::NotEqualInteger, EOp::NotEqualIntegerBy, EOp::EqualReal, EOp::Equal, false, true },
     };
     const SSign& sign = *std::ranges::find(kSigns, node->Kind, &SSign::Kind);
-    SValue a = Protected((*node)[0], (*node)[1]), b = Expression((*node)[1]);
+    SValue a = ExpressionSafeFrom((*node)[0], (*node)[1]), b = Expression((*node)[1]);
     const auto are = [&](Type kind) { return a.Type->Kind == kind && b.Type->Kind == kind; };
     const auto compare = [&](EOp code, u32 detail = 0) {
         SValue is = Binary(code, Type::Boolean, sign.IsSwapped ? b : a, sign.IsSwapped ? a : b, into, detail);
@@ -434,11 +435,11 @@ CScriptCompiler::SValue CScriptCompiler::Comparison(const SNode* node, u32 into)
     if (a.Type->Kind == Type::Real) b = ToReal(std::move(b));
     if (b.Type->Kind == Type::Real) a = ToReal(std::move(a));
     if (are(Type::Real)) return compare(sign.Reals);
-    if (are(Type::Text)) return compare(sign.Texts, Detail(a.Type));
+    if (are(Type::Text)) return compare(sign.Texts, TypeIndex(a.Type));
     if (sign.Reals == EOp::EqualReal) {
         if (are(Type::Enum) || are(Type::Boolean) || are(Type::Ident)) return compare(sign.Integers);
         if (are(Type::Vec2) || are(Type::Vec3) || are(Type::Int3) || are(Type::Class))
-            return compare(EOp::Equal, Detail(a.Type));
+            return compare(EOp::Equal, TypeIndex(a.Type));
     }
     AddError(node, CFastString("Comparison '") + sign.Text + "' of incompatible types");
     return { TypeOf(Type::Boolean) };
@@ -454,7 +455,7 @@ CScriptCompiler::SValue CScriptCompiler::AsText(SValue value)
 
 CScriptCompiler::SValue CScriptCompiler::Concatenation(const SNode* node, u32 into)
 {
-    SValue a = Protected((*node)[0], (*node)[1]), b = Expression((*node)[1]);
+    SValue a = ExpressionSafeFrom((*node)[0], (*node)[1]), b = Expression((*node)[1]);
     a = AsText(std::move(a));
     b = AsText(std::move(b));
     return Binary(EOp::Concat, Type::Text, a, b, into);

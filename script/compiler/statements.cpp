@@ -11,16 +11,16 @@ void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& vari
 {
     Emit(EOp::Step);
     if (!list) return;
-    Begin(list);
-    ++m_Level;
+    AddPlace(list);
+    ++m_NestingLevel;
     const size_t outerScope = std::exchange(m_ScopeBegin, m_Variables.size());
     for (const SDeclared& variable : variables)
         AddVariable(variable.Name->Name, { variable.Type, variable.Slot }, true);
-    std::vector<SInserted> statements;
-    if (Flatten(*list, m_Label, statements)) {
+    std::vector<SStatement> statements;
+    if (InsertLabelTexts(*list, m_Label, statements)) {
         const SLabel* const label = m_Label;
         const u32 file = m_File;
-        for (const SInserted& statement : statements) {
+        for (const SStatement& statement : statements) {
             m_Label = statement.Label;
             m_File = m_Label ? m_Label->File : file;
             if (Statement(statement.Node)) continue;
@@ -32,11 +32,11 @@ void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& vari
     }
     CloseScope(m_ScopeBegin);
     m_ScopeBegin = outerScope;
-    --m_Level;
+    --m_NestingLevel;
 }
 
 // Adds the statements of a list, with the texts of labels in place of their names. Returns false after an error.
-bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vector<SInserted>& statements)
+bool CScriptCompiler::InsertLabelTexts(const SNode& list, const SLabel* label, std::vector<SStatement>& statements)
 {
     // `kBytesOfNode` is roughly what an inserted node takes in the compiled program.
     constexpr u32 kMaxStatements = 1'000'000, kMaxNodes = 2'000'000, kBytesOfNode = 96;
@@ -50,16 +50,16 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
         std::span<const SText> texts = found->second;
         if (node->Integer) texts = texts.last(1);
         for (const auto& [text, file] : texts) {
-            u32 depth = m_Level + text->Depth;
+            u32 depth = m_NestingLevel + text->SubtreeHeight;
             for (const SLabel* open = label; open; open = open->Outer, ++depth) {
-                if (open->Text != text) continue;
+                if (open->InsertedText != text) continue;
                 AddError(node, "Recursive Label '" + CFastString((*node)[0]->Name) + "' is not allowed");
                 return false;
             }
             const SNode& inserted = *(*text)[1];
-            const u64 bytes = u64(inserted.Size) * kBytesOfNode;
+            const u64 bytes = u64(inserted.SubtreeNodeCount) * kBytesOfNode;
             m_InsertedStatements += 1 + u32(inserted.Items.size());
-            m_InsertedNodes += inserted.Size;
+            m_InsertedNodes += inserted.SubtreeNodeCount;
             if (m_InsertedStatements > kMaxStatements || m_InsertedNodes > kMaxNodes ||
                 depth > CScriptParseTree::kMaxDepth || !SScriptMemoryCounter::HasRoomFor(bytes)) {
                 if (!m_IsExhausted) AddError(node, "memory exhausted");
@@ -67,7 +67,7 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
             }
             if (m_IsExhausted) return false;
             m_Script.InsertedLabelTextMemory.Take(bytes);
-            if (!Flatten(inserted, &m_InsertedLabels.emplace_back(SLabel{ text, file, label }), statements))
+            if (!InsertLabelTexts(inserted, &m_InsertedLabels.emplace_back(SLabel{ text, file, label }), statements))
                 return false;
         }
     }
@@ -79,13 +79,13 @@ bool CScriptCompiler::Statement(const SNode* node)
 {
     // A Step right before a statement, such as that of a body, becomes an Enter, which counts both, unless a jump skips
     // the Step.
-    if (m_Script.Code.back().Code == EOp::Step && m_LastJumpDestination != Here())
+    if (m_Script.Code.back().Code == EOp::Step && m_LastJumpDestination != GetNextOperation())
         m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place == kNone ? 0 : m_Place };
     else
         Emit(EOp::Step);
-    Begin(node);
-    ++m_Level;
-    const u32 before = Here() - std::exchange(m_UncountedBegin, Here());
+    AddPlace(node);
+    ++m_NestingLevel;
+    const u32 before = GetNextOperation() - std::exchange(m_UncountedBegin, GetNextOperation());
     bool isKnown = true;
     switch (node->Kind) {
     case Node::List:
@@ -142,7 +142,7 @@ bool CScriptCompiler::Statement(const SNode* node)
         break;
     case Node::Yield:
         if (!m_Script.Params.AllowSuspension) AddError(node, "'yield'is not allowed in this script.");
-        Emit(EOp::Pause, Here() + 1);
+        Emit(EOp::Pause, GetNextOperation() + 1);
         break;
     case Node::Log: {
         const SValue value = Expression((*node)[0]);
@@ -157,8 +157,8 @@ bool CScriptCompiler::Statement(const SNode* node)
         const SValue value = Expression(node);
         if (value.Type->Kind != EScriptType::Void) AddWarning(node, "This value will be discarded");
     }
-    --m_Level;
-    m_UncountedBegin = Here() - before;
+    --m_NestingLevel;
+    m_UncountedBegin = GetNextOperation() - before;
     return isKnown;
 }
 
@@ -189,7 +189,7 @@ void CScriptCompiler::Declare(const SNode* node)
     if (type->Kind == EScriptType::ParamArray) return AddError(node, "ParamArrays can not be put in variables.");
     SValue object;
     if (owner) {
-        object = Own(Expression(owner));
+        object = WithOwnSlot(Expression(owner));
         if (!CheckOwner(node, *object.Type)) return;
     } else if (node->Integer)
         return AddError(node, "You can not use special modes for local declarations.");
@@ -210,7 +210,7 @@ void CScriptCompiler::Declare(const SNode* node)
     const EScriptTraitKind kind{ u8(node->Integer) };
     if (kind != EScriptTraitKind::Local && type->Kind == EScriptType::Class)
         return AddError(node, "You cannot declare classes with persitence or network");
-    value = initial ? Own(std::move(value)) : NewTemporary(type);
+    value = initial ? WithOwnSlot(std::move(value)) : NewTemporary(type);
     value.Type = type;
     if (!initial) SetDefault(type, value.Slot);
     if (!owner) return AddVariable(name->Name, std::move(value), false);
@@ -290,7 +290,7 @@ void CScriptCompiler::Exec(const SNode* node)
 void CScriptCompiler::Assert(const SNode* node)
 {
     const SNode* const written = (*node)[0];
-    const SValue condition = Protected(written, (*node)[1]);
+    const SValue condition = ExpressionSafeFrom(written, (*node)[1]);
     const EScriptType kind = condition.Type->Kind;
     if (kind != EScriptType::Boolean) AddWarning(written, "Asserted value must be Boolean");
     const SValue message = (*node)[1] ? AsText(Expression((*node)[1])) : SValue{ TypeOf(EScriptType::Text), kThis };
@@ -310,7 +310,7 @@ void CScriptCompiler::Assert(const SNode* node)
 
 void CScriptCompiler::Return(const SNode* node)
 {
-    const SScriptType* const type = CurrentFunction().Type;
+    const SScriptType* const type = CurrentFunction().ResultType;
     if (m_Function == 0) {
         if ((*node)[0]) AddError(node, "Invalid return in main() : must return nothing");
         Emit(EOp::End);
@@ -347,9 +347,9 @@ u32 CScriptCompiler::JumpUnless(SValue condition)
     SScriptOperation& last = m_Script.Code.back();
     const auto jump = std::ranges::find(kJumps, last.Code, &std::pair<EOp, EOp>::first);
     if (jump != std::end(kJumps) && condition.OwnsSlot() && last.To == condition.Slot &&
-        m_LastJumpDestination != Here()) {
+        m_LastJumpDestination != GetNextOperation()) {
         last.Code = jump->second;
-        return Here() - 1;
+        return GetNextOperation() - 1;
     }
     return Emit(EOp::JumpUnless, 0, condition.Slot);
 }
@@ -394,10 +394,10 @@ void CScriptCompiler::EndLoop(u32 exit, u32 exitPlace)
 void CScriptCompiler::While(const SNode* node)
 {
     const SNode* const written = (*node)[0];
-    const u32 head = Here();
+    const u32 head = GetNextOperation();
     u32 exit = kNone;
     if (written->Kind == Node::True)
-        Begin(written);
+        AddPlace(written);
     else {
         SValue condition = Expression(written);
         if (condition.Type->Kind != EScriptType::Boolean) AddError(node, "while loop condition has to be boolean");
@@ -417,7 +417,7 @@ void CScriptCompiler::While(const SNode* node)
 // the body once. After a "continue", the next pass begins without a pause.
 void CScriptCompiler::Meanwhile(const SNode* node)
 {
-    const u32 head = Here();
+    const u32 head = GetNextOperation();
     SValue condition;
     const auto messages = CollectMessages([&] { condition = Expression((*node)[0]); });
     const u32 exit = JumpUnless(std::move(condition)), decided = m_Place;
@@ -432,10 +432,10 @@ void CScriptCompiler::Meanwhile(const SNode* node)
 
 // Writes a loop that runs the body for each number from the one in the first slot of `pair` to the one in its second
 // slot, both included.
-template <class F, class G> void CScriptCompiler::Count(u32 range, F&& body, G&& next)
+template <class F, class G> void CScriptCompiler::EmitCountingLoop(u32 range, F&& body, G&& next)
 {
     EmitPlaceMark();
-    const u32 begin = Emit(EOp::ForBegin, 0, range), head = Here();
+    const u32 begin = Emit(EOp::ForBegin, 0, range), head = GetNextOperation();
     m_Loops.emplace_back();
     ++m_LoopDepth;
     body();
@@ -465,14 +465,14 @@ void CScriptCompiler::For(const SNode* node)
     if (!canBegin) AddError(first, "for loop begin has to be integer");
     if (!canEnd) AddError(last, "for loop end has to be integer");
     const auto body = [&] { Body((*node)[3], { { (*node)[0], integer, range.Slot } }); };
-    Count(range.Slot, body, [] {});
+    EmitCountingLoop(range.Slot, body, [] {});
 }
 
 void CScriptCompiler::ForEach(const SNode* node)
 {
     const SNode *written = (*node)[1], *key = (*node)[3];
     const SScriptType* const integer = TypeOf(EScriptType::Integer);
-    const SValue array = Own(Expression(written)); // a copy, because the loop may change the variable
+    const SValue array = WithOwnSlot(Expression(written)); // a copy, because the loop may change the variable
     const bool isScripts = array.Type->Kind == EScriptType::Array;
     if (!isScripts && array.Type->Kind != EScriptType::ParamArray)
         return AddError(written, "foreach loop requires an array");
@@ -486,7 +486,7 @@ void CScriptCompiler::ForEach(const SNode* node)
     Emit(EOp::SetWord, range.Slot, 0);
     Emit(isScripts ? EOp::Count : EOp::CountList, range.Slot + 1, array.Slot);
     Emit(EOp::AddIntegerBy, range.Slot + 1, range.Slot + 1, u32(-1));
-    const u32 begin = Here();
+    const u32 begin = GetNextOperation();
     const auto body = [&] {
         if (isScripts)
             Emit(Fitting(type, EOp::GetItem, EOp::GetItemVector, EOp::GetItemHeld), value.Slot, array.Slot, range.Slot);
@@ -502,7 +502,7 @@ void CScriptCompiler::ForEach(const SNode* node)
         else
             Body((*node)[2], { variable });
     };
-    Count(range.Slot, body, [&] {
+    EmitCountingLoop(range.Slot, body, [&] {
         if (!isScripts)
             m_Script.EngineListLoops.push_back(
                 { begin, Emit(EOp::CheckListCount, range.Slot, array.Slot, count.Slot) });
@@ -512,7 +512,7 @@ void CScriptCompiler::ForEach(const SNode* node)
 void CScriptCompiler::Switch(const SNode* node)
 {
     const SNode& cases = *(*node)[1];
-    const SValue value = Protected((*node)[0], &cases);
+    const SValue value = ExpressionSafeFrom((*node)[0], &cases);
     const SValue isIt = NewTemporary(TypeOf(EScriptType::Boolean));
     std::vector<u32> ends;
     for (const SNode* one : cases.Items) {
@@ -535,7 +535,7 @@ void CScriptCompiler::Switch(const SNode* node)
 void CScriptCompiler::SwitchType(const SNode* node)
 {
     const SNode* const alias = (*node)[3];
-    const SValue value = Own(Expression((*node)[0]));
+    const SValue value = WithOwnSlot(Expression((*node)[0]));
     if (value.Type->Kind != EScriptType::Class) AddError(node, "switchtype requires a Class object");
     const auto body = [&](const SNode* list, const SScriptType* type) {
         if (alias)
@@ -567,8 +567,8 @@ void CScriptCompiler::Sleep(const SNode* node)
     if (duration.Type->Kind != EScriptType::Integer) AddError(node, "sleep duration has to be integer");
     const SValue alarm = NewTemporary(TypeOf(EScriptType::Integer));
     Emit(EOp::SetAlarm, alarm.Slot, duration.Slot);
-    const u32 pause = Emit(EOp::Pause, Here() + 1);
-    Emit(EOp::JumpIfDue, Here() + 2, alarm.Slot);
+    const u32 pause = Emit(EOp::Pause, GetNextOperation() + 1);
+    Emit(EOp::JumpIfDue, GetNextOperation() + 2, alarm.Slot);
     Emit(EOp::Jump, pause);
 }
 
@@ -584,7 +584,7 @@ void CScriptCompiler::Wait(const SNode* node)
         timeType = time.Type;
         Emit(EOp::SetAlarm, alarm.Slot, time.Slot);
     });
-    const u32 head = Here();
+    const u32 head = GetNextOperation();
     const SValue condition = Expression(awaited);
     if (!m_Script.Params.AllowSuspension) AddError(node, "'sleep' and 'wait' are not allowed in this script.");
     if (condition.Type->Kind != EScriptType::Boolean) AddError(awaited, "wait condition has to be Boolean");

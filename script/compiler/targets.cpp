@@ -182,19 +182,19 @@ CScriptCompiler::SValue CScriptCompiler::ReadItem(const SValue& array, const SVa
 
 CScriptCompiler::SValue CScriptCompiler::Item(const SNode* node, u32 into)
 {
-    const SValue array = Protected((*node)[0], (*node)[1]), index = Expression((*node)[1]);
+    const SValue array = ExpressionSafeFrom((*node)[0], (*node)[1]), index = Expression((*node)[1]);
     const SScriptType* const type = FindItemType(node, array.Type, index.Type);
     if (!type) return None();
     return ReadItem(array, index, type, into);
 }
 
-CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssigned, bool isIndexStable)
+CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isOfAssignment, bool isIndexStable)
 {
     const bool hasPlace = node->Kind == Node::Identifier || node->Kind == Node::Member || node->Kind == Node::Index;
     STarget target;
     target.Type = TypeOf(Type::Void);
     if (!hasPlace) {
-        if (isAssigned)
+        if (isOfAssignment)
             AddError(node, "Assigned expression has to be an LValue.");
         else {
             target.Base = Expression(node);
@@ -202,9 +202,9 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         }
         return target;
     }
-    if (!isAssigned) {
-        Begin(node);
-        ++m_Level;
+    if (!isOfAssignment) {
+        AddPlace(node);
+        ++m_NestingLevel;
     }
     if (const SVariable* variable = node->Kind == Node::Identifier ? FindVariable(node->Name) : nullptr) {
         target.Kind = variable->Trait == kNone ? STarget::Variable : STarget::Trait;
@@ -223,7 +223,7 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         target.Type = target.Base.Type;
     } else
         target = node->Kind == Node::Index ? ItemTarget(node, isIndexStable) : MemberTarget(node, isIndexStable);
-    if (!isAssigned) --m_Level;
+    if (!isOfAssignment) --m_NestingLevel;
     return target;
 }
 
@@ -263,7 +263,7 @@ CScriptCompiler::STarget CScriptCompiler::ItemTarget(const SNode* node, bool isI
     const SScriptType* const array = whole->Type;
     if (array->Kind == Type::ParamArray) target.Base = Load(*whole);
     target.Index = Expression((*node)[1]);
-    if (!isIndexStable) target.Index = Own(std::move(target.Index));
+    if (!isIndexStable) target.Index = WithOwnSlot(std::move(target.Index));
     const SScriptType* const type = FindItemType(node, array, target.Index.Type);
     if (!type) return target;
     target.Type = type;

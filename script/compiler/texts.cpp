@@ -33,7 +33,7 @@ std::vector<SScriptDependency> ListScriptDependencies(std::string_view text, CSy
     SScriptCompilationLog log;
     std::unique_ptr<CScriptParseTree> tree = ParseScriptText(text, params.ClassAliases, {}, log);
     CScript script(params);
-    if (!log.HasErrors()) CScriptCompiler(script, log).List(std::move(tree), dependencies);
+    if (!log.HasErrors()) CScriptCompiler(script, log).ListDependencies(std::move(tree), dependencies);
     return dependencies;
 }
 
@@ -77,7 +77,8 @@ void CScriptCompiler::Compile(std::unique_ptr<CScriptParseTree> tree)
         }
 }
 
-void CScriptCompiler::List(std::unique_ptr<CScriptParseTree> tree, std::vector<SScriptDependency>& dependencies)
+void CScriptCompiler::ListDependencies(std::unique_ptr<CScriptParseTree> tree,
+                                       std::vector<SScriptDependency>& dependencies)
 {
     m_Dependencies = &dependencies;
     ReadExtendedTexts(std::move(tree));
@@ -89,7 +90,7 @@ std::vector<CScriptCompiler::SText> CScriptCompiler::ReadExtendedTexts(std::uniq
 {
     m_Script.Functions.push_back({ {}, TypeOf(EScriptType::Void) });
     m_Library = &m_Libraries.emplace_back();
-    std::vector<SText> texts = { Open(std::move(tree)) };
+    std::vector<SText> texts = { AddParsedText(std::move(tree)) };
     while (AddExtendedText(texts)) {
     }
     std::ranges::reverse(texts);
@@ -100,7 +101,7 @@ std::vector<CScriptCompiler::SText> CScriptCompiler::ReadExtendedTexts(std::uniq
     return texts;
 }
 
-CScriptCompiler::SText CScriptCompiler::Open(std::unique_ptr<CScriptParseTree> tree)
+CScriptCompiler::SText CScriptCompiler::AddParsedText(std::unique_ptr<CScriptParseTree> tree)
 {
     m_Script.Files.push_back(tree->FileName);
     m_Trees.push_back(std::move(tree));
@@ -133,7 +134,7 @@ bool CScriptCompiler::AddExtendedText(std::vector<SText>& texts)
     AddDependency(name, source);
     std::unique_ptr<CScriptParseTree> tree = Parse(source.Text, name);
     if (!tree) return false;
-    texts.push_back(Open(std::move(tree)));
+    texts.push_back(AddParsedText(std::move(tree)));
     return true;
 }
 
@@ -262,7 +263,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::FindNative(const CFastStringInt& nam
     SLibrary& included = m_Libraries.emplace_back();
     for (const auto& function : library->Functions) {
         std::vector<const SScriptType*> parameters;
-        const SScriptType* const type = function->Declare(m_Script.Types, &parameters);
+        const SScriptType* const type = function->GetSignature(m_Script.Types, &parameters);
         included.Functions[function->Name].push_back(u32(m_Script.Functions.size()));
         m_Script.Functions.push_back({ function->Name, type, parameters, function.get(), true });
     }
@@ -316,7 +317,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, co
     AddDependency(name, source);
     SLibrary* const includer = std::exchange(m_Library, &m_Libraries.emplace_back());
     const u32 file = m_File;
-    const SText text = Open(std::move(tree));
+    const SText text = AddParsedText(std::move(tree));
     m_File = text.File;
     const auto messages = CollectMessages([&] {
         for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);

@@ -374,22 +374,22 @@ try {
         const u32 next = isNewest ? m_NextOperation : u32(m_Calls[i + 1].Operation - m_Script.Code.data());
         SScriptSlot* const frame = &m_Slots[m_Calls[i].Frame];
         for (const CScript::SEngineListLoop& loop : m_Script.EngineListLoops)
-            if (loop.Begin <= next && next <= loop.End) {
-                const SScriptOperation& check = m_Script.Code[loop.End];
+            if (loop.FirstOperation <= next && next <= loop.CountCheck) {
+                const SScriptOperation& check = m_Script.Code[loop.CountCheck];
                 frame[check.B].Word = CountOf(frame[check.A]);
             }
     }
 } catch (const SScriptFailure&) { // the list has gone with its owner; if the loop goes on, it fails
 }
 
-// Returns the path to an object, for example one that a method has given. Looks for it from the object at `called`,
+// Returns the path to an object, for example one that a method has given. Looks for it from the object at `searchStart`,
 // then from each object on the way back to the script's own.
-SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath& called)
+SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath& searchStart)
 {
     if (!nod) return nullptr;
     if (nod == m_This.Nod()) return new SScriptPath({});
     SMwMemberPath path;
-    for (path.Entries = called.Entries;; path.Entries.pop_back()) {
+    for (path.Entries = searchStart.Entries;; path.Entries.pop_back()) {
         ChargeWork(path.Entries.size());
         SMwParamValue room;
         // the object to which `path` leads; null if that is a list, or if the object is gone

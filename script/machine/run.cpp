@@ -63,10 +63,10 @@ void CScriptExecutionContext::ReleaseAll()
 bool CScriptExecutionContext::CanNestTooDeeply() const
 {
     const SCall& call = m_Calls.back();
-    return call.Level + call.Function->DeepestLevel > m_Script.MaxLevel();
+    return call.NestingLevel + call.Function->DeepestNestingLevel > m_Script.MaxLevel();
 }
 
-void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation* call)
+void CScriptExecutionContext::EnterFunction(u32 index, u32 nestingLevel, const SScriptOperation* call)
 {
     const SScriptFunction& function = m_Script.Functions[index];
     ChargeWork(function.PayloadSlots.size());
@@ -87,11 +87,11 @@ void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation
             m_Frame[i] = value;
         if (call[1 + i].Detail == kCopyPayload) Retain(value.Payload);
     }
-    m_Calls.push_back({ &function, call, frame, level });
+    m_Calls.push_back({ &function, call, frame, nestingLevel });
 }
 
 // Hands the result to the caller, and returns the operation after the call.
-const SScriptOperation& CScriptExecutionContext::Leave(const SScriptOperation& op)
+const SScriptOperation& CScriptExecutionContext::LeaveFunction(const SScriptOperation& op)
 {
     const SCall call = m_Calls.back();
     m_Calls.pop_back();
@@ -150,13 +150,13 @@ void CScriptExecutionContext::Begin()
 {
     m_Place = 0;
     for (const SScriptType* type : m_Script.Globals) m_Globals.push_back(DefaultScriptValue(*type));
-    Enter(m_Function, 0, nullptr);
+    EnterFunction(m_Function, 0, nullptr);
     for (size_t i = 0; i < m_StartValues.size(); ++i)
         if (m_StartValues[i].Type == EScriptType::Text)
             SetPayload(m_Frame[i], new SScriptText(m_StartValues[i].Text));
         else
             m_Frame[i].Word = m_StartValues[i].Word;
-    m_NextOperation = m_Script.Functions[m_Function].Begin;
+    m_NextOperation = m_Script.Functions[m_Function].FirstOperation;
 }
 
 static CScriptExecutionContext* s_Running = nullptr; // the innermost context that runs now
@@ -232,11 +232,11 @@ void CScriptExecutionContext::ChargeWork(u64 amount)
 }
 
 // Fails if the element that begins with `operation` is nested too deeply, together with the calls around it.
-void CScriptExecutionContext::CheckLevel(u32 operation) const
+void CScriptExecutionContext::CheckNestingLevel(u32 operation) const
 {
     const std::span places = std::span(m_Script.Places).subspan(1); // Places[0] means "no place"
-    for (const SScriptPlace& place : std::ranges::equal_range(places, operation, {}, &SScriptPlace::Operation))
-        if (m_Calls.back().Level + place.Level > m_Script.MaxLevel())
+    for (const SScriptPlace& place : std::ranges::equal_range(places, operation, {}, &SScriptPlace::FirstOperation))
+        if (m_Calls.back().NestingLevel + place.NestingLevel > m_Script.MaxLevel())
             FailForResources(u32(&place - m_Script.Places.data()));
 }
 
@@ -298,7 +298,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
 #undef X
 #define GO                                                                                                             \
     {                                                                                                                  \
-        if constexpr (ChecksLevels) CheckLevel(u32(op - code));                                                        \
+        if constexpr (ChecksLevels) CheckNestingLevel(u32(op - code));                                                        \
         goto* kLabels[u32(op->Code)];                                                                                  \
     }
 #define NEXT                                                                                                           \
@@ -523,14 +523,14 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
     L_JumpIfDue:
         JUMP_IF(s32(m_Now - a.Word) >= 0);
     L_Call:
-        Enter(op->A, m_Calls.back().Level + op->B, op);
-        op = code + m_Calls.back().Function->Begin;
+        EnterFunction(op->A, m_Calls.back().NestingLevel + op->B, op);
+        op = code + m_Calls.back().Function->FirstOperation;
         goto L_OtherFrame;
     L_Return : {
         if (m_Calls.size() == 1) goto L_End;
         const u32 known = m_Script.CodePlaces[size_t(op - code)];
         place = known ? known : place;
-        op = &Leave(*op);
+        op = &LeaveFunction(*op);
     }
     L_OtherFrame:
         r = m_Frame;

@@ -209,13 +209,13 @@ u32& SScriptArray::BucketOf(const SScriptSlot& key, u64* work) const
     return m_Buckets[at];
 }
 
-void SScriptArray::Index(u32 first, u64* work) const
+void SScriptArray::IndexKeysFrom(u32 first, u64* work) const
 {
     for (u32 i = first; i < Count(); ++i)
         // If keys are equal, the bucket keeps the first one.
         if (u32& bucket = BucketOf(Keys[i], work); bucket == kNotFound) bucket = i;
     *work += Count() - first;
-    m_Indexed = Count();
+    m_IndexedKeyCount = Count();
 }
 
 u32 SScriptArray::FindKey(const SScriptSlot& key, u64* work) const
@@ -234,9 +234,9 @@ u32 SScriptArray::FindKey(const SScriptSlot& key, u64* work) const
             m_CountedBytes += bytes;
         }
         m_Buckets.assign(size, kNotFound);
-        Index(0, work);
-    } else if (m_Indexed < Count())
-        Index(m_Indexed, work);
+        IndexKeysFrom(0, work);
+    } else if (m_IndexedKeyCount < Count())
+        IndexKeysFrom(m_IndexedKeyCount, work);
     return BucketOf(key, work);
 }
 

@@ -162,11 +162,11 @@ private:
     void Reserve(size_t count);
     // Returns the bucket of `key`. It holds the index of the key in `Keys`, or kNotFound if m_Buckets lacks the key.
     u32& BucketOf(const SScriptSlot& key, u64* work) const;
-    void Index(u32 first, u64* work) const;
+    void IndexKeysFrom(u32 first, u64* work) const;
 
     mutable u64 m_CountedBytes = 0;
     mutable std::vector<u32> m_Buckets; // a hash table with the indices of the keys; empty until it is needed
-    mutable u32 m_Indexed = 0;
+    mutable u32 m_IndexedKeyCount = 0;
 };
 
 // Visits the value, then all that it holds: the elements of arrays with their keys, also those of inner arrays.

@@ -186,11 +186,11 @@ void CScriptExecutionContext::CallLibrary(const SScriptOperation& op)
     CheckTime();
     std::vector<SScriptSlot> arguments;
     for (size_t i = 0; i < function.Parameters.size(); ++i) arguments.push_back(m_Frame[(&op)[1 + i].A]);
-    SScriptSlot result = DefaultScriptValue(*function.Type);
-    const CScriptSlotGuard guard(result, *function.Type);
+    SScriptSlot result = DefaultScriptValue(*function.ResultType);
+    const CScriptSlotGuard guard(result, *function.ResultType);
     function.Native->Invoke(*this, arguments, result);
-    CheckScriptValue(function.Type->Kind, result);
-    SetScriptValue(m_Frame[op.To], *function.Type, result);
+    CheckScriptValue(function.ResultType->Kind, result);
+    SetScriptValue(m_Frame[op.To], *function.ResultType, result);
 }
 
 void CScriptExecutionContext::TakeGlobal(const SScriptOperation& op) { std::swap(m_Frame[op.To], m_Globals[op.A]); }

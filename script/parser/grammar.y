@@ -360,7 +360,7 @@ bloc:
     | DROVASCRIPT_BRACKET_CURLY_OP list_inst error
         { scan.AddMessage("Missing closing brace DROVASCRIPT_BRACKET_CURLY_CL"); $$ = nullptr; }
     | DROVASCRIPT_BRACKET_CURLY_OP list_inst DROVASCRIPT_BRACKET_CURLY_CL
-        { $$ = scan.Place($2); }
+        { $$ = scan.SetPosition($2); }
     | DROVASCRIPT_BRACKET_CURLY_OP DROVASCRIPT_BRACKET_CURLY_CL
         { $$ = nullptr; }
     ;
@@ -480,9 +480,9 @@ exp:
 
 list_elems:
       exp_or_exp_from_type DROVASCRIPT_ARROW exp_or_exp_from_type
-        { $$ = scan.Pair(nullptr, $1, $3); }
+        { $$ = scan.AppendPair(nullptr, $1, $3); }
     | list_elems DROVASCRIPT_COMMA exp_or_exp_from_type DROVASCRIPT_ARROW exp_or_exp_from_type
-        { $$ = scan.Pair($1, $3, $5); }
+        { $$ = scan.AppendPair($1, $3, $5); }
     ;
 
 array:
@@ -587,9 +587,9 @@ name_of_value:
 
 list_literal_elems:
       literal_can_start_with_minus_or_litteral_array DROVASCRIPT_ARROW literal_can_start_with_minus_or_litteral_array
-        { $$ = scan.Pair(nullptr, $1, $3); }
+        { $$ = scan.AppendPair(nullptr, $1, $3); }
     | list_literal_elems DROVASCRIPT_COMMA literal_can_start_with_minus_or_litteral_array DROVASCRIPT_ARROW literal_can_start_with_minus_or_litteral_array
-        { $$ = scan.Pair($1, $3, $5); }
+        { $$ = scan.AppendPair($1, $3, $5); }
     ;
 
 list_literal:

@@ -106,8 +106,8 @@ enum class EScriptNode : u8 {
 struct SScriptNode {
     EScriptNode Kind;
     bool HasEffects = false; // evaluating this node may change variables that were read earlier in the same expression
-    u16 Depth = 1;
-    u32 Size = 1;             // the number of nodes in its subtree, itself included
+    u16 SubtreeHeight = 1;
+    u32 SubtreeNodeCount = 1; // the number of nodes in its subtree, itself included
     s32 Line = 0, Column = 0; // the position for messages about the node
     union {
         s32 Integer = 0;

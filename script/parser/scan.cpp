@@ -115,7 +115,7 @@ SScriptNode* CScriptScan::New(EScriptNode kind, std::initializer_list<SScriptNod
     node.HasEffects = kind == EScriptNode::Call || kind == EScriptNode::ArrayAdd || kind == EScriptNode::ArrayRemove ||
                       kind == EScriptNode::ArrayRemoveKey || kind == EScriptNode::ArrayClear;
     std::ranges::copy(parts, node.Parts.begin());
-    for (const SScriptNode* part : parts) Hold(node, part);
+    for (const SScriptNode* part : parts) UpdateFromPart(node, part);
     return &node;
 }
 
@@ -132,13 +132,13 @@ SScriptNode* CScriptScan::NewAt(const SScriptNode* place, EScriptNode kind, std:
 
 // Adds the size and the effects of `part` to those of `node`, which becomes at least one level deeper than `part`. Too
 // many levels are an error, because code that walks the tree calls itself for each level.
-void CScriptScan::Hold(SScriptNode& node, const SScriptNode* part)
+void CScriptScan::UpdateFromPart(SScriptNode& node, const SScriptNode* part)
 {
     if (!part) return;
     node.HasEffects |= part->HasEffects;
-    node.Size += part->Size;
-    node.Depth = std::max(node.Depth, u16(part->Depth + 1));
-    if (node.Depth <= CScriptParseTree::kMaxDepth || m_IsTooDeep) return;
+    node.SubtreeNodeCount += part->SubtreeNodeCount;
+    node.SubtreeHeight = std::max(node.SubtreeHeight, u16(part->SubtreeHeight + 1));
+    if (node.SubtreeHeight <= CScriptParseTree::kMaxDepth || m_IsTooDeep) return;
     m_Line = part->Line;
     m_Column = part->Column;
     AddMessage("memory exhausted");
@@ -149,20 +149,20 @@ SScriptNode* CScriptScan::Append(SScriptNode* list, SScriptNode* item)
 {
     if (!list) list = New(EScriptNode::List);
     list->Items.push_back(item);
-    Hold(*list, item);
-    return Place(list);
+    UpdateFromPart(*list, item);
+    return SetPosition(list);
 }
 
-SScriptNode* CScriptScan::Pair(SScriptNode* list, SScriptNode* key, SScriptNode* value)
+SScriptNode* CScriptScan::AppendPair(SScriptNode* list, SScriptNode* key, SScriptNode* value)
 {
     SScriptNode* pair = NewAt(key, EScriptNode::KeyValue, { key, value });
     if (!list) list = NewAt(key, EScriptNode::List, {});
     list->Items.push_back(pair);
-    Hold(*list, pair);
+    UpdateFromPart(*list, pair);
     return list;
 }
 
-SScriptNode* CScriptScan::Place(SScriptNode* node) const
+SScriptNode* CScriptScan::SetPosition(SScriptNode* node) const
 {
     if (!node) return node;
     node->Line = m_Line;

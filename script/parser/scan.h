@@ -30,14 +30,14 @@ public:
     SScriptNode* NewAt(const SScriptNode* place, EScriptNode kind, std::initializer_list<SScriptNode*> parts,
                        s32 integer = 0);
     SScriptNode* Append(SScriptNode* list, SScriptNode* item); // makes a new list if `list` is null
-    SScriptNode* Pair(SScriptNode* list, SScriptNode* key, SScriptNode* value);
-    SScriptNode* Place(SScriptNode* node) const;
+    SScriptNode* AppendPair(SScriptNode* list, SScriptNode* key, SScriptNode* value);
+    SScriptNode* SetPosition(SScriptNode* node) const;
     SScriptNode* NegateNumber(SScriptNode* number) const;
     void AddMessage(std::string_view message, bool isError = true);
     void SetRoot(const SScriptNode* root) { m_Tree.Root = root; }
 
 private:
-    void Hold(SScriptNode& node, const SScriptNode* part);
+    void UpdateFromPart(SScriptNode& node, const SScriptNode* part);
 
     CScriptParseTree& m_Tree;
     const std::span<const SScriptClassAlias> m_Aliases;

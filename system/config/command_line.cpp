@@ -6,7 +6,7 @@
 
 const CSystemCommandLine::SOption* CSystemCommandLine::FindOption(std::string_view name) const
 {
-    const auto found = std::ranges::find(Options, name, &SOption::Name);
+    const auto found = std::ranges::find(Options, name, &SOption::NameWithSlashOrFile);
     return !name.starts_with('/') || found == Options.end() ? nullptr : &*found;
 }
 

@@ -7,7 +7,7 @@
 class CSystemCommandLine {
 public:
     struct SOption {
-        CFastString Name;
+        CFastString NameWithSlashOrFile;
         CFastStringInt Value;
     };
     std::vector<SOption> Options;

@@ -26,8 +26,8 @@ bool ShellOpenUrl(std::string_view url)
 {
     CFastString whole(url);
     if (whole.find(':') == whole.npos) whole.insert(0, "http://");
-    const CFastString scheme = UrlSplit(whole).Scheme;
-    return (scheme == "http://" || scheme == "https://") && Start({ "xdg-open", whole }, false);
+    const CFastString schemeWithSlashes = UrlSplit(whole).SchemeWithSlashes;
+    return (schemeWithSlashes == "http://" || schemeWithSlashes == "https://") && Start({ "xdg-open", whole }, false);
 }
 
 bool ShellOpenFile(std::u16string_view path) { return Start({ "xdg-open", HostPath(path) }, false); }

@@ -2,7 +2,7 @@
 
 #include "core/archive_fields.h"
 
-bool CMemoryCopyContents::Write(CClassicArchive& archive, CSystemPackDesc* content)
+bool CMemoryCopyContents::WriteReference(CClassicArchive& archive, CSystemPackDesc* content)
 {
     FContents* const contents = s_Current ? s_Current->m_Contents : nullptr;
     if (!contents || !content) return false;
@@ -11,7 +11,7 @@ bool CMemoryCopyContents::Write(CClassicArchive& archive, CSystemPackDesc* conte
     return true;
 }
 
-bool CMemoryCopyContents::Read(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* content)
+bool CMemoryCopyContents::ReadReference(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* content)
 {
     const FContents* const contents = s_Current ? s_Current->m_Contents : nullptr;
     if (!contents) return false;

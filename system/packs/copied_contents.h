@@ -22,8 +22,9 @@ public:
     // The first byte of a reference in a copy. In files, the version of the reference stands there.
     static constexpr u8 kMark = 0xFF;
     // Returns false, and writes nothing, if the caller must write the reference as in a file.
-    static bool Write(CClassicArchive& archive, CSystemPackDesc* content);
-    static bool Read(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* content); // reads what Write put after kMark
+    static bool WriteReference(CClassicArchive& archive, CSystemPackDesc* content);
+    static bool ReadReference(CClassicArchive& archive,
+                              CMwNodRef<CSystemPackDesc>* content); // reads what Write put after kMark
 
 private:
     FContents* const m_Contents;

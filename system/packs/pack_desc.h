@@ -61,7 +61,7 @@ class CSystemPackDesc : public CMwNod {
     bool IsChecksumFromReference = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
     CMwNodRef<CSystemFid> LocatorFid; // the locator that has the file's address; null if none is known
-    u32 Kind = 0;                     // what the file is for: a value of CSystemConfig::ETransfer, plus 1; 0: unknown
+    u32 ContentKind = 0;              // what the file is for: a value of CSystemConfig::ETransfer, plus 1; 0: unknown
     bool IsLocked = false;            // the file counts as in use
     bool IsPreferred = false;
     bool AutoUpdate = false;   // the search for updates looks at `Url` for a newer version
@@ -83,7 +83,7 @@ private:
     void OnFidEnds(CMwNod*); // the description stays in the manager's list, because the file may come back
 
     CSystemPackManager* m_Manager = nullptr; // the manager in whose list this is
-    u32 m_Number = 0;                        // its number among all descriptions that the manager has ever listed
+    u32 m_CreationNumber = 0;                // its number among all descriptions that the manager has ever listed
     u64 m_FileTime = 0;                      // the file's change time when SetFid or RecomputeChecksum last saw it
     CMwNodWatch<CSystemFid> m_Fid{ MwBind<&CSystemPackDesc::OnFidEnds, CMwNod*>(*this) };
     CMwNodRef<CMwNod> m_LoadedArchive;

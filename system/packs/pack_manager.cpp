@@ -175,7 +175,7 @@ CSystemPackDesc* CSystemPackManager::FindWithoutChecksum(std::u16string_view nam
 
 void CSystemPackManager::Index(CSystemPackDesc& desc)
 {
-    const SIndexKey key{ desc.Checksum, desc.Name, !desc.GetFid(), desc.m_Number };
+    const SIndexKey key{ desc.Checksum, desc.Name, !desc.GetFid(), desc.m_CreationNumber };
     m_ByFid.Set(desc, desc.GetFid());
     m_ByContent.Set(desc, key);
     m_ByName.Set(desc, key);
@@ -187,7 +187,7 @@ CSystemPackDesc& CSystemPackManager::CreatePackDesc(const SSha256& checksum, std
     IsChanged = true;
     CSystemPackDesc& desc = *PackDescs.emplace_back(new CSystemPackDesc(checksum, name, fid, lastUse));
     desc.m_Manager = this;
-    desc.m_Number = ++m_CreatedCount;
+    desc.m_CreationNumber = ++m_CreatedCount;
     Index(desc);
     if (OnPackDescCreated) OnPackDescCreated(desc);
     return desc;
@@ -296,7 +296,7 @@ void CSystemPackManager::RemovePackDescsWithoutFile(u32 after)
 {
     std::erase_if(PackDescs, [&](const auto& desc) {
         const CSystemFid* const fid = desc->GetFid();
-        return desc->m_Number > after && !(fid && fid->Exists()) && RemoveFromIndexIfUnused(*desc);
+        return desc->m_CreationNumber > after && !(fid && fid->Exists()) && RemoveFromIndexIfUnused(*desc);
     });
 }
 
@@ -402,7 +402,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     SSha256 checksum = {};
     CFastStringInt name;
     CFastString url;
-    if (archive.IsWriting && CMemoryCopyContents::Write(archive, desc->Get())) return;
+    if (archive.IsWriting && CMemoryCopyContents::WriteReference(archive, desc->Get())) return;
     if (archive.IsWriting && *desc) {
         checksum = (*desc)->GetOrComputeChecksum();
         name = (*desc)->Name;
@@ -411,7 +411,9 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
         if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CUsedFilesRecorder::Add(**desc);
     }
     archive.DoNat8(&version);
-    if (!archive.IsWriting && version == CMemoryCopyContents::kMark && CMemoryCopyContents::Read(archive, desc)) return;
+    if (!archive.IsWriting && version == CMemoryCopyContents::kMark &&
+        CMemoryCopyContents::ReadReference(archive, desc))
+        return;
     if (version >= 3) archive.DoData(checksum.data(), u32(checksum.size()));
     archive.DoStringInt(&name);
     if (version >= 3 || (version >= 1 && !name.empty())) archive.DoString(&url);

@@ -144,14 +144,15 @@ private:
         SSha256 Checksum;
         CFastStringInt Name;
         bool IsMissing;
-        u32 Number = 0; // descriptions of the same name that were created earlier come first
+        u32 CreationNumber = 0; // descriptions of the same name that were created earlier come first
     };
     struct SIsNameLess {
         using is_transparent = void;
         bool operator()(const SIndexKey& a, const SIndexKey& b) const
         {
             const int order = CompareNoCase(a.Name, b.Name);
-            return order != 0 ? order < 0 : std::pair(a.IsMissing, a.Number) < std::pair(b.IsMissing, b.Number);
+            return order != 0 ? order < 0
+                              : std::pair(a.IsMissing, a.CreationNumber) < std::pair(b.IsMissing, b.CreationNumber);
         }
         bool operator()(const SIndexKey& a, std::u16string_view b) const { return CompareNoCase(a.Name, b) < 0; }
         bool operator()(std::u16string_view a, const SIndexKey& b) const { return CompareNoCase(a, b.Name) < 0; }

@@ -182,7 +182,7 @@ void CUsedFilesRecorder::Add(CSystemPackDesc& content)
         s_Current->m_Contents.emplace_back(&content);
 }
 
-void CUsedFilesRecorder::Archive(const CClassicArchive& archive, FContents& contents)
+void CUsedFilesRecorder::NoteOrRecallContents(const CClassicArchive& archive, FContents& contents)
 {
     if (!archive.IsWriting)
         contents = CAuthorFiles::GetFilesUsedByFileBeingRead();

@@ -19,7 +19,7 @@ public:
 
     // Only asks `archive` whether it reads or writes. When it reads, fills `contents` with what the file that is being
     // read was made with. When it writes, adds `contents` to the note.
-    static void Archive(const CClassicArchive& archive, FContents& contents);
+    static void NoteOrRecallContents(const CClassicArchive& archive, FContents& contents);
     // notes that the file being written needs `content`; does nothing if no file is being written
     static void Add(CSystemPackDesc& content);
     void NoteFor(CSystemFid& file) const;

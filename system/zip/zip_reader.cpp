@@ -107,7 +107,7 @@ CFastString CZipReader::ReadDirectory()
 
 std::optional<std::vector<u8>> CZipReader::Unpack(const SEntry& entry)
 {
-    const unz64_file_pos position = { entry.Place, entry.Number };
+    const unz64_file_pos position = { entry.DirectoryRecordOffset, entry.DirectoryRecordIndex };
     if (unzGoToFilePos64(m_Zip, &position) != UNZ_OK || unzOpenCurrentFile(m_Zip) != UNZ_OK) return {};
     // The buffer grows as the bytes arrive, so that a false size does not take much memory.
     constexpr u32 kFirstPiece = 0x100000;
@@ -124,7 +124,7 @@ std::optional<std::vector<u8>> CZipReader::Unpack(const SEntry& entry)
 
 std::vector<u8> CZipReader::UnpackStart(const SEntry& entry, u32 size)
 {
-    const unz64_file_pos position = { entry.Place, entry.Number };
+    const unz64_file_pos position = { entry.DirectoryRecordOffset, entry.DirectoryRecordIndex };
     if (unzGoToFilePos64(m_Zip, &position) != UNZ_OK || unzOpenCurrentFile(m_Zip) != UNZ_OK) return {};
     std::vector<u8> bytes(std::min(size, entry.Size));
     bytes.resize(size_t(std::max(unzReadCurrentFile(m_Zip, bytes.data(), u32(bytes.size())), 0)));

@@ -14,7 +14,8 @@ public:
     struct SEntry {
         CFastStringInt Path; // the path of the file from the top folder of the archive
         u32 Size;
-        u64 Place, Number; // the entry's record in the directory: its offset in the archive, and its index
+        u64 DirectoryRecordOffset,
+            DirectoryRecordIndex; // the entry's record in the directory: its offset in the archive, and its index
     };
 
     static std::shared_ptr<CZipReader> Open(std::unique_ptr<CClassicBuffer> stream); // null and a log line when refused

@@ -25,7 +25,7 @@ static CMwNodRef<CSystemPackDesc> ReadPack(const TiXmlElement& element, const CF
     const CFastString encrypted = GetAttribute(element, (prefix + "crypted_checksum").c_str());
     if (name.empty() || checksum == SSha256() || encrypted.empty()) return {};
     CSystemPackDesc* const pack = CSystemPackManager::s_Instance->GetOrCreatePackDesc(checksum, name);
-    pack->Kind = kind;
+    pack->ContentKind = kind;
     *signedChecksum = encrypted;
     return pack;
 }

@@ -58,7 +58,7 @@ CInstalledMapItems::CInstalledMapItems(const CGameCtnApp& app, const CGameCtnCha
     m_CustomContents = told ? *told : map.CustomContents;
     if (std::ranges::none_of(m_CustomContents, [](const auto& file) { return IsOfBlockOrItem(*file); })) return;
     for (const auto& content : m_CustomContents) Place(content, false);
-    for (const SFile& file : m_Files) Offer(file);
+    for (const SFile& file : m_Files) AddToCatalog(file);
 }
 
 void CInstalledMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool isFromMacroblock)
@@ -74,12 +74,12 @@ void CInstalledMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool i
     m_Files.push_back({ place, content, own && &own->GetMaster() == &source->GetMaster(), isFromMacroblock, isFree });
 }
 
-bool CInstalledMapItems::Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents)
+bool CInstalledMapItems::AddFromMacroblock(const std::vector<CMwNodRef<CSystemPackDesc>>& contents)
 {
     const size_t fileCount = m_Files.size(), contentCount = m_CustomContents.size();
     for (const auto& content : contents) Place(content, true);
     for (size_t i = fileCount; i < m_Files.size(); ++i)
-        if (Offer(m_Files[i])) m_CustomContents.push_back(m_Files[i].Content);
+        if (AddToCatalog(m_Files[i])) m_CustomContents.push_back(m_Files[i].Content);
     return m_CustomContents.size() > contentCount;
 }
 
@@ -114,7 +114,7 @@ static bool IsOfGame(const CGameCtnArticle& article)
     return file && !IsMadeByPlayers(*file);
 }
 
-bool CInstalledMapItems::Offer(const SFile& file)
+bool CInstalledMapItems::AddToCatalog(const SFile& file)
 {
     if (!IsClassIdKindOf(file.Place->GetContentClassId(), ClassIdOf<CGameCtnCollector>))
         return IsOfBlockOrItem(*file.Content);

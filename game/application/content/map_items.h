@@ -24,7 +24,7 @@ public:
 
     // Adds blocks and items that a macroblock was made with, where the catalogue has none of the same name. Returns
     // false if nothing new was added.
-    bool Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
+    bool AddFromMacroblock(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
     // Returns the description with which a file came. Returns null if it came neither with the map nor with a
     // macroblock.
     CSystemPackDesc* FindContent(const CSystemFid& file) const;
@@ -49,7 +49,8 @@ private:
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isFromMacroblock);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;
-    bool Offer(const SFile& file); // puts a block or item into the catalogue; false: the map does not use this file
+    bool
+    AddToCatalog(const SFile& file); // puts a block or item into the catalogue; false: the map does not use this file
 
     const CMwNodLink<CGameCtnCatalog> m_Catalog;
     std::vector<CMwNodRef<CSystemPackDesc>> m_CustomContents;

@@ -92,7 +92,7 @@ bool AddAvatar(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error, 
     CSystemPackDesc* desc = media.Desc;
     if (!desc && packs) {
         desc = &packs->GetPackDescForFid(media.File);
-        desc->Kind = kAvatarKind;
+        desc->ContentKind = kAvatarKind;
     }
     if (!desc) return false;
     if (!app.AvatarFids.Add(*desc) && !media.SucceedsIfListed) return Refuse(error, u"Duplicate avatar");
@@ -105,7 +105,7 @@ static bool AddTo(CMediaList& list, const SNewMedia& media, CFastStringInt* erro
     CSystemPackDesc* const desc = GetMediaPackDesc(media.File, media.Desc);
     if (!desc) return false;
     if (!list.Add(*desc)) return media.SucceedsIfListed || Refuse(error, ifThere);
-    desc->Kind = kMediaKind;
+    desc->ContentKind = kMediaKind;
     return true;
 }
 

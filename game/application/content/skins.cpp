@@ -87,7 +87,7 @@ public:
             const CPlugGameSkin& skin = *article.GameSkin;
             if (!file.Class.Fits(skin) && (m_HasVehicles || !file.Located.Fits(skin))) continue;
             article.AddSkin(file.Desc);
-            if (file.Desc.Kind == 0) file.Desc.Kind = GetKind(article);
+            if (file.Desc.ContentKind == 0) file.Desc.ContentKind = GetKind(article);
         }
     }
 

@@ -115,7 +115,7 @@ void OnChallengeModified(CGameCtnApp& app)
     const bool wasValidated = map->IsValidated();
     app.UndoStack->KeepCourseResults();
     map->IsModified = map->IsCourseModified = true;
-    map->Copies.clear();
+    map->FilesWithSameCourse.clear();
     if (kind == None || !wasValidated || kind == Free || kind == Simple) ClearValidation(*map);
     app.UndoStack->RestoreCourseResults();
     if (kind == None) return;

@@ -24,8 +24,8 @@ void SMapIdentity::ApplyTo(CGameCtnChallenge& map) const
 CCourseResults::SKeptResults::SKeptResults(const CGameCtnChallenge& map, const SCourseRules& rules)
     : Rules(rules), Times(*map.ChallengeParameters), AuthorScore(map.ChallengeParameters->AuthorScore),
       TargetTime(map.TargetTime), IsValidatedForScriptModes(map.ChallengeParameters->IsValidatedForScriptModes),
-      Run(map.ChallengeParameters->RaceValidateGhost), Identity(map), File(map.Fid), Copies(map.Copies),
-      IsModified(map.IsCourseModified)
+      Run(map.ChallengeParameters->RaceValidateGhost), Identity(map), File(map.Fid),
+      FilesWithSameCourse(map.FilesWithSameCourse), IsModified(map.IsCourseModified)
 {
 }
 
@@ -48,6 +48,6 @@ void CCourseResults::RestoreTo(CGameCtnChallenge& map) const
     // the former identity only fits a course that was saved, and only in the same file
     if (kept->IsModified || kept->File.Get() != map.Fid) return;
     kept->Identity.ApplyTo(map);
-    map.Copies = kept->Copies;
+    map.FilesWithSameCourse = kept->FilesWithSameCourse;
     map.IsCourseModified = false;
 }

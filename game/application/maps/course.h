@@ -47,7 +47,7 @@ private:
         CMwNodRef<CGameCtnGhost> Run;
         SMapIdentity Identity;
         CMwNodLink<CSystemFid> File;
-        std::vector<CGameCtnChallenge::SCopy> Copies;
+        std::vector<CGameCtnChallenge::SCourseFile> FilesWithSameCourse;
         bool IsModified; // whether the course was changed after the last save; the map's identity is not restored then
     };
     std::vector<SKeptResults> m_KeptResults;

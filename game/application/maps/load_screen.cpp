@@ -73,7 +73,7 @@ CMwNodRef<CPlugBitmap> LoadBackgroundImage(const SGameCtnIdentifier& decoration,
 } // namespace
 
 void CGameCtnLoadProgress::ShowForMap(const CGameCtnChallenge& map, ETips tips, CMwNod* background,
-                                      const CFastString& suffix)
+                                      const CFastString& tipsFrameSuffix)
 {
     if (!Overlay && m_App.Resources) Overlay = m_App.Resources->ProgressOverlayFid.GetOrLoad();
     if (!Overlay || IsShown() || !m_App.Viewport || CHmsViewport::s_IsDrawingDisabled) return;
@@ -83,7 +83,7 @@ void CGameCtnLoadProgress::ShowForMap(const CGameCtnChallenge& map, ETips tips, 
     CMwNodRef<CMwNod> image = background;
     if (!image) image.SetNod(LoadBackgroundImage(decoration, map.GetModPack(GetMapOverrides(m_App))).Get());
     if (image) SetBackgroundImage(*image);
-    ShowTips(tips, suffix);
+    ShowTips(tips, tipsFrameSuffix);
     if (m_App.Advertising && GetCard()) m_App.Advertising->RegisterDynamicAdvertLabels(*GetCard());
     Show();
     StartLoading(GetExpectedBytes(decoration.Collection));
@@ -105,15 +105,15 @@ void CGameCtnLoadProgress::SetBackgroundImage(CMwNod& image)
 }
 
 // Shows tips. Each frame of tips is shown to a player `kMaxTimes` times; then pages take its place.
-void CGameCtnLoadProgress::ShowTips(ETips tips, const CFastString& suffix)
+void CGameCtnLoadProgress::ShowTips(ETips tips, const CFastString& tipsFrameSuffix)
 {
     constexpr u32 kMaxTimes = 5;
     CControlBase* const frames = GetTipsFrame();
     if (frames && frames->IsContainer()) HideAllChildren(static_cast<CControlContainer*>(frames));
     if (tips >= ETips::None) return;
-    const CFastString name = tips == ETips::Solo     ? "FrameTipsSolo" + suffix
+    const CFastString name = tips == ETips::Solo     ? "FrameTipsSolo" + tipsFrameSuffix
                              : tips == ETips::Editor ? "FrameTipsEditor"
-                             : tips == ETips::Multi  ? "FrameTipsMulti" + suffix
+                             : tips == ETips::Multi  ? "FrameTipsMulti" + tipsFrameSuffix
                                                      : CFastString();
     CControlBase* const frame = name.empty() ? nullptr : FindControlByName(frames, name);
     CGamePlayerProfile* const profile = m_App.Game.Profile.Get();

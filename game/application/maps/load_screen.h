@@ -13,15 +13,15 @@ public:
 
     enum class ETips : u32 { Solo, Editor, OnlyPages, Multi, None };
     // Shows `background`, or the environment's picture if it is null. For Solo and Multi, the name of the tips' frame
-    // ends with `suffix`.
+    // ends with `tipsFrameSuffix`.
     void ShowForMap(const CGameCtnChallenge& map, ETips tips, CMwNod* background = nullptr,
-                    const CFastString& suffix = {});
+                    const CFastString& tipsFrameSuffix = {});
     void Finish() override;
     bool IsShown() const { return GetState() != EState::Idle; }
 
 private:
     void SetBackgroundImage(CMwNod& image);
-    void ShowTips(ETips tips, const CFastString& suffix);
+    void ShowTips(ETips tips, const CFastString& tipsFrameSuffix);
     void ShowDrovalinkPage();
 
     CGameCtnApp& m_App;

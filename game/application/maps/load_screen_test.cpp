@@ -34,10 +34,10 @@ struct MapLoadScreen : ControlScene {
         App->Viewport = &Viewport;
     }
     // Shows the loading screen, and returns what the player has seen on it.
-    std::string Show(CGameCtnLoadProgress::ETips tips, const char* suffix = "")
+    std::string Show(CGameCtnLoadProgress::ETips tips, const char* tipsFrameSuffix = "")
     {
         std::string seen;
-        Screen.ShowForMap(*Map, tips, nullptr, suffix);
+        Screen.ShowForMap(*Map, tips, nullptr, tipsFrameSuffix);
         EXPECT_TRUE(Screen.IsShown());
         for (const auto& each : Tips)
             if (each->GetIsVisible()) seen += each->GetIdName();

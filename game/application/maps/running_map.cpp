@@ -65,7 +65,7 @@ CRunningMap::~CRunningMap()
 
 void CRunningMap::AddCustomBlocksAndItems(const std::vector<CMwNodRef<CSystemPackDesc>>& contents)
 {
-    if (!m_CustomItems->Add(contents)) return;
+    if (!m_CustomItems->AddFromMacroblock(contents)) return;
     Map->CustomContents = m_CustomItems->GetCustomContents();
     if (Map->Collection) Map->Collection->BuildArticleLists();
 }

@@ -77,10 +77,11 @@ void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSyste
 {
     const bool isSame = map.Identifier.Id.IsAssigned() && map.IsValidated() && !map.IsCourseModified;
     if (isSame && !isRenamed) return;
-    if (isSame && map.Fid) map.Copies.push_back({ map.Fid, map.Identifier.Id });
+    if (isSame && map.Fid) map.FilesWithSameCourse.push_back({ map.Fid, map.Identifier.Id });
     SetNewIdentity(app, map);
-    const auto copy = std::ranges::find(map.Copies, &file, [](const auto& each) { return each.File.Get(); });
-    if (isSame && copy != map.Copies.end()) map.Identifier.Id = copy->Id;
+    const auto courseFile =
+        std::ranges::find(map.FilesWithSameCourse, &file, [](const auto& each) { return each.File.Get(); });
+    if (isSame && courseFile != map.FilesWithSameCourse.end()) map.Identifier.Id = courseFile->Id;
 }
 
 bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save)

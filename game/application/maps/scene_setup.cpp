@@ -72,7 +72,7 @@ static CMwNodRef<CGameCamera> AddCamera(CScene3d& scene, const CGameCtnChallenge
     const GmVec3 size = { float(map.Size.x) * cells.SquareSize, float(map.Size.y) * cells.SquareHeight,
                           float(map.Size.z) * cells.SquareSize };
     GmIso4 start;
-    start.SetLookAt({ 0, size.y + cells.GroundY, 0 }, { size.x / 2, cells.GroundY, size.z / 2 });
+    start.SetLookAt({ 0, size.y + cells.GridFloorY, 0 }, { size.x / 2, cells.GridFloorY, size.z / 2 });
     scene.AddObject(view, { start });
     view.SetIsActive(true);
     view.GetHmsCamera().SetNearZ(kNear);
@@ -164,8 +164,8 @@ void CGameCtnApp::CreateChallengeScene()
     stage.OffZoneMesh = BuildChallengeOffZone(*GameScene, *map, Resources.Get());
     SetUpMovingDecals(*scene, *map, stage);
     if (!Game.IsDedicatedServer) // loads the vehicle's looks before somebody drives it
-        if (const auto vehicle = Mobils->GetVehicleObjectInfo(map->GetEffectiveVehicle()))
-            PreloadVisModels(Mobils->Looks, *vehicle);
+        if (const auto vehicle = MobilFactory->GetVehicleObjectInfo(map->GetEffectiveVehicle()))
+            PreloadVisModels(MobilFactory->Looks, *vehicle);
     ApplyStereoscopySettings();
     SetUpHorns(Game.Profile.Get());
     if (CAudioSound* const ambient = GetAmbientSound(*map)) {

@@ -338,7 +338,7 @@ void ApplyCurrentProfile(CGameCtnApp& app)
 {
     const FProfile profile = app.Game.Profile.Get();
     if (!profile) return;
-    profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->Load();
+    profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->LoadIfNeeded();
     BindToCurrentTitle(app, *profile);
     ApplySettings(app, *profile);
     if (CRunningMap* const map = app.GetRunningMap()) map->BindVariables();
@@ -370,7 +370,7 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const FProfile profile = CreatePlayerProfile(app, !wished.empty() ? wished : !user.empty() ? user : u"Player");
     profile->NoSave = true;
     // A name that the player has not chosen is not sent to the account.
-    profile->AccountSettings->Logins->Unsent.NickName = !wished.empty();
+    profile->AccountSettings->Logins->Choices.NickName = !wished.empty();
     if (app.Game.IsDedicatedServer)
         profile->AccountSettings->MakeLocalLogin(false); // tools know the server by this login
     SetAndRememberProfile(app, *profile);
@@ -387,6 +387,6 @@ void RemoveAccountFromProfile(CGamePlayerProfile& profile)
     account.LoginValidated = false;
     account.LastProfileChange = account.Logins->AccountChangeDate =
         account.Logins->SentChangeDate = {}; // these dates belong to the former account
-    account.Logins->Unsent = {};
+    account.Logins->Choices = {};
     account.AskForAccountConversion = true;
 }

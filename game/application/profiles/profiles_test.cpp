@@ -287,7 +287,7 @@ TEST_F(Profiles, KeepAllThatAnotherProgramHasChanged)
     const CMwNodRef<CGamePlayerProfile> other = LoadNodRefFromFid<CGamePlayerProfile>(file);
     auto held = GiveMembersOwnValues(*other, false);
     for (const auto& chunk : other->GetChunks()) {
-        chunk->Load();
+        chunk->LoadIfNeeded();
         std::ranges::move(GiveMembersOwnValues(*chunk, false), std::back_inserter(held));
     }
     other->HotSeat.Players[0] = "zoe";

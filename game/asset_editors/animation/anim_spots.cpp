@@ -57,7 +57,7 @@ void CGameEditorAnim::RemoveSelectedSpot()
 {
     if (CPlugMapObjectPhyModel* const model = GetItemModel()) SetTriggersOf(*model, GetSpotName(), {});
     ChangeSpot(RemoveSpot);
-    SelectFirst();
+    SelectFirstSpotOrClip();
 }
 
 void CGameEditorAnim::SwitchSpotType()
@@ -128,7 +128,7 @@ void CGameEditorAnim::ToggleTriggerEditing()
                                           .Camera = GameCamera ? GameCamera->SceneCamera.Get() : nullptr,
                                           .GameScene = GameScene,
                                           .ClipEditor = ClipEditor.Get(),
-                                          .Offset = m_ShownItem ? m_ShownItem->GetPosition() : GmVec3(),
+                                          .ItemPosition = m_ShownItem ? m_ShownItem->GetPosition() : GmVec3(),
                                           .Spot = GetSpotName() });
     m_Triggers->SetTriggers(GetTriggersOf(*model, GetSpotName()));
 }

@@ -6,7 +6,7 @@
 struct CGameEditorAnimClip::SAction {
     enum EModifier { kAny, kControl, kShift, kNoShift, kCapital, kNever };
 
-    const char *Name, *Condition; // the texts that the help shows
+    const char *Name, *KeysInHelp; // the texts that the help shows
     void (CGameEditorAnimClip::*Run)();
     SInputName Input;
     EModifier Modifier;

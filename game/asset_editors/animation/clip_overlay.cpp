@@ -171,7 +171,7 @@ void CGameEditorAnimClip::DrawTexts(const SSceneHelperDrawSet& set) const
     }
     if (options.DrawHelp) {
         CSceneDebugTextCursor page({ 1.6f, -0.8f + 0.03f * kActionCount }, set);
-        for (const SAction& action : s_Actions) page.Print(FormatPair(action.Name, action.Condition));
+        for (const SAction& action : s_Actions) page.Print(FormatPair(action.Name, action.KeysInHelp));
     }
     if (options.DrawBoneInfos) DrawJointNames(set);
     if (options.DrawOptions) {

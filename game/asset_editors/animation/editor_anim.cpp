@@ -187,7 +187,7 @@ void CGameEditorAnim::SelectClipInList()
     if (m_Screen && m_Screen->Clips) m_Screen->Clips->SelectCard(ListsPhases() ? m_Phase : ClipIndex);
 }
 
-void CGameEditorAnim::SelectFirst() { AnimFile->PhasedClips.empty() ? SelectClip(0) : SelectSpot(0); }
+void CGameEditorAnim::SelectFirstSpotOrClip() { AnimFile->PhasedClips.empty() ? SelectClip(0) : SelectSpot(0); }
 
 void CGameEditorAnim::OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFastStringInt name)
 {
@@ -195,7 +195,7 @@ void CGameEditorAnim::OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFast
     AnimFile = file;
     m_HasOwnFile = true;
     m_FileName = std::move(name);
-    SelectFirst();
+    SelectFirstSpotOrClip();
     MarkAsSaved();
 }
 
@@ -216,7 +216,7 @@ void CGameEditorAnim::MakeClipEditable()
 
 void CGameEditorAnim::CloseClipEditor()
 {
-    m_Opened = {};
+    m_LastOpenAttempt = {};
     m_Triggers = nullptr;
     const CMwNodRef<CGameEditorAnimClip> closed = std::exchange(ClipEditor, {});
     if (!closed) return;
@@ -231,10 +231,10 @@ void CGameEditorAnim::CloseClipEditor()
 void CGameEditorAnim::OpenSelectedClip()
 {
     if (IsSpotSelected()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, m_Phase);
-    const SOpened wanted{ AnimFile.Get(), m_Character.Model.Get(), ClipIndex };
-    if (wanted == m_Opened) return;
+    const SOpenAttempt wanted{ AnimFile.Get(), m_Character.Model.Get(), ClipIndex };
+    if (wanted == m_LastOpenAttempt) return;
     CloseClipEditor();
-    m_Opened = wanted;
+    m_LastOpenAttempt = wanted;
     if (!AnimFile || ClipIndex >= AnimFile->Clips.size() || AnimFile->Clips[ClipIndex].EditionClip == kNoAnimIndex)
         return;
     m_UndoStack = std::make_shared<SUndoStack>([this](CClassicArchive& archive) { ArchiveState(archive); });
@@ -278,13 +278,13 @@ bool CGameEditorAnim::IsBusy() const
 void CGameEditorAnim::DrawHelpers(const SEditorHelperDrawContext& context)
 {
     const CMwNodRef<CGameScene> scene = GameScene.Get();
-    if (scene) scene->BeginFrame(context.TimeMs, context.Period);
+    if (scene) scene->BeginFrame(context.TimeMs, context.StepSeconds);
     RunQueue();
     UpdateSpotPreview();
     OpenSelectedClip();
     if (m_Triggers) UpdateTriggers(context);
     if (ClipEditor) {
-        ClipEditor->Update(context.TimeMs, context.Period);
+        ClipEditor->Update(context.TimeMs, context.StepSeconds);
         ClipEditor->Draw(context);
     }
     FillLists();

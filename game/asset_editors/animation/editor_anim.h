@@ -90,7 +90,7 @@ private:
     bool ListsPhases() const; // true: the list shows the phases of the spot, not all clips
     void OnClipRow(u32 row) { ListsPhases() ? SelectPhase(row) : SelectClip(row); }
     void SelectClipInList();
-    void SelectFirst();
+    void SelectFirstSpotOrClip();
 
     // The character and its clip.
     GmIso4 GetStartLocation() const;
@@ -138,12 +138,12 @@ private:
     GmBoxAligned m_RefBox;
     GmIso4 m_Location;
     std::unique_ptr<CShownBody> m_Body;
-    struct SOpened {
+    struct SOpenAttempt {
         CPlugAnimFile* File = nullptr;
         CPlugSolid2Model* Model = nullptr;
         u32 Clip = kNoAnimIndex;
-        bool operator==(const SOpened&) const = default;
-    } m_Opened; // what OpenSelectedClip has last tried to open
+        bool operator==(const SOpenAttempt&) const = default;
+    } m_LastOpenAttempt; // what OpenSelectedClip has last tried to open
     SGameEditorAnimClipOptions m_ClipOptions;
     std::shared_ptr<SUndoStack> m_UndoStack;
     std::optional<SCameraOrbitalKey> m_View; // the camera's orbit when the last clip was closed
@@ -162,7 +162,7 @@ private:
     struct SCopiedPose {
         SAnimClipMoment Moment;
         CMwNodRef<CPlugSkel> Skel;
-        CFastBuffer<u32> Joints; // the joints that were selected when the pose was copied
+        CFastBuffer<u32> SelectedJoints; // the joints that were selected when the pose was copied
     };
     std::optional<SCopiedPose> m_CopiedPose;
 };

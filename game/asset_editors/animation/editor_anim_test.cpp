@@ -632,7 +632,7 @@ TEST_F(AnimEditor, AsksBeforeOpeningAFileDiscardsChanges)
 TEST_F(AnimEditor, CanBeClosedWhileItAsksAQuestion)
 {
     StartMap();
-    const size_t itemCount = Map->AnchoredObjects.size(), lookCount = Game->Mobils->Looks.GetCount();
+    const size_t itemCount = Map->AnchoredObjects.size(), lookCount = Game->MobilFactory->Looks.GetCount();
     for (const char* const command : { "Exit", "ModelOpen", "ObjectInfoOpen", "ClipImport", "ConcatClips" }) {
         Open();
         ImportItem(u"Bench");
@@ -642,7 +642,7 @@ TEST_F(AnimEditor, CanBeClosedWhileItAsksAQuestion)
         EXPECT_FALSE(Game->BasicDialogs->IsDialogShown()) << command;
         Close();
         EXPECT_EQ(Map->AnchoredObjects.size(), itemCount);
-        EXPECT_EQ(Game->Mobils->Looks.GetCount(), lookCount);
+        EXPECT_EQ(Game->MobilFactory->Looks.GetCount(), lookCount);
         EXPECT_TRUE(Game->GameScene->GetZone()->GetMgrVisDyna().GetInstances().empty());
     }
 }

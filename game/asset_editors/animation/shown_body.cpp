@@ -20,7 +20,7 @@
 static SGameCtnIdentifier FindCharacter(const CGameCtnApp& app)
 {
     const auto isCharacter = [&](const SGameCtnIdentifier& ident) {
-        const CMwNodRef<CGameCtnObjectInfo> info = app.Mobils->GetVehicleObjectInfo(ident);
+        const CMwNodRef<CGameCtnObjectInfo> info = app.MobilFactory->GetVehicleObjectInfo(ident);
         return info && info->PhyModel->IsKindOf(ClassIdOf<CMwRefBuffer>);
     };
     if (isCharacter({}) || !app.GlobalCatalog) return {};
@@ -36,7 +36,7 @@ SAnimCharacter LoadDefaultCharacter(const CGameCtnApp& app, CSystemFid* skin)
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance; skin && packs)
         desc.SkinPacks.emplace_back(&packs->GetPackDescForFid(*skin));
     const CMwNodRef<CGameScene> nowhere = new CGameScene;
-    const CMwNodRef<CSceneMobil> mobil = app.Mobils->CreateVehicleFromMobilDesc(desc, *nowhere);
+    const CMwNodRef<CSceneMobil> mobil = app.MobilFactory->CreateVehicleFromMobilDesc(desc, *nowhere);
     const auto* const toy = NodAs<CSceneToyCharacter>(mobil.Get());
     if (!toy) return {};
 
@@ -47,8 +47,8 @@ SAnimCharacter LoadDefaultCharacter(const CGameCtnApp& app, CSystemFid* skin)
         character.Model = body->Evolutions[0].Model;
         character.Animations = body->AnimFile;
     }
-    app.Mobils->UnregisterSkinnedMobil(*mobil);
-    app.Mobils->Looks.RemoveUnused();
+    app.MobilFactory->UnregisterSkinnedMobil(*mobil);
+    app.MobilFactory->Looks.RemoveUnused();
     return character;
 }
 

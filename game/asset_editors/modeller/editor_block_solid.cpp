@@ -125,7 +125,7 @@ void CGameCtnEditorBlockSolid::DrawHelpers(const SEditorHelperDrawContext& conte
 {
     if (!EditorModel) return;
     const CMwNodRef<CGameScene> scene = GameScene.Get();
-    scene->BeginFrame(context.TimeMs, context.Period);
+    scene->BeginFrame(context.TimeMs, context.StepSeconds);
     EditorModel->Update();
     scene->UpdateManagers();
     scene->UpdateVisuals();
@@ -139,7 +139,7 @@ void CGameCtnEditorBlockSolid::ButtonVertexAndEdgeMode_OnClick()
     if (!EditorModel || EditorModel->Operation != CGameEditorModel::EOperation::None) return;
     EditorModel->SetComponentMode(CGameEditorModel::kVerticesAndEdges);
     EditorModel->HelpersShown = true;
-    EditorBlockSolidInterface->SelectMode(false);
+    EditorBlockSolidInterface->HighlightModeButton(false);
 }
 
 void CGameCtnEditorBlockSolid::ButtonFaceMode_OnClick()
@@ -147,14 +147,14 @@ void CGameCtnEditorBlockSolid::ButtonFaceMode_OnClick()
     if (!EditorModel || EditorModel->Operation != CGameEditorModel::EOperation::None) return;
     EditorModel->SetComponentMode(CGameEditorModel::kFaces);
     EditorModel->HelpersShown = true;
-    EditorBlockSolidInterface->SelectMode(true);
+    EditorBlockSolidInterface->HighlightModeButton(true);
 }
 
 void CGameCtnEditorBlockSolid::ButtonPreviewMode_OnClick()
 {
     if (!EditorModel) return;
     EditorModel->HelpersShown = false;
-    EditorBlockSolidInterface->SelectMode(false);
+    EditorBlockSolidInterface->HighlightModeButton(false);
 }
 
 // Saving and leaving.
@@ -176,7 +176,7 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
     if (!EditorModel) return false;
     EditorModel->SaveToSolid();
     if (!m_File) m_File = FindNewFile();
-    if (!m_File || !Parameters->Look ||
+    if (!m_File || !Parameters->UnusedLookIndex ||
         !CSystemArchiveNod::SaveNodToFid(*m_File, *BlockSolid, kSaveWithoutEditorData | kSaveCompressed)) {
         App->BasicDialogs->DoMessage(Translated(u"Could not save file."), u"OK");
         return false;

@@ -69,10 +69,10 @@ void CGameCtnEditorBlockSolidInterface::SetVisible(bool isVisible) const
     if (m_Scene) m_Scene->SetVisible(isVisible);
 }
 
-void CGameCtnEditorBlockSolidInterface::SelectMode(bool isOfFaces) const
+void CGameCtnEditorBlockSolidInterface::HighlightModeButton(bool isFaceMode) const
 {
-    SetControlSelected(FindControlByName(InterfaceRoot.Get(), "ButtonVertexAndEdgeMode"), !isOfFaces);
-    SetControlSelected(FindControlByName(InterfaceRoot.Get(), "ButtonFaceMode"), isOfFaces);
+    SetControlSelected(FindControlByName(InterfaceRoot.Get(), "ButtonVertexAndEdgeMode"), !isFaceMode);
+    SetControlSelected(FindControlByName(InterfaceRoot.Get(), "ButtonFaceMode"), isFaceMode);
     // The preview button does not look selected, even in the preview.
     SetControlSelected(FindControlByName(InterfaceRoot.Get(), "ButtonPreviewMode"), false);
 }

@@ -11,7 +11,8 @@ class CGameCtnEditorBlockSolidInterface : public CMwNod {
     ~CGameCtnEditorBlockSolidInterface() override;
     void Load(CGameCtnEditorBlockSolid& editor, CScene2d* screen); // hides the screen until `SetVisible` shows it
     void SetVisible(bool isVisible) const;
-    void SelectMode(bool isOfFaces) const; // shows the button for faces as selected, or that for vertices and edges
+    void HighlightModeButton(
+        bool isFaceMode) const; // shows the button for faces as selected, or that for vertices and edges
     bool OnInputEvent(const SInputValue& event) const;
 
 private:

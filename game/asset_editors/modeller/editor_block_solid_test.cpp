@@ -43,7 +43,7 @@ struct BlockSolidEditor : testing::Test, SGameMenus {
         const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
         solid->SetTree(cube.BuildTree(true).Get());
         Parameters->Solid = solid;
-        Parameters->Look = 1;
+        Parameters->UnusedLookIndex = 1;
         Place(kNorth);
     }
     ~BlockSolidEditor() override

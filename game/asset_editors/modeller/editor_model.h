@@ -133,7 +133,7 @@ private:
     void QuickSelect(EMeshGrowth growth);
     template <class T> void Click(T* element, bool isToggled);
     void ClearSelection();
-    void InvertSelection();
+    void InvertSelectionOfMode();
     void FindFacesFromEdge();
     std::vector<SCrystalFace*> GetSelectedFaces() const { return GetMesh().Faces.GetGroup(kSelection); }
     std::vector<CCrystalEdge*> GetSelectedEdges() const { return GetMesh().Edges.GetGroup(kSelection); }
@@ -172,9 +172,9 @@ private:
     void Extrude();
     void Paste();
     void Copy();
-    void Mirror();
+    void AddMirroredFaces();
     void SnapToCursorGrid();
-    void Align(bool wholeObject);
+    void MoveToAlignTarget(bool wholeObject);
     void SwitchSmooth();
     void CreatePortalFromFaces();
     void ReplaceFaces(CCrystal::CNewFaces (CCrystal::*convert)(CCrystalFaces));

@@ -207,7 +207,7 @@ void CGameEditorTexCoords::CenterViewOnSelection()
     Frame(selected);
 }
 
-void CGameEditorTexCoords::Zoom(float factor)
+void CGameEditorTexCoords::ScaleTcRect(float factor)
 {
     const GmVec2 centre = (m_TcRect.Min + m_TcRect.Max) * 0.5f, half = m_TcRect.GetSize() * (factor / 2);
     SetTcRect({ centre - half, centre + half });
@@ -245,7 +245,7 @@ bool CGameEditorTexCoords::OnInputEvent(const SInputValue& input)
         if (!IsPointerOverPanel()) return false;
         if (event.Input == Input("_MouseZ") && IsInputHeld(Input("_LMenu"))) {
             const float wheel = event.AsReal();
-            Zoom(wheel > 0.01f ? 0.75f : wheel < -0.01f ? 1.25f : 1);
+            ScaleTcRect(wheel > 0.01f ? 0.75f : wheel < -0.01f ? 1.25f : 1);
             return true;
         }
         if (event.Input == Input("_MouseButLeft") && event.Value && IsInputHeld(Input("_LMenu")))

@@ -48,7 +48,7 @@ private:
     template <GmVec2 SRect::*End> void SetTcRectEnd(GmVec2 end);
     template <GmVec2 SRect::*End> void SetVisualRectEnd(GmVec2 end);
     void Frame(std::span<GmVec2* const> points);
-    void Zoom(float factor);
+    void ScaleTcRect(float factor);
     void UpdatePan();
 
     void OnSelectionChanged();

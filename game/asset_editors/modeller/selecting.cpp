@@ -143,7 +143,7 @@ void CGameEditorModel::ClearSelection()
     if (ComponentMode == kFaces) mesh.Faces.ClearGroup(kSelection);
 }
 
-void CGameEditorModel::InvertSelection()
+void CGameEditorModel::InvertSelectionOfMode()
 {
     CCrystal& mesh = GetMesh();
     if (ComponentMode == kVertices || ComponentMode == kVerticesAndEdges) mesh.Vertices.InvertGroup(kSelection);

@@ -86,7 +86,7 @@ void CGameEditorModel::Paste()
 }
 
 // Adds copies of the selected faces, mirrored at the cursor along its active axis.
-void CGameEditorModel::Mirror()
+void CGameEditorModel::AddMirroredFaces()
 {
     CCrystal& mesh = GetMesh();
     const auto faces = GetSelectedFaces();
@@ -99,7 +99,7 @@ void CGameEditorModel::SnapToCursorGrid()
     for (CCrystalVertex* vertex : GetSelectedVertices()) vertex->Position = EditPos3D->Snap(vertex->Position, false);
 }
 
-void CGameEditorModel::Align(bool wholeObject)
+void CGameEditorModel::MoveToAlignTarget(bool wholeObject)
 {
     const auto vertices = GetSelectedVertices();
     if (vertices.size() != 1) return;

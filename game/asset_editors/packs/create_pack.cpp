@@ -101,7 +101,7 @@ CMwRoutineOf<SRegistered> Register(CCreationDialog* dialog, const SPackRegistrat
 }
 
 // Returns whether the file belongs into the impostor, the small pack that shows a title to players who do not have it.
-bool IsForImpostor(const CSystemFid& file, const CSystemFids* folder)
+bool IsForTitleStub(const CSystemFid& file, const CSystemFids* folder)
 {
     constexpr std::u16string_view kNames[] = { u"DrovaSphereTitle.xml", u"contents.xml", u"PackImage.jpg",
                                                u"Logos.png" };
@@ -109,14 +109,15 @@ bool IsForImpostor(const CSystemFid& file, const CSystemFids* folder)
            std::ranges::any_of(kNames, [&](auto name) { return EqualsNoCase(file.FileName, name); });
 }
 
-CFastString MakeImpostor(const CPackFiles& files, CPlugFilePack::SHeader header, const CSystemFids* folder)
+CFastString MakeTitleStub(const CPackFiles& files, CPlugFilePack::SHeader header, const CSystemFids* folder)
 {
     constexpr u32 kMaxSize = 0x400000;
     const CTemporaryFile file(u"Impostor.Title.Pack.Kvz");
     const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
     pack->Header = std::move(header);
     pack->Header.Flags |= CPlugFilePack::kIsTitleStub;
-    if (!files.Write(*pack, *file.File, [=](const CSystemFid& each) { return IsForImpostor(each, folder); })) return {};
+    if (!files.Write(*pack, *file.File, [=](const CSystemFid& each) { return IsForTitleStub(each, folder); }))
+        return {};
     const std::unique_ptr<CClassicBuffer> written = file.File->OpenForReading();
     if (!written || written->GetSize() > kMaxSize) return {};
     CFastString bytes(written->GetSize(), '\0');
@@ -175,7 +176,7 @@ bool CGameEditorPacks::CollectFiles(const SDestination& destination, CPackFiles*
             // Missing files are left out; the list of contents on the card names them.
             if (!entry.File->Exists()) continue;
             CFastStringInt name = entry.File->FileName;
-            if (!destination.IsForOneFolder) entry.File->GetRelativePath(*entry.Folder, &name);
+            if (!destination.IsForOneFolder) entry.File->GetRelativePath(*entry.BaseFolder, &name);
             if (!files->Add(*entry.File, name, destination.IsForOneFolder)) return false;
         }
     if (!m_Contents.GeneratedCampaign) return true;
@@ -208,7 +209,7 @@ std::optional<SPackRegistration> CGameEditorPacks::WritePack(const CFastString& 
         .FileName = destination.File->FileName,
         .FileDigest = ComputeFileDigest(target),
         .PackChecksum = pack->Checksum,
-        .Impostor = GetIsTitlePack() ? MakeImpostor(files, pack->Header, m_DescriptorFile->Folder) : CFastString(),
+        .TitleStub = GetIsTitlePack() ? MakeTitleStub(files, pack->Header, m_DescriptorFile->Folder) : CFastString(),
         .IncludedPacks = pack->IncludedPacks,
         .CampaignMedals = m_Contents.GeneratedCampaign ? std::optional(desc.Medals) : std::nullopt,
     };

@@ -33,7 +33,7 @@ void CGameEditorPacks::Contents_OnClear()
     UpdateTitleDescription();
     ClearContents();
     if (GetIsTitlePack() && WriteTitleDescXml(*m_DescriptorFile, m_Contents.Desc, std::span<const STitlePackItem>()))
-        m_Stored.Files.Clear();
+        m_Stored.Extra.Clear();
     m_Action = EAction::ListContents;
 }
 

@@ -33,7 +33,7 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
         m_Dialogs->DoMessage(Translated(u"Warning, could not load the title description:\n") + FromUtf8(error), u"OK");
     if (!error.empty()) m_Contents = {};
     m_Stored.Desc = m_Contents.Desc;
-    m_Stored.Files = m_Contents.Extra;
+    m_Stored.Extra = m_Contents.Extra;
     // Where the descriptor has no text, the former text stays.
     SDrovaTitleDesc& desc = m_Contents.Desc;
     if (desc.Name.empty()) desc.Name = former.Desc.Name;
@@ -87,7 +87,7 @@ bool CGameEditorPacks::UpdateTitleDescription()
     const bool isRead = ReadTitleDescXml(*m_DescriptorFile, &inFile, &error, &items);
     if (isRead) MergeChanges(&m_Contents.Desc, m_Stored.Desc, inFile);
     for (const CPackContents::SEntry& entry : m_Contents.Extra.Get())
-        if (CFastStringInt path; !(isRead && m_Stored.Files.Holds(*entry.File)) &&
+        if (CFastStringInt path; !(isRead && m_Stored.Extra.Holds(*entry.File)) &&
                                  entry.File->GetRelativePath(*CSystemEngine::s_Instance->GetUserFolder(), &path) &&
                                  std::ranges::find(items.Files, path, &STitlePackItem::Path) == items.Files.end())
             items.Files.push_back({ path, entry.IsPublic, !entry.IsVisible });

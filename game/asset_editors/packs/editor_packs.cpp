@@ -229,7 +229,7 @@ CMwRoutineOf<bool> CGameEditorPacks::SaveTitleOrConfirmLeave()
                 break;
         co_return true;
     }
-    if (m_Contents.Desc == m_Stored.Desc && m_Contents.Extra.Get() == m_Stored.Files.Get()) co_return true;
+    if (m_Contents.Desc == m_Stored.Desc && m_Contents.Extra.Get() == m_Stored.Extra.Get()) co_return true;
     co_return co_await AskConsent(
         m_Dialogs, { Translated(u"You have modified this pack.\nDo you really want to exit without creating it?") });
 }

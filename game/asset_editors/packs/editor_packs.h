@@ -114,7 +114,7 @@ private:
     STitleContents m_Contents;                       // members of the class table show its `Desc`
     struct {
         SDrovaTitleDesc Desc;
-        CPackContents Files;
+        CPackContents Extra;
     } m_Stored;             // `m_Contents` as it was when the pack or the descriptor was last read or written
     CPackContents m_Needed; // the files that the contents depend on
     CPlugFilePack::SIncludedPacksHeaders m_IncludedPacks;

@@ -85,7 +85,7 @@ void CGameEditorPacks::EditExistingPack(const SExistingPack& pack)
     ExistingPackId = pack.Id;
     m_Contents.Desc.Name = pack.Name;
     m_Contents.Desc.Desc = pack.Comment;
-    m_Contents.Desc.Url = pack.Url;
+    m_Contents.Desc.Url = pack.InfoUrl;
     const CMwNodRef<CSystemFid> file = pack.TitleId.empty() ? FindPackFile(pack) : nullptr;
     const CGamePacks::FPack former = file ? CGamePacks::Read(*file) : nullptr;
     // the pack of a single skin or media file is left out, because it does not tell from which file it was made

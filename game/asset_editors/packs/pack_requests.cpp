@@ -23,7 +23,7 @@ CGameMasterServer::FRequestFor<CFastString> RegisterPackage(const SPackRegistrat
           { "b", registration.BaseTitleId },
           { "n", pack.Name },
           { "c", pack.Comment },
-          { "u", pack.Url },
+          { "u", pack.InfoUrl },
           { "f", registration.FileName },
           { "h", ChecksumToHex(registration.FileDigest) },
           { "k", ChecksumToHex(registration.PackChecksum) } },
@@ -34,7 +34,7 @@ CGameMasterServer::FRequestFor<CFastString> RegisterPackage(const SPackRegistrat
     request->AddList("p", direct.Records, [](const CPlugFilePack::SIncludedPacksHeaders::SRecord& record) {
         return CGameMasterServerRequestParams{ { "k", ChecksumToHex(record.Checksum) } };
     });
-    if (!registration.Impostor.empty()) request->Attach(registration.Impostor);
+    if (!registration.TitleStub.empty()) request->Attach(registration.TitleStub);
     return request;
 }
 

@@ -8,7 +8,7 @@
 struct SExistingPack {
     CFastString Id, TitleId;
     CFastStringInt Name, Comment;
-    CFastString Url;
+    CFastString InfoUrl;
 };
 using FExistingPacks = std::vector<SExistingPack>;
 // Makes the request for the packs of the player's account. AskMasterServer sends it.
@@ -19,7 +19,7 @@ struct SPackRegistration {
     CFastString BaseTitleId;
     CFastStringInt FileName;
     SSha256 FileDigest = {}, PackChecksum = {};
-    CFastString Impostor = {}; // the small pack that shows a title to players who lack it, as bytes
+    CFastString TitleStub = {}; // the small pack that shows a title to players who lack it, as bytes
     CPlugFilePack::SIncludedPacksHeaders IncludedPacks = {};
     // The `Medals` of the title's descriptor. If set, the campaign of the title is registered, too.
     std::optional<s32> CampaignMedals = {};

@@ -32,16 +32,16 @@ static bool SetConstant(CPlugShader& shader, const char* name, const GmVec4& val
 static GmVec4 WithAlpha(const GmColor& color, float alpha) { return { color.r, color.g, color.b, alpha }; }
 
 CPaintCanvas::CPaintCanvas(CPaintSurfaces& surfaces, CGameCtnPainterSetting& setting, CPlugTree& model)
-    : Shader(LoadShader(setting.MaterialPaint)), m_Surfaces(surfaces), m_Model(&model),
+    : ToolImageShader(LoadShader(setting.MaterialPaint)), m_Surfaces(surfaces), m_Model(&model),
       m_OriginalTexture(surfaces.Target.Render->Bitmap), m_Mask(new CPlugBitmap),
       m_FillShader(LoadShader(setting.MaterialFillColor)), m_LayerShader(LoadShader(setting.MaterialLayerBlend))
 {
     ReplaceTreeBitmap(model, *m_OriginalTexture, *surfaces.Output.Bitmap);
-    Solid = BuildPaintSolid(model, *surfaces.Output.Bitmap);
-    surfaces.Output.Render->AddSolid(*Solid, {});
+    UnwrappedSolid = BuildPaintSolid(model, *surfaces.Output.Bitmap);
+    surfaces.Output.Render->AddSolid(*UnwrappedSolid, {});
     m_Mask->TexAddressU = m_Mask->TexAddressV = EPlugTexAddress::Clamp;
     SetMask({});
-    for (CPlugShader* const shader : { Shader.Get(), m_FillShader.Get(), m_LayerShader.Get() }) {
+    for (CPlugShader* const shader : { ToolImageShader.Get(), m_FillShader.Get(), m_LayerShader.Get() }) {
         SetSampler(shader, "Diffuse", surfaces.Target.Bitmap.Get());
         SetSampler(shader, "SubObject", m_Mask.Get());
     }
@@ -57,12 +57,12 @@ void CPaintCanvas::SetMask(CMwNodRef<CPlugFileImg> image)
         m_Mask->SetGeneratedImage({ 1, 1, 1, 1 }, 16, 16);
 }
 
-void CPaintCanvas::SetImage(CPlugBitmap* image) { SetSampler(Shader.Get(), "Sticker", image); }
-void CPaintCanvas::SetDepthFade(CPlugBitmap* picture) { SetSampler(Shader.Get(), "Fading", picture); }
+void CPaintCanvas::SetImage(CPlugBitmap* image) { SetSampler(ToolImageShader.Get(), "Sticker", image); }
+void CPaintCanvas::SetDepthFade(CPlugBitmap* picture) { SetSampler(ToolImageShader.Get(), "Fading", picture); }
 
 const CPlugFileImg* CPaintCanvas::GetImage() const
 {
-    const CPlugBitmapApply* const sampler = Shader ? Shader->FindSampler("Sticker") : nullptr;
+    const CPlugBitmapApply* const sampler = ToolImageShader ? ToolImageShader->FindSampler("Sticker") : nullptr;
     return sampler && sampler->Bitmap ? sampler->Bitmap->Image.Get() : nullptr;
 }
 
@@ -78,15 +78,15 @@ static void SetMatrix(CPlugBitmapApply& sampler, const GmMat4& matrix)
 
 void CPaintCanvas::Project(const SProjection& projection, bool commit)
 {
-    CPlugBitmapApply* const fading = Shader ? Shader->FindSampler("Fading") : nullptr;
+    CPlugBitmapApply* const fading = ToolImageShader ? ToolImageShader->FindSampler("Fading") : nullptr;
     if (!GetImage() || !fading || !fading->Bitmap) return;
-    SetMatrix(*Shader->FindSampler("Sticker"), projection.Image);
+    SetMatrix(*ToolImageShader->FindSampler("Sticker"), projection.Image);
     SetMatrix(*fading, projection.Fade);
-    auto* const generic = NodAs<CPlugShaderGeneric>(Shader.Get());
-    if (!SetConstant(*Shader, "ToModulate", WithAlpha(projection.Color, projection.Transparency)) && generic)
-        generic->SetGlobalColor(projection.Color, projection.Transparency, false, false);
-    SetConstant(*Shader, "Shiny", { 0, 0, 0, projection.Shininess });
-    SetChildShaders(*Solid->GetTree(), Shader.Get());
+    auto* const generic = NodAs<CPlugShaderGeneric>(ToolImageShader.Get());
+    if (!SetConstant(*ToolImageShader, "ToModulate", WithAlpha(projection.Color, projection.Opacity)) && generic)
+        generic->SetGlobalColor(projection.Color, projection.Opacity, false, false);
+    SetConstant(*ToolImageShader, "Shiny", { 0, 0, 0, projection.Shininess });
+    SetChildShaders(*UnwrappedSolid->GetTree(), ToolImageShader.Get());
     m_Surfaces.DrawSolid(commit);
 }
 

@@ -27,15 +27,15 @@ public:
     struct SProjection {
         GmMat4 Image, Fade;
         GmColor Color;
-        float Transparency, Shininess;
+        float Opacity, Shininess;
     };
     void Project(const SProjection& projection, bool commit);
     void Fill(const GmColor& color, float shininess);
     void BlendLayer(CPlugBitmap& layer, float shininess);
     void Multiply(CPlugBitmap& layer); // multiplies the texture by the layer, pixel by pixel
 
-    CMwNodRef<CPlugSolid> Solid;   // the model, spread out over its texture
-    CMwNodRef<CPlugShader> Shader; // draws `Solid`
+    CMwNodRef<CPlugSolid> UnwrappedSolid;   // the model, spread out over its texture
+    CMwNodRef<CPlugShader> ToolImageShader; // draws `UnwrappedSolid`
 
 private:
     CPaintSurfaces& m_Surfaces;

@@ -63,7 +63,7 @@ CPaintGutter::CPaintGutter(CHmsPaintDevice& device, const SPaintPicture& target)
     m_Pictures[kColor].Render->GutterTexelCount = m_Pictures[kAlpha].Render->GutterTexelCount = kWidth;
 }
 
-bool CPaintGutter::Acquire()
+bool CPaintGutter::CreateSurfaces()
 {
     return std::ranges::all_of(m_Pictures, [this](const auto& each) { return m_Device.CreateSurface(*each.Bitmap); });
 }

@@ -13,7 +13,7 @@ CMwNodRef<CPlugShaderApply> NewWhiteShader();
 class CPaintGutter {
 public:
     CPaintGutter(CHmsPaintDevice& device, const SPaintPicture& target);
-    bool Acquire();
+    bool CreateSurfaces();
     void Fill(SPaintPicture& target, CPlugSolid& solid);
 
 private:

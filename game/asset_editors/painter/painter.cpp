@@ -39,7 +39,7 @@ MW_CLASS_TABLE(CGameCtnPainter) = {
         VALUE(float, Scale, .Min = 0, .Max = 1, GET(GetScaleNormalized), SET(SetScaleNormalized)),
         FIELD_AS(Angle, m_Tool.Angle, .Min = -3, .Max = 3),
         FIELD_AS(Shininess, m_Tool.Shininess, .Min = 0, .Max = 1, SET(SetShininess)),
-        FIELD_AS(Transparency, m_Tool.Transparency, .Min = 0, .Max = 1),
+        FIELD_AS(Transparency, m_Tool.Opacity, .Min = 0, .Max = 1),
         MODE(Fill),
         MODE(Brush),
         MODE(Sticker),
@@ -67,7 +67,7 @@ MW_CLASS_TABLE(CGameCtnPainter) = {
         ACTION(SaveSkinAs_OnOk),
         ACTION(ReloadSkin),
         ACTION(WantHelpDialog),
-        VALUE(bool, ButtonPaintWithTextEnabled, GET(GetIsText), SET(CreateTextBitmap)),
+        VALUE(bool, ButtonPaintWithTextEnabled, GET(GetIsImageText), SET(CreateTextBitmap)),
         FIELD(TextToCreateBitmap),
         VALUE(CPlugBitmap*, BitmapText, .Access = kRead, GET(GetBitmapText)),
     },
@@ -84,13 +84,16 @@ CGameControlCameraOrbital3d* CGameCtnPainter::GetCamera() const
 }
 CPlugShader* CGameCtnPainter::GetPaintSolidShader() const
 {
-    return m_Session ? m_Session->Canvas.Shader.Get() : nullptr;
+    return m_Session ? m_Session->Canvas.ToolImageShader.Get() : nullptr;
 }
 void CGameCtnPainter::SetPaintSolidShader(CPlugShader* shader)
 {
-    if (m_Session) m_Session->Canvas.Shader = shader;
+    if (m_Session) m_Session->Canvas.ToolImageShader = shader;
 }
-CPlugSolid* CGameCtnPainter::GetPaintSolid() const { return m_Session ? m_Session->Canvas.Solid.Get() : nullptr; }
+CPlugSolid* CGameCtnPainter::GetPaintSolid() const
+{
+    return m_Session ? m_Session->Canvas.UnwrappedSolid.Get() : nullptr;
+}
 CPlugBitmap* CGameCtnPainter::GetIconSkinBitmap() const
 {
     return m_Session ? m_Session->Icon.GetBitmap().Get() : nullptr;
@@ -115,14 +118,14 @@ bool CGameCtnPainter::Start(CGameCtnMenus& menus, CControlContainer& page, CGame
     auto scene = std::make_unique<CPaintScene>(*app, *device, *m_Setting, article);
     if (!scene->Load(article, skin)) return false;
     auto session = std::make_unique<SSession>(*this, std::move(scene), *viewport, *device);
-    if (!session->Acquire()) return m_Setting->ReleaseMaterials(), false;
+    if (!session->CreateSurfaces()) return m_Setting->ReleaseMaterials(), false;
     m_Session = std::move(session);
     m_Menus = &menus;
-    Begin(page);
+    SetUpSession(page);
     return true;
 }
 
-void CGameCtnPainter::Begin(CControlContainer& page)
+void CGameCtnPainter::SetUpSession(CControlContainer& page)
 {
     m_Tool = {};
     m_LastFill.reset();
@@ -135,7 +138,7 @@ void CGameCtnPainter::Begin(CControlContainer& page)
             m_CustomColors[i] = std::bit_cast<GmColor>(profile->GetInterfaceSettings().PainterColors[i]);
 
     ReadSkinFile();
-    m_Session->Surfaces.Load(*m_Session->Scene->Texture);
+    m_Session->Surfaces.Load(*m_Session->Scene->OriginalTexture);
     m_Session->Screen = std::make_unique<CPaintScreen>(page, *this);
     m_Session->Screen->ShowSkin(m_Article->GameSkin->GetSkinName(m_Skin.Get()));
     LoadLibraries();
@@ -172,7 +175,9 @@ void CGameCtnPainter::Stop()
     m_Stickers = m_Stencils = m_Layers = m_Masks = {};
 
     CGameCtnApp* const app = m_Menus ? m_Menus->App.Get() : nullptr;
-    if (app) app->Mobils->Looks.RemoveUnused(); // removes unused looks, such as the former one of a skin that was saved
+    if (app)
+        app->MobilFactory->Looks
+            .RemoveUnused(); // removes unused looks, such as the former one of a skin that was saved
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile) return;
     if (profile->GameStats)

@@ -38,7 +38,7 @@ class CGameCtnPainter : public CMwNod, private SGameMenuInputWatcher {
 private:
     struct SSession; // exists from `Start` to `Stop`: session.h
 
-    void Begin(CControlContainer& page);
+    void SetUpSession(CControlContainer& page);
     void UpdateCamera(); // called in each frame, before `Update`
     void Update();
     void UpdateTool();
@@ -77,7 +77,7 @@ private:
     void PickColor();
     void Fill(const GmColor& color);
     void ApplySelectedLayer();
-    bool GetIsText() const { return m_Tool.IsText(); }
+    bool GetIsImageText() const { return m_Tool.IsText(); }
     void CreateTextBitmap(const bool&);
 
     void PushUndo(); // call it before each change that the player can undo

@@ -11,10 +11,10 @@
 
 TEST(PaintProjection, ImagesKeepTheirProportions)
 {
-    const SPaintImage wide = { .Place = { 0.1f, 0.2f }, .Scale = 0.5f, .Width = 200, .Height = 100 };
+    const SPaintImage wide = { .CenterOnPlane = { 0.1f, 0.2f }, .Scale = 0.5f, .Width = 200, .Height = 100 };
     const float expected[] = { 2, 0, 0, 4, 0.2f, -0.8f };
-    for (u32 i = 0; i < 6; ++i) EXPECT_FLOAT_EQ(wide.GetTransform()[i], expected[i]);
-    for (const float number : SPaintImage{ .Scale = 0 }.GetTransform()) EXPECT_TRUE(IsRealValid(number));
+    for (u32 i = 0; i < 6; ++i) EXPECT_FLOAT_EQ(wide.GetPlaneToImageTransform()[i], expected[i]);
+    for (const float number : SPaintImage{ .Scale = 0 }.GetPlaneToImageTransform()) EXPECT_TRUE(IsRealValid(number));
 }
 
 // The middle of the image lies under the pointer. On the other side of the model, it lies on the mirrored point.
@@ -26,7 +26,9 @@ TEST(PaintProjection, BrushesPaintUnderThePointer)
     // x, too, is divided by half the height of the view, not by half its width
     const GmVec2 pointer = { seen.x / seen.z / view.YMax, seen.y / seen.z / view.YMax };
     for (const float angle : { 0.f, 1.f }) {
-        const SPaintImage image = { .Place = pointer, .Scale = 0.1f, .Angle = angle, .Width = 64, .Height = 32 };
+        const SPaintImage image = {
+            .CenterOnPlane = pointer, .Scale = 0.1f, .Angle = angle, .Width = 64, .Height = 32
+        };
         const GmMat4 projection = GetBrushProjection(view, GmIso4(eye).Invert());
         const GmVec3 hit = GmVec3().SetProjected(point, GmMat4().SetMult(image.GetPlaneToImageMatrix(), projection));
         EXPECT_NEAR(hit.x, 0, 1e-4f);
@@ -109,13 +111,13 @@ TEST(PaintTools, EachModeKeepsItsOwnScale)
     tool.SetScaleNormalized(*setting, 0.5f);
     EXPECT_FLOAT_EQ(tool.GetBrushScale(), 0.205f);
     EXPECT_FLOAT_EQ(tool.GetScaleNormalized(*setting), 0.5f);
-    tool.SetIsText(true);
+    tool.SetIsImageText(true);
     EXPECT_FLOAT_EQ(tool.GetBrushScale(), 0.2f) << "texts have a size of their own";
     tool.SetMode(EPaintMode::Sticker);
     EXPECT_FLOAT_EQ(tool.Scale, 0.25f);
     tool.ChangeScale(*setting, -0.05f);
     EXPECT_FLOAT_EQ(tool.Scale, 0.2375f);
-    tool.SetIsText(true);
+    tool.SetIsImageText(true);
     EXPECT_FLOAT_EQ(tool.Scale, 0.49f);
     tool.SetMode(EPaintMode::Fill);
     tool.ChangeScale(*setting, -0.05f);

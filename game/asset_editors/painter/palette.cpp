@@ -48,7 +48,7 @@ bool CGameCtnPainter::UseImage(const SPaintItem& item)
     m_Image->TexAddressU = m_Image->TexAddressV = EPlugTexAddress::Clamp;
     m_Image->SetForceBorderAlpha(m_Tool.HasImage() && image->Layout().NbComp > 3, 0);
     if (m_Tool.HasImage()) m_Session->Canvas.SetImage(m_Image.Get());
-    m_Tool.SetIsText(false);
+    m_Tool.SetIsImageText(false);
     return true;
 }
 
@@ -89,7 +89,7 @@ bool CGameCtnPainter::HasTeams() const
 
 template <u32 Team> void CGameCtnPainter::OnTeamColorChosen(GmColor color, bool)
 {
-    m_Session->Scene->GetBodyConstants()->Look.TeamColors[Team].SetLinearFromSrgb(color);
+    m_Session->Scene->GetBodyConstants()->Look.OwnTeamColors[Team].SetLinearFromSrgb(color);
 }
 
 void CGameCtnPainter::SetUpImagesAndColors()

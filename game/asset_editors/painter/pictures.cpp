@@ -17,7 +17,7 @@ CPaintText::CPaintText(CHmsPaintDevice& device) : m_Device(device), m_Picture(51
     m_Picture.Bitmap->SetCanBeDeletedFromSystemMemory(true);
 }
 
-bool CPaintText::Acquire() { return m_Device.CreateSurface(*m_Picture.Bitmap); }
+bool CPaintText::CreateSurfaces() { return m_Device.CreateSurface(*m_Picture.Bitmap); }
 
 void CPaintText::Restore() { m_Device.RestoreSurface(*m_Picture.Bitmap); }
 
@@ -57,7 +57,7 @@ CPaintIcon::CPaintIcon(CHmsPaintDevice& device, CHmsCamera& camera)
     m_Bitmap->Flags.IsOneBitAlpha = true;
 }
 
-bool CPaintIcon::Acquire() { return m_Device.CreateSurface(*m_Bitmap); }
+bool CPaintIcon::CreateSurfaces() { return m_Device.CreateSurface(*m_Bitmap); }
 
 CMwNodRef<CPlugFileImg> CPaintIcon::Draw(CPlugTree& model)
 {

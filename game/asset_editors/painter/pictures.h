@@ -10,7 +10,7 @@ class CPlugFont;
 class CPaintText {
 public:
     explicit CPaintText(CHmsPaintDevice& device);
-    bool Acquire();
+    bool CreateSurfaces();
     void Restore();
     void Draw(const CPlugFont& font, std::u16string_view text);
     const CMwNodRef<CPlugBitmap>& GetBitmap() const { return m_Picture.Bitmap; }
@@ -24,7 +24,7 @@ private:
 class CPaintIcon {
 public:
     CPaintIcon(CHmsPaintDevice& device, CHmsCamera& camera);
-    bool Acquire();
+    bool CreateSurfaces();
     CMwNodRef<CPlugFileImg> Draw(CPlugTree& model); // returns null if the device does not give the picture back
     const CMwNodRef<CPlugBitmap>& GetBitmap() const { return m_Bitmap; }
 

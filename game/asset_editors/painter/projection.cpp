@@ -1,6 +1,6 @@
 #include "game/asset_editors/painter/projection.h"
 
-std::array<float, 6> SPaintImage::GetTransform(float viewerRoll) const
+std::array<float, 6> SPaintImage::GetPlaneToImageTransform(float viewerRoll) const
 {
     const float scale = Scale == 0 ? 0.00001f : Scale, aspect = float(Width) / float(Height);
     const float x = scale * std::min(aspect, 1.f) * (IsMirrored ? -1.f : 1.f), y = scale * std::min(1 / aspect, 1.f);
@@ -10,13 +10,13 @@ std::array<float, 6> SPaintImage::GetTransform(float viewerRoll) const
              -sin / x,
              sin / y,
              cos / y,
-             (placeCos * Place.x + placeSin * Place.y) / x,
-             -(placeCos * Place.y - placeSin * Place.x) / y };
+             (placeCos * CenterOnPlane.x + placeSin * CenterOnPlane.y) / x,
+             -(placeCos * CenterOnPlane.y - placeSin * CenterOnPlane.x) / y };
 }
 
 GmMat4 SPaintImage::GetPlaneToImageMatrix(float viewerRoll) const
 {
-    const auto [xx, xy, yx, yy, x, y] = GetTransform(viewerRoll);
+    const auto [xx, xy, yx, yy, x, y] = GetPlaneToImageTransform(viewerRoll);
     return { { { { xx, xy, 0, x }, { yx, yy, 0, y }, { 0, 0, 1, 0 }, { 0, 0, 0, 1 } } } };
 }
 

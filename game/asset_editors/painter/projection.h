@@ -10,11 +10,11 @@
 struct SPaintImage {
     // Returns the two rows of a rotation with scaling, then the offset. `viewerRoll` is the angle by which the viewer
     // is rolled against the plane: it turns the offset.
-    std::array<float, 6> GetTransform(float viewerRoll = 0) const;
+    std::array<float, 6> GetPlaneToImageTransform(float viewerRoll = 0) const;
     GmMat4 GetPlaneToImageMatrix(float viewerRoll = 0) const;
 
-    GmVec2 Place;    // the middle of the image on the plane from which it is projected
-    float Scale = 1; // the size of the image on the plane of projection, along its longer side
+    GmVec2 CenterOnPlane; // the middle of the image on the plane from which it is projected
+    float Scale = 1;      // the size of the image on the plane of projection, along its longer side
     float Angle = 0;
     bool IsMirrored = false;
     u32 Width = 1, Height = 1; // in pixels

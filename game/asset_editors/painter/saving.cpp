@@ -84,7 +84,7 @@ static SSkinPicture Encode(const CPlugFileImg& picture, CFastStringInt path, boo
 bool CGameCtnPainter::Write(CSystemFid& target)
 {
     CPlugBitmap& painted = *m_Session->Surfaces.Target.Bitmap;
-    m_Session->Gutter.Fill(m_Session->Surfaces.Target, *m_Session->Canvas.Solid);
+    m_Session->Gutter.Fill(m_Session->Surfaces.Target, *m_Session->Canvas.UnwrappedSolid);
     const CMwNodRef<CPlugFileImg> icon = m_Session->Icon.Draw(*m_Session->Scene->Mobil->GetTree());
     if (!icon || !m_Session->Device.ReadBackBitmap(painted)) return false;
 

@@ -114,16 +114,16 @@ CMwNodRef<CPlugSolid> CPaintScene::BuildSolidOf(CSceneMobil& wearer)
 
 bool CPaintScene::Load(CGameCtnArticle& article, CSystemPackDesc& skin)
 {
-    const CMwNodRef<CGameCtnObjectInfo> info = m_App.Mobils->GetVehicleObjectInfo(article.Ident);
-    const CMwNodRef<CSceneMobil> wearer = m_App.Mobils->CreateVehicleFromMobilDesc(
+    const CMwNodRef<CGameCtnObjectInfo> info = m_App.MobilFactory->GetVehicleObjectInfo(article.Ident);
+    const CMwNodRef<CSceneMobil> wearer = m_App.MobilFactory->CreateVehicleFromMobilDesc(
         { .Identifier = article.Ident, .SkinPacks = { &skin }, .Usage = kMobilInPainter }, *m_Scene);
     const CMwNodRef<CPlugSolid> solid = wearer ? BuildSolidOf(*wearer) : nullptr;
-    if (wearer) m_App.Mobils->UnregisterSkinnedMobil(*wearer);
+    if (wearer) m_App.MobilFactory->UnregisterSkinnedMobil(*wearer);
     article.Purge();
     const CMwNodRef<CPlugFileImg> image = LoadSkinImage(skin, article.GameSkin->PainterTextureName);
-    Texture = image ? image->Bitmap : nullptr;
-    if (!solid || !Texture || !LoadSkinImage(skin, "Icon")) return false;
-    Texture->MipLevelSkipCountMax = 0;
+    OriginalTexture = image ? image->Bitmap : nullptr;
+    if (!solid || !OriginalTexture || !LoadSkinImage(skin, "Icon")) return false;
+    OriginalTexture->MipLevelSkipCountMax = 0;
 
     Mobil->SetSolid(solid.Get());
     Mobil->Item->SetReflected(true);

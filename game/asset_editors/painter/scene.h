@@ -29,8 +29,8 @@ public:
     CHmsSolidVisCst_BoBody* GetBodyConstants() const; // how the device draws a character; null for other models
 
     const CMwNodRef<CSceneMobil> Mobil;
-    CMwNodRef<CPlugBitmap> Texture; // the texture of the skin, as `Load` has found it
-    GmVec2 TeamHues{ -1, -1 };      // x: the SPlugTeamHues::Energy of a character, y: its Team; -1: unknown
+    CMwNodRef<CPlugBitmap> OriginalTexture; // the texture of the skin, as `Load` has found it
+    GmVec2 TeamHues{ -1, -1 };              // x: the SPlugTeamHues::Energy of a character, y: its Team; -1: unknown
     const CMwNodRef<CGameControlCameraOrbital3d> Orbit;
 
 private:

@@ -75,7 +75,7 @@ CControlColorChooser* CPaintScreen::GetTeamChooser(u32 team) const
 {
     return FindNamed<CControlColorChooser>(m_Page.Get(), team == 0 ? "ColorChooserHueColor0" : "ColorChooserHueColor1");
 }
-bool CPaintScreen::IsShininessDragged() const
+bool CPaintScreen::HasDragChangedShininess() const
 {
     const auto* const slider = FindNamed<CControlSlider>(m_Page.Get(), "SliderShininess");
     return slider && slider->IsDragging;

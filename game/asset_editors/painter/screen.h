@@ -29,7 +29,7 @@ public:
     CGameControlGridCard *GetImages() const, *GetMasks() const;
     CControlColorChooser2* GetChooser() const;
     CControlColorChooser* GetTeamChooser(u32 team) const;
-    bool IsShininessDragged() const;
+    bool HasDragChangedShininess() const;
 
 private:
     CControlBase* Find(const char* name) const { return FindControlByName(m_Page.Get(), name); }

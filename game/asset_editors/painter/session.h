@@ -18,13 +18,16 @@
 struct CGameCtnPainter::SSession {
     SSession(CGameCtnPainter& painter, std::unique_ptr<CPaintScene> scene, CHmsViewport& viewport,
              CHmsPaintDevice& device)
-        : Scene(std::move(scene)), Device(device), Surfaces(device, *Scene->Texture),
+        : Scene(std::move(scene)), Device(device), Surfaces(device, *Scene->OriginalTexture),
           Canvas(Surfaces, *painter.m_Setting, *Scene->Mobil->GetTree()),
           Strokes(*Scene, Canvas, painter.m_Tool, viewport), Text(device),
           Icon(device, Scene->GetIconCamera().GetHmsCamera()), Gutter(device, Surfaces.Target)
     {
     }
-    bool Acquire() { return Icon.Acquire() && Text.Acquire() && Gutter.Acquire() && Surfaces.Acquire(); }
+    bool CreateSurfaces()
+    {
+        return Icon.CreateSurfaces() && Text.CreateSurfaces() && Gutter.CreateSurfaces() && Surfaces.CreateSurfaces();
+    }
 
     const std::unique_ptr<CPaintScene> Scene;
     CHmsPaintDevice& Device;

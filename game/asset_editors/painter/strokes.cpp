@@ -68,7 +68,7 @@ void CPaintStrokes::Paint(SPaintImage image, float viewerRoll, const GmMat4& pro
         m_Canvas.Project({ .Image = GmMat4().SetMult(image.GetPlaneToImageMatrix(viewerRoll), from),
                            .Fade = fade.GetModelToPictureMatrix(isOtherSide),
                            .Color = isImage ? GmColor{ 1, 1, 1 } : m_Tool.Color,
-                           .Transparency = m_Tool.Transparency,
+                           .Opacity = m_Tool.Opacity,
                            .Shininess = m_Tool.Shininess },
                          commit);
     };
@@ -94,7 +94,7 @@ void CPaintStrokes::PaintBrush(bool commit)
     const float aspect =
         view.XMax / view.YMax * (camera.FovRectEnable ? (rect.YMax - rect.YMin) / (rect.XMax - rect.XMin) : 1.f);
     SPaintImage image = GetImage();
-    image.Place = { aspect * GetPointer().x, GetPointer().y };
+    image.CenterOnPlane = { aspect * GetPointer().x, GetPointer().y };
     const float depth = m_Tool.GetBrushScale() * 0.5f * ((view.YMax - view.YMin) / 2) / 0.035f;
     const SPaintFade fade = { .Direction = GmVec3(GetPick().RayDir).MultMat3(eye).MultMat3Transposed(model),
                               .Point = GmVec3(GetPick().PickPosZ).InverseTransform(model),
@@ -137,7 +137,7 @@ void CPaintStrokes::HoldSticker(const SHit& hit)
 void CPaintStrokes::PaintHeldSticker(bool commit)
 {
     SPaintImage image = GetImage();
-    image.Place = GetPointer() - *m_HoldStart;
+    image.CenterOnPlane = GetPointer() - *m_HoldStart;
     const GmIso4& eye = m_Scene.GetCamera().GetHmsCamera().NextLocation;
     Paint(image, GetStickerRoll(*m_Sticker, eye), GetStickerProjection(*m_Sticker, m_Scene.Mobil->GetLocation()),
           GetStickerFade(), commit);

@@ -19,7 +19,7 @@ CPaintSurfaces::CPaintSurfaces(CHmsPaintDevice& device, CPlugBitmap& texture)
     Target.Bitmap->SetCanBeDeletedFromSystemMemory(true);
 }
 
-bool CPaintSurfaces::Acquire()
+bool CPaintSurfaces::CreateSurfaces()
 {
     if (!m_Device.CreateSurface(*Target.Bitmap) || !m_Device.CreateSurface(*Output.Bitmap)) return false;
     const SPlugImgLayout& size = Target.Bitmap->Image->Layout();

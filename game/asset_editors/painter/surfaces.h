@@ -22,7 +22,7 @@ public:
 
     CPaintSurfaces(CHmsPaintDevice& device, CPlugBitmap& texture);
     // Returns false if the device has no room. If it has little, fewer steps can be undone.
-    bool Acquire();
+    bool CreateSurfaces();
     void Restore(); // call it after the device was lost
 
     void Load(CPlugBitmap& texture); // replaces what was painted

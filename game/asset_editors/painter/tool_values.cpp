@@ -10,7 +10,7 @@ void SPaintToolValues::SetMode(EPaintMode mode)
         SMemory& memory = m_Memory[u32(Mode)];
         const auto exchange = [stores](float& kept, float& used) { stores ? kept = used : used = kept; };
         if (Mode <= EPaintMode::Layer) exchange(memory.Shininess, Shininess);
-        if (HasImage()) exchange(memory.Transparency, Transparency), exchange(memory.Angle, Angle);
+        if (HasImage()) exchange(memory.Opacity, Opacity), exchange(memory.Angle, Angle);
         if (Mode == EPaintMode::Fill || (Mode == EPaintMode::Sticker && !(stores && isTextLeft)))
             exchange(memory.Scale, Scale);
         if (stores) Mode = mode, m_IsText = false;
@@ -18,13 +18,13 @@ void SPaintToolValues::SetMode(EPaintMode mode)
     if (Mode == EPaintMode::Brush) SetMagnification(m_Magnification);
 }
 
-void SPaintToolValues::SetIsText(bool isText)
+void SPaintToolValues::SetIsImageText(bool isImageText)
 {
-    if (std::exchange(m_IsText, isText) == isText) return;
+    if (std::exchange(m_IsText, isImageText) == isImageText) return;
     float& ofImages = m_Memory[u32(EPaintMode::Sticker)].Scale;
-    if (Mode == EPaintMode::Sticker && isText) ofImages = std::exchange(Scale, 0.49f);
-    if (Mode == EPaintMode::Sticker && !isText) Scale = ofImages;
-    if (Mode == EPaintMode::Brush && isText) m_BrushScale = 0.14f;
+    if (Mode == EPaintMode::Sticker && isImageText) ofImages = std::exchange(Scale, 0.49f);
+    if (Mode == EPaintMode::Sticker && !isImageText) Scale = ofImages;
+    if (Mode == EPaintMode::Brush && isImageText) m_BrushScale = 0.14f;
     if (Mode == EPaintMode::Brush) SetMagnification(m_Magnification);
 }
 
@@ -67,10 +67,10 @@ void SPaintToolValues::SetScaleNormalized(const CGameCtnPainterSetting& setting,
     SetScale((1 - x) * range.x + x * range.y);
 }
 
-void SPaintToolValues::ChangeScale(const CGameCtnPainterSetting& setting, float k)
+void SPaintToolValues::ChangeScale(const CGameCtnPainterSetting& setting, float relativeChange)
 {
     const auto [value, range] = GetScale(setting);
-    SetScale(ClampReal(value + (Mode == EPaintMode::Fill ? k : k * value), range.x, range.y));
+    SetScale(ClampReal(value + (Mode == EPaintMode::Fill ? relativeChange : relativeChange * value), range.x, range.y));
 }
 
 void SPaintToolValues::ResetScale()

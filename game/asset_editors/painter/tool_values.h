@@ -17,12 +17,13 @@ struct SPaintToolValues {
     // where the scale lies in the range that the setting allows, from 0 to 1
     float GetScaleNormalized(const CGameCtnPainterSetting& setting) const;
     void SetScaleNormalized(const CGameCtnPainterSetting& setting, float x);
-    // Makes the scale larger by the share `k`, or for the fill tool by `k` itself, within the range of the setting.
-    void ChangeScale(const CGameCtnPainterSetting& setting, float k);
+    // Makes the scale larger by the share `relativeChange`, or for the fill tool by `relativeChange` itself, within the
+    // range of the setting.
+    void ChangeScale(const CGameCtnPainterSetting& setting, float relativeChange);
     void ResetScale();
     void RotateAngle(float angle);
 
-    void SetIsText(bool isText); // whether the tool paints with a text, which has a size of its own
+    void SetIsImageText(bool isImageText); // whether the tool paints with a text, which has a size of its own
     bool IsText() const { return m_IsText; }
     // Keeps the size of the brush on the model: the farther away the model is, the smaller the brush is on the screen.
     // `magnification` comes from CPaintStrokes::GetMagnification.
@@ -30,7 +31,7 @@ struct SPaintToolValues {
     float GetBrushScale() const { return m_IsText ? m_TextBrushScale : m_BrushScale; }
 
     EPaintMode Mode = EPaintMode::None;
-    float Scale = 0.1f, Shininess = 0.65f, Transparency = 1, Angle = 0; // `Transparency`: 1 is opaque
+    float Scale = 0.1f, Shininess = 0.65f, Opacity = 1, Angle = 0; // `Opacity`: 1 is opaque
     GmColor Color{ 0.6588f, 0.4784f, 0.22745f };
     bool IsImageMirrored = false;
     bool IsSymmetric = false; // both sides of the model are painted
@@ -44,7 +45,7 @@ private:
     void SetScale(float scale);
 
     struct SMemory {
-        float Scale = 0, Shininess = 0.65f, Transparency = 1, Angle = 0;
+        float Scale = 0, Shininess = 0.65f, Opacity = 1, Angle = 0;
     };
     SMemory m_Memory[u32(EPaintMode::None) + 1] = { { 0.1f }, {}, { 0.25f } };
     float m_BrushScale = 0.05f, m_TextBrushScale = 0.2f, m_Magnification = 1;

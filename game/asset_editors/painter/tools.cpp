@@ -58,7 +58,7 @@ void CGameCtnPainter::SetShininess(const float& shininess)
     m_Tool.Shininess = shininess;
     if (!m_Session || m_Tool.Mode != EPaintMode::Fill || !m_LastFill) return;
     const GmColor color = *m_LastFill;
-    if (!m_Session->Screen->IsShininessDragged()) PushUndo();
+    if (!m_Session->Screen->HasDragChangedShininess()) PushUndo();
     Fill(color);
 }
 
@@ -130,7 +130,7 @@ void CGameCtnPainter::CreateTextBitmap(const bool&)
     if (CGameControlGridCard* const images = m_Session->Screen->GetImages()) images->SetSelectedIndex(kNoPlace);
     m_Session->Text.Draw(*resources->InterfaceFont, TextToCreateBitmap);
     m_Session->Canvas.SetImage(m_Session->Text.GetBitmap().Get());
-    m_Tool.SetIsText(true);
+    m_Tool.SetIsImageText(true);
 }
 
 bool CGameCtnPainter::HasImage() const

@@ -29,12 +29,12 @@ MW_CLASS_TABLE(CGameMenuSkinChooser) = {
 
 CGameMenuSkinChooser::CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneContext& context, CControlContainer* card,
                                            const SOptions& options)
-    : Preview(*app.Mobils, context, card), m_App(&app), m_Card(card), m_AnySkin(options.AnySkin)
+    : Preview(*app.MobilFactory, context, card), m_App(&app), m_Card(card), m_AnySkin(options.AnySkin)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     for (const SGameVehicleSkin& choice : options.ChosenSkins) {
         CGameCtnArticle* const article = catalog ? catalog->FindArticle(choice.Vehicle) : nullptr;
-        const auto info = article ? app.Mobils->GetVehicleObjectInfo(article->Ident) : nullptr;
+        const auto info = article ? app.MobilFactory->GetVehicleObjectInfo(article->Ident) : nullptr;
         if (!info) continue;
         const bool isCurrent = info->Ident.Id == options.FirstShownVehicle.Id &&
                                info->Ident.Collection == options.FirstShownVehicle.Collection;

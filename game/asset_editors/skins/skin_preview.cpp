@@ -23,8 +23,8 @@
 #include "scene/vehicles/vehicle.h"
 #include "system/packs/pack_desc.h"
 
-CSkinPreview::CSkinPreview(CGameSkinnedMobils& mobils, const SMenuSceneContext& context, CControlContainer* card)
-    : m_Mobils(mobils), m_Scene(context), m_GameScene(new CGameScene)
+CSkinPreview::CSkinPreview(CGameSkinnedMobils& mobilFactory, const SMenuSceneContext& context, CControlContainer* card)
+    : m_MobilFactory(mobilFactory), m_Scene(context), m_GameScene(new CGameScene)
 {
     m_Scene.ShowProfile({}, card);
     m_Scene.SetupCamera({ -1, -0.75f, 0.46f, 1 }); // leaves room for the cards beside the preview and below it
@@ -60,13 +60,13 @@ void CSkinPreview::RemoveMobil()
 {
     const CMwNodRef<CSceneMobil> former = m_Scene.GetVehicle();
     m_Scene.SetVehicle(nullptr, {});
-    if (former) m_Mobils.UnregisterSkinnedMobil(*former);
+    if (former) m_MobilFactory.UnregisterSkinnedMobil(*former);
 }
 
 void CSkinPreview::Clear()
 {
     RemoveMobil();
-    m_Mobils.Looks.RemoveUnused();
+    m_MobilFactory.Looks.RemoveUnused();
 }
 
 void CSkinPreview::Show(CGameCtnObjectInfo& info, CSystemPackDesc* skin)
@@ -77,7 +77,7 @@ void CSkinPreview::Show(CGameCtnObjectInfo& info, CSystemPackDesc* skin)
                                 .DetailLevel = Settings.Quality,
                                 .IgnoresDetailSetting = true };
     if (skin) desc.SkinPacks.push_back(skin);
-    const CMwNodRef<CSceneMobil> mobil = m_Mobils.CreateVehicleFromMobilDesc(desc, *m_GameScene);
+    const CMwNodRef<CSceneMobil> mobil = m_MobilFactory.CreateVehicleFromMobilDesc(desc, *m_GameScene);
     m_ViewSettings = CGameCtnMenuProfileScene::GetViewSettings(info);
     m_Scene.SetVehicle(mobil.Get(), m_ViewSettings);
     if (mobil) m_Place = mobil->GetLocation();
@@ -129,7 +129,7 @@ void CSkinPreview::Update(u32 timeMs, const CFastStringInt& help)
     SendCharacterEvents(timeMs);
     scene.UpdateSim();
     if (Settings.RefPose) ResetToReferencePose();
-    Draw(m_InScene->TakeDrawSet());
+    DrawArtistAids(m_InScene->TakeDrawSet());
     const SSceneHelperDrawSet& set = m_OverPicture->TakeDrawSet();
     GmVec3 place = { 0.9f, -0.47f, 0 }; // the screen's left is +x
     for (size_t start = 0, end; start < help.size(); start = end + 1, place.y -= 0.03f) {
@@ -235,7 +235,7 @@ CFastStringInt CSkinPreview::GetText() const
     return Widen(text);
 }
 
-void CSkinPreview::Draw(const SSceneHelperDrawSet& set) const
+void CSkinPreview::DrawArtistAids(const SSceneHelperDrawSet& set) const
 {
     const CPlugSolid2Model* const model = GetModel();
     const CSceneVehicle* const vehicle = GetVehicle();

@@ -14,7 +14,7 @@ struct SSceneHelperDrawSet;
 // Shows a vehicle or a character in a skin. It stands on a turntable, or the user moves the camera around it.
 class CSkinPreview {
 public:
-    CSkinPreview(CGameSkinnedMobils& mobils, const SMenuSceneContext& context, CControlContainer* card);
+    CSkinPreview(CGameSkinnedMobils& mobilFactory, const SMenuSceneContext& context, CControlContainer* card);
     ~CSkinPreview();
     CSkinPreview(const CSkinPreview&) = delete;
 
@@ -42,10 +42,10 @@ private:
     void Pose(u32 timeMs, float period);
     void SendCharacterEvents(u32 timeMs);
     void ResetToReferencePose() const;
-    void Draw(const SSceneHelperDrawSet& set) const;
+    void DrawArtistAids(const SSceneHelperDrawSet& set) const;
     void DrawHelpers(const SSceneHelperDrawSet& set) const;
 
-    CGameSkinnedMobils& m_Mobils;
+    CGameSkinnedMobils& m_MobilFactory;
     CGameCtnMenuProfileScene m_Scene;
     const CMwNodRef<CGameScene> m_GameScene;
     const CMwNodRef<CGameControlCameraEditorOrbital> m_Camera = new CGameControlCameraEditorOrbital;

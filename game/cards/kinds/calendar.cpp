@@ -64,9 +64,9 @@ void CGameControlCardCalendar::ConnectChilds()
         month.Days = FindNamed<CGameControlGridCard>(month.Container.Get(), "GridDays");
         if (CGameControlGridCard* const days = month.Days.Get()) {
             SetRowTypes<GetDayType>(*days);
-            for (u32 i = 0; i < days->GetItemsPerPage(); ++i) month.Rows.emplace_back(new CControlListItem);
+            for (u32 i = 0; i < days->GetItemsPerPage(); ++i) month.DayItems.emplace_back(new CControlListItem);
             days->PopNodsToDisplay(CGameControlGrid::kUnknown, false);
-            days->AddNodsToDisplay(month.Rows, true);
+            days->AddNodsToDisplay(month.DayItems, true);
         }
         m_Months.push_back(std::move(month));
     }
@@ -102,9 +102,9 @@ void CGameControlCardCalendar::ShowMonth(SMonth& month, SPackedDateTime date)
     const CGameCalendar* const calendar = GetDisplayed();
     const bool hasToday = calendar && date.Year == m_Today.Year && date.Month == m_Today.Month;
     const u32 first = PackedTimeFirstWeekday(date), count = DaysInMonth(date.Year, date.Month);
-    for (const CMwNodRef<CControlListItem>& row : month.Rows) row->Nat1 = kNoDay;
-    for (u32 day = 1; day <= count && first + day <= month.Rows.size(); ++day) {
-        CControlListItem& row = *month.Rows[first + day - 1];
+    for (const CMwNodRef<CControlListItem>& row : month.DayItems) row->Nat1 = kNoDay;
+    for (u32 day = 1; day <= count && first + day <= month.DayItems.size(); ++day) {
+        CControlListItem& row = *month.DayItems[first + day - 1];
         date.Day = day;
         row.Str1 = std::to_string(day);
         if (hasToday && day == m_Today.Day) row.Str1 = TodayTextModifier + row.Str1 + "$g";

@@ -21,7 +21,7 @@ private:
     struct SMonth {
         CMwNodLink<CControlContainer> Container;
         CMwNodLink<CGameControlGridCard> Days;
-        std::vector<CMwNodRef<CControlListItem>> Rows; // the list items in the cells of `Days`
+        std::vector<CMwNodRef<CControlListItem>> DayItems; // the list items in the cells of `Days`
     };
     void ShowMonth(SMonth& month, SPackedDateTime date);
     CFastStringInt GetTodayText() const;

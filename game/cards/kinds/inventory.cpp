@@ -58,7 +58,7 @@ void CGameControlFrameInventory::FindFreeCards(CControlContainer& container)
     for (const CMwNodRef<CControlBase>& child : container.GetChilds())
         if (auto* const card = NodAs<CGameControlCardGeneric>(child.Get())) {
             FreeCards.emplace_back(card);
-            card->SetSelectionCallback({ *this, &Self::OnCardPicked });
+            card->SetSelectionCallback({ *this, &Self::OnFreeCardPicked });
             if (!card->FocusGainedCallback) card->FocusGainedCallback = { *this, &Self::OnCardFocusGained };
             if (!card->FocusLostCallback) card->FocusLostCallback = { *this, &Self::OnCardFocusLost };
         } else if (child->IsContainer())
@@ -114,7 +114,7 @@ void CGameControlFrameInventory::CallOwner(u32 card, const CMwNodCall<>& call)
     m_CallingCardIndex = kNoPlace;
 }
 
-void CGameControlFrameInventory::OnCardPicked()
+void CGameControlFrameInventory::OnFreeCardPicked()
 {
     const auto picked = std::ranges::find_if(FreeCards, [](const auto& card) { return card->HasFocus(); });
     CallOwner(HasFocus() && picked != FreeCards.end() ? u32(picked - FreeCards.begin()) : kNoPlace, FreeCardPicked);
@@ -155,7 +155,7 @@ void CGameControlFrameInventory::ShowInGrid(const FRows& rows)
 static CFastStringInt GetKindLabel(const SGameCardEventRow& event)
 {
     static constexpr struct {
-        std::string_view Key;
+        std::string_view Kind;
         std::u16string_view Label;
         bool HasLevel;
     } kKinds[] = {
@@ -167,7 +167,7 @@ static CFastStringInt GetKindLabel(const SGameCardEventRow& event)
         { "Event", u"Evènement", false },
         { "Monster_Attack", u"Attaque ennemie", false },
     };
-    const auto* const kind = std::ranges::find(kKinds, event.Key, &std::remove_cvref_t<decltype(kKinds[0])>::Key);
+    const auto* const kind = std::ranges::find(kKinds, event.Kind, &std::remove_cvref_t<decltype(kKinds[0])>::Kind);
     if (kind == std::end(kKinds)) return {};
     return CFastStringInt(kind->Label) + (kind->HasLevel ? u" niv " + Widen(std::to_string(event.Level)) : u"");
 }
@@ -176,8 +176,9 @@ static CFastStringInt GetColorMarks(const SGameCardEventRow& event)
 {
     constexpr u32 kMax = 100; // for each colour; more marks would not fit on the screen anyway
     CFastStringInt marks;
-    for (const auto& [color, count] : { std::pair(u"$f00", event.RedCount), std::pair(u"$0d0", event.GreenCount),
-                                        std::pair(u"$00f", event.BlueCount) })
+    for (const auto& [color, count] :
+         { std::pair(u"$f00", event.RedMarkCount), std::pair(u"$0d0", event.GreenMarkCount),
+           std::pair(u"$00f", event.BlueMarkCount) })
         if (count > 0) marks += color + CFastStringInt(std::min(count, kMax), u'*');
     return marks;
 }

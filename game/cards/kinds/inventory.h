@@ -11,8 +11,8 @@ class CGameCtnCollector;
 // An event card, as the editor of decks lists it.
 struct SGameCardEventRow {
     CFastStringInt Name, Text, FurtherText;
-    CFastString Key; // its kind, such as "Combat_Staff"
-    u32 Level = 0, RedCount = 0, GreenCount = 0, BlueCount = 0;
+    CFastString Kind; // its kind, such as "Combat_Staff"
+    u32 Level = 0, RedMarkCount = 0, GreenMarkCount = 0, BlueMarkCount = 0;
     CMwNodRef<CPlugBitmap> Icon = {};
 };
 
@@ -44,7 +44,7 @@ private:
     void ShowOnFreeCards(FRows rows);
     void ShowInGrid(const FRows& rows);
     void CallOwner(u32 card, const CMwNodCall<>& call);
-    void OnCardPicked();
+    void OnFreeCardPicked();
     void OnCardFocusGained(CGameControlCard* card);
     void OnCardFocusLost(CGameControlCard* card);
     u32 FindFreeCard(const CGameControlCard* card) const;

@@ -44,9 +44,11 @@ TEST_F(Inventories, ShowCardEventsInTheirGrid)
         SGameCardEventRow Event;
         CFastStringInt Kind, Marks;
     } cases[] = {
-        { { .Key = "Herbalism", .Level = 3, .RedCount = 2, .BlueCount = 1 }, u"Herborisme niv 3", u"$f00**$00f*" },
-        { { .Key = "Default", .Level = 3, .GreenCount = 3 }, u"Action de Base", u"$0d0***" },
-        { { .Key = "herbalism", .RedCount = 4'000'000'000 }, u"", u"$f00" + CFastStringInt(100, u'*') },
+        { { .Kind = "Herbalism", .Level = 3, .RedMarkCount = 2, .BlueMarkCount = 1 },
+          u"Herborisme niv 3",
+          u"$f00**$00f*" },
+        { { .Kind = "Default", .Level = 3, .GreenMarkCount = 3 }, u"Action de Base", u"$0d0***" },
+        { { .Kind = "herbalism", .RedMarkCount = 4'000'000'000 }, u"", u"$f00" + CFastStringInt(100, u'*') },
     };
     std::vector<SGameCardEventRow> events;
     for (const auto& each : cases) events.push_back(each.Event);

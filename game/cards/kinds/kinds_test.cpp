@@ -138,7 +138,7 @@ std::vector<SChildOfTable> ReadChilds(const char* text)
         if (child.IsHidden) word.erase(0, 1);
         const size_t equals = word.find('=');
         child.Name = word.substr(0, equals);
-        if (equals != word.npos) child.Member = word.substr(equals + 1);
+        if (equals != word.npos) child.CardMember = word.substr(equals + 1);
     }
     return childs;
 }
@@ -538,7 +538,7 @@ TEST_F(CardKinds, ServerCardsShowPlayerCountAndState)
 {
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
     const CMwNodRef<CPage> page = new CPage;
-    server->Places = { .Players = 8, .GuestPlayers = 2, .MaxPlayers = 8 };
+    server->Places = { .Players = 8, .ExtraGuestPlayers = 2, .MaxPlayers = 8 };
     server->LadderServerLimitMin = std::numeric_limits<float>::quiet_NaN();
     server->LadderServerLimitMax = 1234.6f;
     server->IsFavourite = true;

@@ -34,7 +34,7 @@ MW_CLASS_TABLE(CGameControlCardLadderRanking) = {
     },
 };
 
-#define SHOWN_IF(name, member, ...) {.Name = name, .Member = member, .IsShown = SChild::If(&Self::__VA_ARGS__)}
+#define SHOWN_IF(name, member, ...) {.Name = name, .CardMember = member, .IsShown = SChild::If(&Self::__VA_ARGS__)}
 
 constexpr SGameCardChild CGameControlCardLadderRanking::kChilds[] = {
     { "EntryChildsCount", "ChildsCount" },

@@ -57,7 +57,7 @@ MW_CLASS_TABLE(CGameControlCardCtnChallengeInfo) = {
     },
 };
 
-#define SHOWN_IF(name, member, ...) {.Name = name, .Member = member, .IsShown = SChild::If(&Self::__VA_ARGS__)}
+#define SHOWN_IF(name, member, ...) {.Name = name, .CardMember = member, .IsShown = SChild::If(&Self::__VA_ARGS__)}
 
 constexpr SGameCardChild CGameControlCardCtnChallengeInfo::kChilds[] = {
     { "EntryName", "StrChallengeName" },

@@ -18,8 +18,8 @@ MW_CLASS_TABLE(CGameControlCardMessage) = {
     },
 };
 
-#define EDITED(name, member) {.Name = name, .Member = member, .IsReadOnly = SChild::If(&Self::IsLocked)}
-#define FIXED(name, member) {.Name = name, .Member = member, .IsReadOnly = SChild::If(&Self::IsAlwaysLocked)}
+#define EDITED(name, member) {.Name = name, .CardMember = member, .IsReadOnly = SChild::If(&Self::IsLocked)}
+#define FIXED(name, member) {.Name = name, .CardMember = member, .IsReadOnly = SChild::If(&Self::IsAlwaysLocked)}
 
 constexpr SGameCardChild CGameControlCardMessage::kChilds[] = {
     FIXED("EntrySender", "StrSender"),
@@ -28,7 +28,7 @@ constexpr SGameCardChild CGameControlCardMessage::kChilds[] = {
     EDITED("EntrySubject", "StrSubject"),
     EDITED("EntryMessage", "StrMessage"),
     EDITED("EntryDonation", "Donation"),
-    {.Name = "ButtonCheckLogin", .Member = "OnCheckLogin", .IsShown = SChild::If(&Self::IsEdited),
+    {.Name = "ButtonCheckLogin", .CardMember = "OnCheckLogin", .IsShown = SChild::If(&Self::IsEdited),
      .IsReadOnly = SChild::If(&Self::IsCheckTooEarly)},
 };
 // clang-format on

@@ -33,7 +33,7 @@ constexpr SGameCardChild CGameControlCardNetOnlineEvent::kChilds[] = {
     { "EntrySenderName", "StrSenderName" },
     { "EntryTitle", "StrTitle" },
     { "EntryContent", "StrContent" },
-    { .Name = "ButtonDrovaCode", .Member = "OnUseDrovaCode", .IsShown = SChild::If(&Self::HasDrovaCode) },
+    { .Name = "ButtonDrovaCode", .CardMember = "OnUseDrovaCode", .IsShown = SChild::If(&Self::HasDrovaCode) },
 };
 
 MW_CLASS_TABLE(CGameControlCardNetOnlineNews) = {
@@ -64,9 +64,9 @@ constexpr SGameCardChild CGameControlCardNetOnlineNews::kChilds[] = {
     { "EntryRepliesTotalCount", "StrRepliesTotalCount" },
     { "EntryUrlToReply", "StrUrlToReply" },
     { "ButtonViewReplies", "OnViewReplies" },
-    { .Name = "ButtonEditReply", .Member = "OnEditReply", .IsShown = SChild::If(&Self::AllowsReplies),
+    { .Name = "ButtonEditReply", .CardMember = "OnEditReply", .IsShown = SChild::If(&Self::AllowsReplies),
       .IsReadOnly = SChild::If(&Self::IsReplyTooEarly) },
-    { .Name = "ButtonDrovaCode", .Member = "OnUseDrovaCode", .IsShown = SChild::If(&Self::HasDrovaCode) },
+    { .Name = "ButtonDrovaCode", .CardMember = "OnUseDrovaCode", .IsShown = SChild::If(&Self::HasDrovaCode) },
 };
 // clang-format on
 

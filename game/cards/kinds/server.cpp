@@ -54,7 +54,7 @@ MW_CLASS_TABLE(CGameControlCardCtnNetServerInfo) = {
 };
 
 #define ASKS(name, member, shown, locked) \
-    {.Name = name, .Member = member, .IsShown = SChild::If(&Self::shown), .IsReadOnly = SChild::If(&Self::locked)}
+    {.Name = name, .CardMember = member, .IsShown = SChild::If(&Self::shown), .IsReadOnly = SChild::If(&Self::locked)}
 
 constexpr SGameCardChild CGameControlCardCtnNetServerInfo::kChilds[] = {
     { "EntryPath", "StrPath" },
@@ -87,9 +87,9 @@ constexpr SGameCardChild CGameControlCardCtnNetServerInfo::kChilds[] = {
     { "UiRangeSpectatorsCountMeasure", "SpectatorsCountRatio" },
     { "EnumPlayerStars" },
     { "UiRangeDrovaStarsMeasure" },
-    { .Name = "EnumState", .Member = "State", .IsShown = SChild::If(&Self::HasAddress) },
+    { .Name = "EnumState", .CardMember = "State", .IsShown = SChild::If(&Self::HasAddress) },
     { "ButtonBannerEnv", "BmpBannerEnv" },
-    { .Name = "EnumLevel", .Member = "Level", .IsShown = SChild::If(&Self::HasAddress) },
+    { .Name = "EnumLevel", .CardMember = "Level", .IsShown = SChild::If(&Self::HasAddress) },
     { "EntryValue" },
     ASKS("ButtonAskBuddy", "OnChangeBuddyState_SetBuddy", IsNoBuddy, HasNoBuddyHook),
     ASKS("ButtonAskNotBuddy", "OnChangeBuddyState_SetNotBuddy", IsBuddy, HasNoBuddyHook),
@@ -126,12 +126,13 @@ void CGameControlCardCtnNetServerInfo::UpdateFromDisplayedNod()
     if (GetDisplayed()) SetSelectionEnabled(m_HasAddress && !IsLockedByPage());
 }
 
-// Returns `Count` plus GuestPlayers or GuestSpectators, which is the number that the master server gets.
+// Returns `Count` plus ExtraGuestPlayers or ExtraGuestSpectators, which is the number that the master server gets.
 template <auto Count> CFastString CGameControlCardCtnNetServerInfo::GetCount() const
 {
     if (!GetDisplayed()) return {};
     const SPlaces& places = GetDisplayed()->Places;
-    return std::to_string(places.*Count + (IsOfPlayers(Count) ? places.GuestPlayers : places.GuestSpectators));
+    return std::to_string(places.*Count +
+                          (IsOfPlayers(Count) ? places.ExtraGuestPlayers : places.ExtraGuestSpectators));
 }
 
 CFastString CGameControlCardCtnNetServerInfo::GetPlayersCount() const

@@ -56,7 +56,7 @@ constexpr SGameCardChild CGameControlCardNetTeamInfo::kChilds[] = {
     { "EntryLosses", "Losses" },
     { "EntryDraws", "Draws" },
     { "EntryHome", "StrHomeUrl" },
-    { .Name = "EntryRanking", .Member = "Ranking", .IsShown = SChild::If(&Self::IsRanked) },
+    { .Name = "EntryRanking", .CardMember = "Ranking", .IsShown = SChild::If(&Self::IsRanked) },
 };
 CGameControlCardNetTeamInfo::CGameControlCardNetTeamInfo() : CGameCardOf(kChilds) {}
 

@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockFxCameraBlend) = {
     .ClassId = 0x0316D000,
     .Factory = MwNew<CGameCtnMediaBlockFxCameraBlend>,
     .Members = {
-        VALUE(float, Intensity, GET(GetOfKeys<&SMediaCaptureKey::Intensity>), SET(SetOfKeys<&SMediaCaptureKey::Intensity>)),
+        VALUE(float, Intensity, GET(GetOfKeys<&SMediaCameraBlendKey::Intensity>), SET(SetOfKeys<&SMediaCameraBlendKey::Intensity>)),
     },
     .Chunks = {
         {0x000, kSaved, VERSIONED(0, it.ArchiveKeys(archive))},
@@ -18,9 +18,9 @@ MW_CLASS_TABLE(CGameCtnMediaBlockFxCameraBlend) = {
 };
 // clang-format on
 
-void SMediaCaptureKey::SetInterpolated(const SMediaCaptureKey& a, const SMediaCaptureKey& b, float t)
+void SMediaCameraBlendKey::SetInterpolated(const SMediaCameraBlendKey& a, const SMediaCameraBlendKey& b, float t)
 {
-    BlendMembers<&SMediaCaptureKey::Intensity>(*this, a, b, EaseFactor(t));
+    BlendMembers<&SMediaCameraBlendKey::Intensity>(*this, a, b, EaseFactor(t));
 }
 
 void CGameCtnMediaBlockFxCameraBlend::OnInstall()

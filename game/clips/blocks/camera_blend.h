@@ -2,17 +2,17 @@
 
 #include "game/clips/keyed_block.h"
 
-struct SMediaCaptureKey {
-    void SetInterpolated(const SMediaCaptureKey& a, const SMediaCaptureKey& b, float t);
+struct SMediaCameraBlendKey {
+    void SetInterpolated(const SMediaCameraBlendKey& a, const SMediaCameraBlendKey& b, float t);
     void Archive(CClassicArchive& archive) { DoFields(archive, Time, Intensity); }
-    bool operator==(const SMediaCaptureKey&) const = default;
+    bool operator==(const SMediaCameraBlendKey&) const = default;
 
     float Time = 0;
     float Intensity = 1;
 };
 
 // Fades from the picture that was seen before into the present one.
-class CGameCtnMediaBlockFxCameraBlend : public CGameCtnMediaBlockKeyed<SMediaCaptureKey> {
+class CGameCtnMediaBlockFxCameraBlend : public CGameCtnMediaBlockKeyed<SMediaCameraBlendKey> {
     MW_CLASS(CGameCtnMediaBlockFxCameraBlend, CGameCtnMediaBlock)
 
     CGameCtnMediaBlockFxCameraBlend() { Keys.Keys = { { 0, 1 }, { 1, 0 } }; }

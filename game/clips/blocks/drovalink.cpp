@@ -22,10 +22,10 @@ MW_CLASS_TABLE(CGameCtnMediaBlockDrovalink) = {
 // lack its scheme, or be a name that is known in the game.
 static bool MayShow(const CFastStringInt& url)
 {
-    const CFastString scheme = UrlSplit(ToUtf8(url)).Scheme;
+    const CFastString schemeWithSlashes = UrlSplit(ToUtf8(url)).SchemeWithSlashes;
     const bool isElsewhere = url.find(u':') < url.find_first_of(u"./") || url.find_first_of(u"#\\") == 0;
-    return EqualsNoCase(scheme, "http://") || EqualsNoCase(scheme, "https://") ||
-           (!url.empty() && scheme.empty() && !isElsewhere);
+    return EqualsNoCase(schemeWithSlashes, "http://") || EqualsNoCase(schemeWithSlashes, "https://") ||
+           (!url.empty() && schemeWithSlashes.empty() && !isElsewhere);
 }
 
 void CGameCtnMediaBlockDrovalink::OnSwitchOn()

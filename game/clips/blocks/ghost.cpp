@@ -123,6 +123,6 @@ void CGameCtnMediaBlockGhost::ShowVehicle(CSceneMobil& mobil, bool isVisible) co
     SVehicleVis* const vis = CSceneVehicle::FindVis(&mobil);
     if (!vis) return;
     vis->IsDisplayed = isVisible;
-    vis->Display.IsVisible = vis->Display.HasOcclusion = vis->Display.HasShadow = vis->Display.HasSounds = isVisible;
+    vis->Display.IsVisible = vis->Display.HasFakeShadow = vis->Display.HasShadow = vis->Display.HasSounds = isVisible;
     if (NoLight) vis->PrevState.LightsOn = vis->NextState.LightsOn = false;
 }

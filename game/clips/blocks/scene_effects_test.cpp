@@ -152,7 +152,7 @@ TEST(MediaToneMapping, SetsExposureAndCurve)
     tones->Keys.Keys[0].FilmCurve = EMediaFilmCurve::Preset2;
     film.Start(1);
     film.SeeAt(0.5f);
-    const float& exposure = film.Context->Camera->SceneCamera->GetHmsCamera().Exposure.Dynamic;
+    const float& exposure = film.Context->Camera->SceneCamera->GetHmsCamera().Exposure.Compensation;
     EXPECT_EQ(exposure, 2);
     EXPECT_EQ(static_cast<const CSceneFxToneMapping&>(*film.Fx).GetFilmCurve(), 2u);
     film.SeeAt(2);

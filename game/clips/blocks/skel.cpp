@@ -36,7 +36,7 @@ void SMediaPoseKey::Archive(CClassicArchive& archive, u32 version)
     archive.DoArray(&Pose);
 }
 
-void SMediaPoseKey::Move(const GmVec3& offset, float angle)
+void SMediaPoseKey::TurnThenMove(const GmVec3& offset, float angle)
 {
     Position.MultMat3(GmMat3().RotateY(angle)) += offset;
     Angle += angle;
@@ -52,7 +52,7 @@ void CGameCtnMediaBlockSkel::ArchivePoses(CClassicArchive& archive)
         GmVec3 offset{ 100, 1, 100 };
         float angle = 1;
         if (version == 3) DoFields(archive, offset, angle);
-        for (SMediaPoseKey& key : Keys.Keys) key.Move(offset, angle);
+        for (SMediaPoseKey& key : Keys.Keys) key.TurnThenMove(offset, angle);
     } else if (version == 4)
         DoFields(archive, u32(), std::array<float, 5>());
 }

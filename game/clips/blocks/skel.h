@@ -5,7 +5,7 @@
 struct SMediaPoseKey {
     void SetInterpolated(const SMediaPoseKey& a, const SMediaPoseKey& b, float t);
     void Archive(CClassicArchive& archive, u32 version);
-    void Move(const GmVec3& offset, float angle);
+    void TurnThenMove(const GmVec3& offset, float angle);
 
     float Time = 0;
     GmVec3 Position{};

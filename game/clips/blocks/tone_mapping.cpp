@@ -56,7 +56,7 @@ void SMediaToneKey::Archive(CClassicArchive& archive, u32 layout)
 void CGameCtnMediaBlockToneMapping::SetExposure(float stops) const
 {
     const CGameCtnMediaContext* const owner = GetContext()->Owner.Get();
-    if (owner && owner->Camera) owner->Camera->SceneCamera->GetHmsCamera().Exposure.Dynamic = stops;
+    if (owner && owner->Camera) owner->Camera->SceneCamera->GetHmsCamera().Exposure.Compensation = stops;
 }
 
 void CGameCtnMediaBlockToneMapping::Apply(const SMediaBlockTime& time)

@@ -31,9 +31,10 @@ void CGameCtnMediaBlockCameraEffectInertialTracking::OnCreate()
     TrackingEnabled = AutoFocusEnabled = AutoZoomEnabled = true;
 }
 
-void CGameCtnMediaBlockCameraEffectInertialTracking::Reset(float now, const SCameraDesc& camera, const GmVec3& player)
+void CGameCtnMediaBlockCameraEffectInertialTracking::RestartFromCamera(float now, const SCameraDesc& camera,
+                                                                       const GmVec3& player)
 {
-    m_Tracking.Reset(now, camera.Location, player);
+    m_Tracking.RestartFromCamera(now, camera.Location, player);
     m_Zoom = { camera.Lens.Fov };
     m_Focus = { camera.Lens.DofFocusZ };
 }
@@ -58,9 +59,9 @@ void CGameCtnMediaBlockCameraEffectInertialTracking::Apply(const SMediaBlockTime
     if (!AreFinite(player.Transl)) return;
 
     const float now = time.Time, passed = now - std::exchange(m_LastTime, now);
-    const bool isCut = std::exchange(m_Camera, context->Camera) != context->Camera;
+    const bool isCut = std::exchange(m_CameraShotBlock, context->CameraShotBlock) != context->CameraShotBlock;
     if (isCut || !(passed >= 0)) // another camera, or this block has just started, or the clip has jumped back
-        Reset(now, camera, player.Transl);
+        RestartFromCamera(now, camera, player.Transl);
     else {
         constexpr float kLongestStep = 0.05f, kAllAtRest = 5;
         const u32 count = u32(std::ceil(std::min(passed, kAllAtRest) / kLongestStep));

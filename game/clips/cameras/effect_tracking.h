@@ -22,11 +22,11 @@ protected:
 private:
     static constexpr float kNever = std::numeric_limits<float>::infinity(); // as m_LastTime: the next Apply starts anew
 
-    void Reset(float now, const SCameraDesc& camera, const GmVec3& player);
+    void RestartFromCamera(float now, const SCameraDesc& camera, const GmVec3& player);
     void Step(float now, float seconds, const SCameraDesc& camera, const GmVec3& player);
 
     CTrackingState m_Tracking;
     SSpringState m_Zoom, m_Focus;
     float m_LastTime = kNever;
-    const CGameCtnMediaBlock* m_Camera = nullptr; // the camera block of the last step: another one means a cut
+    const CGameCtnMediaBlock* m_CameraShotBlock = nullptr; // the camera block of the last step: another one means a cut
 };

@@ -68,20 +68,20 @@ bool CTrackedPlaces::Predict(float time, float from, float to, GmVec3* position)
     return count > 0;
 }
 
-void CTrackingState::SHeldAngle::Update(const STrackingParams& params, float now, float limit, float angle,
-                                        float velocity)
+void CTrackingState::SHeldAngle::Update(const STrackingParams& params, float now, float limit, float targetAngle,
+                                        float viewVelocity)
 {
-    const bool isFar = !(std::fabs(WrapAngle(angle - Reference)) <= limit);
-    const bool isMoving = isFar || velocity > params.SettleSpeed;
+    const bool isFar = !(std::fabs(WrapAngle(targetAngle - Reference)) <= limit);
+    const bool isMoving = isFar || viewVelocity > params.SettleSpeed;
     if (IsLocked && !isMoving) return;
-    IsLocked = !isMoving && Time + params.HoldDelay < now;
+    IsLocked = !isMoving && LockTime + params.HoldDelay < now;
     if (IsLocked)
-        Time = now;
+        LockTime = now;
     else
-        Reference = angle;
+        Reference = targetAngle;
 }
 
-void CTrackingState::Reset(float now, const GmIso4& camera, const GmVec3& target)
+void CTrackingState::RestartFromCamera(float now, const GmIso4& camera, const GmVec3& target)
 {
     m_Places.clear();
     m_Places.PushFront({ now, target });
@@ -91,7 +91,7 @@ void CTrackingState::Reset(float now, const GmIso4& camera, const GmVec3& target
     m_Roll = angles.z;
     for (SHeldAngle* const held : { &m_HeldPitch, &m_HeldYaw }) {
         held->IsLocked = false;
-        held->Time = -1000; // long ago, so that it may lock at once
+        held->LockTime = -1000; // long ago, so that it may lock at once
     }
 }
 

@@ -54,18 +54,18 @@ float WeightedQuadFit(float x, std::span<const float> xs, std::span<const float>
 
 class CTrackingState {
 public:
-    void Reset(float now, const GmIso4& camera, const GmVec3& target);
+    void RestartFromCamera(float now, const GmIso4& camera, const GmVec3& target);
     void Step(const STrackingParams& params, float now, float seconds, const GmVec3& camera, GmVec3 target, float fov);
     GmMat3 GetRotation() const;
 
 private:
     // Lets one angle of the view rest while the target stays near the middle of the picture.
     struct SHeldAngle {
-        void Update(const STrackingParams& params, float now, float limit, float angle, float velocity);
+        void Update(const STrackingParams& params, float now, float limit, float targetAngle, float viewVelocity);
 
         float Reference = std::numeric_limits<float>::quiet_NaN(); // NaN: nothing was followed yet
         bool IsLocked = false;
-        float Time = 0;
+        float LockTime = 0;
     };
 
     CTrackedPlaces m_Places;

@@ -50,7 +50,7 @@ void CCardDecks::Clean()
 {
     for (const char* name : { kDecks, kAvailable, kCurrent, kPreview })
         if (CGameControlFrameInventory* const inventory = FindInventory(name)) inventory->Reset();
-    m_Store = {};
+    m_StoreEditedDeck = {};
     m_Available.clear();
     m_DeckCards.clear();
 }
@@ -73,9 +73,9 @@ u32 CCardDecks::GetSelectedIndex(const char* name) const
 
 // The list of decks.
 
-CGameCtnMenus::CAnswer CCardDecks::DialogSelectCardEventsDeck_Open(FStore store)
+CGameCtnMenus::CAnswer CCardDecks::DialogSelectCardEventsDeck_Open(FStoreEditedDeck storeEditedDeck)
 {
-    m_Store = std::move(store);
+    m_StoreEditedDeck = std::move(storeEditedDeck);
     m_SelectedDeck = kNoPlace;
     return Menus.ShowDialog(FillDeckList());
 }
@@ -180,14 +180,15 @@ void CCardDecks::DialogSelectCardEventsDeck_OnEdit()
     const SGameCtnDeck* const deck = GetSelected();
     if (!deck) return;
     m_ReturnsToList = true;
-    Menus.ContinueDialog(FillCardLists(*deck));
+    Menus.SwitchDialogFrame(FillCardLists(*deck));
 }
 
 // The dialog that edits a deck.
 
-CGameCtnMenus::CAnswer CCardDecks::DialogEditCardEventsDeck_Open(const SGameCtnDeck& deck, FStore store)
+CGameCtnMenus::CAnswer CCardDecks::DialogEditCardEventsDeck_Open(const SGameCtnDeck& deck,
+                                                                 FStoreEditedDeck storeEditedDeck)
 {
-    m_Store = std::move(store);
+    m_StoreEditedDeck = std::move(storeEditedDeck);
     m_ReturnsToList = false;
     return Menus.ShowDialog(FillCardLists(deck));
 }
@@ -197,7 +198,7 @@ static void ShowEvents(CGameControlFrameInventory* inventory, const CFastBuffer<
     std::vector<SGameCardEventRow> rows;
     for (const CMwNodRef<CGameCardEventInfo>& card : cards)
         rows.push_back(
-            { .Name = card->Name, .Text = card->Description, .Key = card->EventId, .Icon = card->GetIconBitmap() });
+            { .Name = card->Name, .Text = card->Description, .Kind = card->EventId, .Icon = card->GetIconBitmap() });
     if (inventory) inventory->SetGridCardEvents(rows);
 }
 
@@ -217,7 +218,7 @@ CGameMenuFrame* CCardDecks::FillCardLists(const SGameCtnDeck& deck)
     const CGameCtnCollection* const collection = map ? map->Collection.Get() : nullptr;
     for (u32 i = 0; collection && i < collection->ArticleCardEventInfoList.size(); ++i)
         if (const CMwNodRef<CGameCardEventInfo> card = collection->GetCardEventInfo(i)) m_Available.push_back(card);
-    for (const SGameCtnIdentifier& wanted : deck.Identifiers) {
+    for (const SGameCtnIdentifier& wanted : deck.EventCards) {
         const auto found = std::find_if(m_Available.rbegin(), m_Available.rend(),
                                         [&](const auto& card) { return card->Ident == wanted; });
         if (found != m_Available.rend()) m_DeckCards.push_back(*found);
@@ -269,8 +270,8 @@ void CCardDecks::DialogEditCardEventsDeck_OnOk()
 {
     std::vector<SGameCtnIdentifier> cards;
     for (const CMwNodRef<CGameCardEventInfo>& card : m_DeckCards) cards.push_back(card->Ident);
-    if (m_Store) m_Store(DialogEditCardEventsDeck_DeckIdName, std::move(cards));
-    if (m_ReturnsToList) return void(Menus.ContinueDialog(FillDeckList()));
+    if (m_StoreEditedDeck) m_StoreEditedDeck(DialogEditCardEventsDeck_DeckIdName, std::move(cards));
+    if (m_ReturnsToList) return void(Menus.SwitchDialogFrame(FillDeckList()));
     Menus.AnswerAndClose(CDialogLayer::kOk);
     Clean();
 }

@@ -15,10 +15,10 @@ class CCardDecks : public CGameMenusPart {
     void Clean() override;
 
     // Called with the cards of each deck that was edited.
-    using FStore = std::function<void(const CFastString& deck, std::vector<SGameCtnIdentifier> cards)>;
-    CGameCtnMenus::CAnswer DialogSelectCardEventsDeck_Open(FStore store);
+    using FStoreEditedDeck = std::function<void(const CFastString& deck, std::vector<SGameCtnIdentifier> cards)>;
+    CGameCtnMenus::CAnswer DialogSelectCardEventsDeck_Open(FStoreEditedDeck storeEditedDeck);
     // opens only this deck, not the list of decks
-    CGameCtnMenus::CAnswer DialogEditCardEventsDeck_Open(const SGameCtnDeck& deck, FStore store);
+    CGameCtnMenus::CAnswer DialogEditCardEventsDeck_Open(const SGameCtnDeck& deck, FStoreEditedDeck storeEditedDeck);
 
 private:
     void DialogSelectCardEventsDeck_OnDeckSelected();
@@ -46,7 +46,7 @@ private:
     u32 GetSelectedIndex(const char* inventory) const;
 
     CFastString DialogSelectCardEventsDeck_DeckName, DialogEditCardEventsDeck_DeckIdName;
-    FStore m_Store;
+    FStoreEditedDeck m_StoreEditedDeck;
     u32 m_SelectedDeck = 0xFFFFFFFF;
     CCards m_Available, m_DeckCards;
     bool m_ReturnsToList = false;

@@ -106,7 +106,7 @@ static CMwId GetTypeId(u32 type)
 
 // Returns how many sets of decals there are for the chosen values. The lowest `density` is 0, but CountDecalSets calls
 // it 1.
-u32 CDecalDialog::Count(u32 solidVariant, u32 type, u32 density) const
+u32 CDecalDialog::CountSets(u32 solidVariant, u32 type, u32 density) const
 {
     if (!m_Block || (type != kNone && !GetTypeId(type).IsAssigned())) return 0;
     const u32 intensity = density == kNone ? CGameCtnBlockInfoMobil::kAnyIntensity : density + 1;
@@ -139,18 +139,18 @@ void CDecalDialog::DialogEditorSelectDecal_Refresh()
     }
     const u32 solid = m_OnlyTypeAndDensity && m_Block ? u32(m_Block->Flags.MobilVariantIndex) : m_Choice.SolidVariant;
     for (u32 i = 0; i < 6; ++i) {
-        const u32 count = m_Step >= kType ? Count(solid, i, kNone) : 0;
+        const u32 count = m_Step >= kType ? CountSets(solid, i, kNone) : 0;
         const bool isOffered =
             m_Step == kType ? count != 0 || m_OnlyTypeAndDensity : m_Step > kType && m_Choice.Type == i;
         show("Type", i, isOffered, counted(Widen(GetTypeId(i).GetText()), count));
     }
     for (u32 i = 0; i < 3; ++i) {
-        const u32 count = m_Step >= kDensity ? Count(solid, m_Choice.Type, i) : 0;
+        const u32 count = m_Step >= kDensity ? CountSets(solid, m_Choice.Type, i) : 0;
         const bool isOffered =
             m_Step == kDensity ? count != 0 || m_OnlyTypeAndDensity : m_Step > kDensity && m_Choice.Density == i;
         show("Density", i, isOffered, counted(Widen(std::to_string(i + 1)), count));
     }
-    const u32 variantCount = m_Step == kVariant ? Count(solid, m_Choice.Type, m_Choice.Density) : 0;
+    const u32 variantCount = m_Step == kVariant ? CountSets(solid, m_Choice.Type, m_Choice.Density) : 0;
     for (u32 i = 0; i < 10; ++i) {
         const CGameCtnSolidDecals* const decals =
             i < variantCount

@@ -35,7 +35,7 @@ private:
     template <u32 Index> void ChooseVariant();
     void End(bool isAccepted);
     void GoTo(EStep step);
-    u32 Count(u32 solidVariant, u32 type, u32 density) const;
+    u32 CountSets(u32 solidVariant, u32 type, u32 density) const;
 
     EStep m_Step = kIdle;
     SChoice m_Choice;

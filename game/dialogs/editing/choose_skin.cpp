@@ -34,7 +34,7 @@ constexpr u32 kDefaultSkin = CGameCtnArticle::kNoSkin;
 CGameMenuFrame* CSkinDialog::SetUp(const SQuestion& question)
 {
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseSkin");
-    const SControlAvailability editing{ .IsHidden = !question.Edited };
+    const SControlAvailability editing{ .IsHidden = !question.EditedSkin };
     BindMenuControls(Menus, frame,
                      { { "ButtonOk", "DialogEventNonBlocking_OnOk" },
                        { "ButtonCancel", "DialogEventNonBlocking_OnCancel" },
@@ -95,7 +95,7 @@ void CSkinDialog::ShowSelection()
     if (CGameControlGridCard* const grid = FindGrid())
         grid->SetSelectedIndex(std::min(DialogChooseSkin_SelectIndex, u32(m_Article->SkinPackDescs.size())));
     DialogChooseSkin_Name = m_Article->GetSkinName(DialogChooseSkin_SelectIndex);
-    if (m_Edited) { // proposes a name for the file of the edited skin
+    if (m_EditedSkin) { // proposes a name for the file of the edited skin
         DialogChooseSkin_Name = PathGetFileName(m_Article->GameSkin->GetSkinName(&GetSkinForFileName()));
         std::erase(DialogChooseSkin_Name, u'*');
     }
@@ -110,7 +110,7 @@ const CSystemPackDesc& CSkinDialog::GetSkinForFileName() const
 {
     const auto& skins = m_Article->SkinPackDescs;
     const u32 index = DialogChooseSkin_SelectIndex;
-    return index < skins.size() && skins[index] ? *skins[index] : *m_Edited;
+    return index < skins.size() && skins[index] ? *skins[index] : *m_EditedSkin;
 }
 
 // Returns the file for the edited skin. Returns null, so that the dialog stays open, if the name is not valid, if the
@@ -128,11 +128,11 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> CSkinDialog::ConfirmFile()
         co_await ShowMessage(dialogs, Translated(fault));
         co_return nullptr;
     }
-    if (file != m_Edited->GetFid() && !co_await ConfirmOverwrite(dialogs, file, file->FileName)) co_return nullptr;
+    if (file != m_EditedSkin->GetFid() && !co_await ConfirmOverwrite(dialogs, file, file->FileName)) co_return nullptr;
     co_return file;
 }
 
-CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExtension)
+CMwRoutine CSkinDialog::AddSkinFromWeb(std::function<bool(std::u16string_view)> acceptsExtension)
 {
     const CMwNodRef<CGameDialogs> dialogs = Menus.BasicDialogs;
     if (dialogs->IsDialogShown()) co_return;
@@ -190,7 +190,7 @@ private:
 CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question)
 {
     const CMwNodRef<CGameCtnArticle> article = question.Article;
-    if (!article->GameSkin || (article->SkinPackDescs.empty() && !question.Edited)) {
+    if (!article->GameSkin || (article->SkinPackDescs.empty() && !question.EditedSkin)) {
         article->CurrentSkin = kDefaultSkin;
         co_return { .IsCancelled = false };
     }
@@ -200,11 +200,11 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
     const CBrowserBlocker browser(app.Get());
     auto& self = menus->Part<CSkinDialog>();
     self.m_Article = article;
-    self.m_Edited = question.Edited;
+    self.m_EditedSkin = question.EditedSkin;
     self.m_Preview = question.Preview;
     self.DialogChooseSkin_SaveAsDds = question.SavesAsDds.value_or(false);
-    self.DialogChooseSkin_SelectIndex = question.Edited  ? article->IndexOfSkin(question.Edited.Get())
-                                        : !question.Skin ? article->CurrentSkin
+    self.DialogChooseSkin_SelectIndex = question.EditedSkin ? article->IndexOfSkin(question.EditedSkin.Get())
+                                        : !question.Skin    ? article->CurrentSkin
                                         : *question.Skin == SSha256{}
                                             ? article->FindDefaultSkinIndex()
                                             : article->FindSkinIndexByChecksum(*question.Skin);
@@ -217,12 +217,12 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
                                                                     : nullptr;
     };
     CFirstSkin first(article, getSelected(), question.Skin ? getOwn() : getSelected(), question.Preview);
-    const bool addsDefault = !article->HasDefaultSkin() && !question.Edited;
+    const bool addsDefault = !article->HasDefaultSkin() && !question.EditedSkin;
 
     CRepeatedDialog dialog(*menus, self.SetUp(question));
     self.FillGrid(addsDefault);
     self.ShowSelection();
-    if (const CSystemFid* const file = question.Edited ? question.Edited->GetFid() : nullptr;
+    if (const CSystemFid* const file = question.EditedSkin ? question.EditedSkin->GetFid() : nullptr;
         file && IsWriteProtected(*file))
         self.DialogChooseSkin_Name = Translated(u"|Skin|Unnamed");
     SChoice choice;
@@ -236,10 +236,10 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
         const u32 answer = dialog.GetAnswer();
         if (answer == CDialogLayer::kCancel) break;
         if (answer == CDialogLayer::kOk) {
-            const CMwNodRef<CSystemFid> file = question.Edited ? co_await self.ConfirmFile() : nullptr;
-            if (question.Edited && !file) continue;
+            const CMwNodRef<CSystemFid> file = question.EditedSkin ? co_await self.ConfirmFile() : nullptr;
+            if (question.EditedSkin && !file) continue;
             choice = { false, self.DialogChooseSkin_SelectIndex, file, self.DialogChooseSkin_SaveAsDds };
-            if (!question.Edited) article->CurrentSkin = choice.Skin;
+            if (!question.EditedSkin) article->CurrentSkin = choice.Skin;
             break;
         }
         if (answer == kRemoveSkin && app) {
@@ -247,7 +247,7 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
             co_await RemoveSkin(*app, article, self.DialogChooseSkin_SelectIndex, false);
             self.DialogChooseSkin_SelectIndex = article->IndexOfSkin(selected.Get());
         }
-        if (answer == kAddSkin) co_await self.Add(question.AcceptsExtension);
+        if (answer == kAddSkin) co_await self.AddSkinFromWeb(question.AcceptsExtension);
         self.FillGrid(addsDefault);
         self.ShowSelection();
     }

@@ -11,14 +11,14 @@
 class CSkinDialog : public CGameMenusPart {
     MW_PART(CSkinDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
-    void Clean() override { m_Article = {}, m_Edited = {}, m_Preview = {}; }
+    void Clean() override { m_Article = {}, m_EditedSkin = {}, m_Preview = {}; }
 
     struct SQuestion {
         CMwNodRef<CGameCtnArticle> Article;
-        // The skin that is selected at first, unless `Edited` is set: zeros for the default skin, no value for the
+        // The skin that is selected at first, unless `EditedSkin` is set: zeros for the default skin, no value for the
         // current one.
         std::optional<SSha256> Skin = {};
-        CMwNodRef<CSystemPackDesc> Edited = {}; // if set, the player chooses a file for this skin
+        CMwNodRef<CSystemPackDesc> EditedSkin = {}; // if set, the player chooses a file for this skin
         bool AllowsAdd = true;
         // Whether to save the skin as DDS; the player can change this only if it has a value.
         std::optional<bool> SavesAsDds = {};
@@ -32,7 +32,8 @@ class CSkinDialog : public CGameMenusPart {
     struct SChoice {
         bool IsCancelled = true;
         u32 Skin = CGameCtnArticle::kNoSkin;
-        CMwNodRef<CSystemFid> File = {}; // the file for the edited skin; it may exist already, and be replaced
+        CMwNodRef<CSystemFid>
+            EditedSkinFile = {}; // the file for the edited skin; it may exist already, and be replaced
         bool SavesAsDds = false;
     };
     static CMwRoutineOf<SChoice> DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question);
@@ -44,13 +45,13 @@ private:
     void ShowSelection();
     const CSystemPackDesc& GetSkinForFileName() const;
     CMwRoutineOf<CMwNodRef<CSystemFid>> ConfirmFile();
-    CMwRoutine Add(std::function<bool(std::u16string_view)> acceptsExtension);
+    CMwRoutine AddSkinFromWeb(std::function<bool(std::u16string_view)> acceptsExtension);
     CGameControlGridCard* FindGrid() const;
 
     u32 DialogChooseSkin_SelectIndex = CGameCtnArticle::kNoSkin;
     CFastStringInt DialogChooseSkin_Name;
     bool DialogChooseSkin_SaveAsDds = false;
     CMwNodRef<CGameCtnArticle> m_Article;
-    CMwNodRef<CSystemPackDesc> m_Edited;
+    CMwNodRef<CSystemPackDesc> m_EditedSkin;
     std::function<void(u32 skin)> m_Preview;
 };

@@ -39,7 +39,7 @@ struct ChooseSkin : testing::Test, SGameMenus {
         Looks.clear();
         return CSkinDialog::DialogChooseSkin(Menus.Get(),
                                              { .Article = Car,
-                                               .Edited = isEdited ? Car->SkinPackDescs[2].Get() : nullptr,
+                                               .EditedSkin = isEdited ? Car->SkinPackDescs[2].Get() : nullptr,
                                                .Preview = [this](u32 skin) { Looks.push_back(s32(skin)); } });
     }
     // Presses `button`, and then, if given, `furtherButton` in the dialog that this has opened.

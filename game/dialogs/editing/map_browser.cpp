@@ -90,7 +90,7 @@ void CMapBrowser::MenuChooseChallenge_Show()
                        { "ButtonSaveSettings", "MenuChooseChallenge_OnSaveSettings", several } });
     SetControlText(FindControlByName(frame, "ButtonOk"), Translated(m_Params.EditMode ? u"Edit" : u"Play"));
     ClearSelection();
-    if (current && !m_Params.MultiSelect) Select(*current);
+    if (current && !m_Params.MultiSelect) SelectOrUnselect(*current);
     InitGrid(kMapGrid, { *this, &CMapBrowser::MenuChooseChallenge_OnSelect });
     InitGrid(kFolderGrid, { *this, &CMapBrowser::MenuChooseChallenge_EnterFolder });
     ShowMapCard(frame);
@@ -301,7 +301,7 @@ void CMapBrowser::MenuChooseChallenge_OnSelect()
     const CMwNodRef<CGameCtnChallengeInfo> map = GetFocusedInfo(kMapGrid);
     if (!map) return;
     if (map->IsFolder()) return EnterFolder(*map);
-    if (!Select(*map)) return;
+    if (!SelectOrUnselect(*map)) return;
     SetServerMapsFromSelection();
     const CGameCtnChallengeInfo* const current = Menus.SelectedChallengeInfo.Get();
     if (MenuChooseChallenge_Flatten && current) HierarchyPath = current->Path;
@@ -309,7 +309,7 @@ void CMapBrowser::MenuChooseChallenge_OnSelect()
     if (!m_Params.MultiSelect && m_Params.AutoValidate) MenuChooseChallenge_OnOk();
 }
 
-bool CMapBrowser::Select(CGameCtnChallengeInfo& map)
+bool CMapBrowser::SelectOrUnselect(CGameCtnChallengeInfo& map)
 {
     const auto found = std::ranges::find(m_Selection, &map, &CMwNodRef<CGameCtnChallengeInfo>::Get);
     if (m_Params.MultiSelect && found != m_Selection.end()) {

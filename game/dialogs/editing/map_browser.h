@@ -54,7 +54,7 @@ private:
 
     // Selects a map. If several maps can be selected, it unselects a map that is selected already. Returns false if the
     // maps are for a server, and players could not fetch this one.
-    bool Select(CGameCtnChallengeInfo& map);
+    bool SelectOrUnselect(CGameCtnChallengeInfo& map);
     void SelectAll(bool isSelected);
     bool AreAllSelected() const;
     void Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map));

@@ -98,7 +98,7 @@ void CMapEditorDialogs::ChooseEventCards(CGameCtnBlock& block)
     const u32 index = u32(unit - block.BlockUnits.begin());
     const CGameCtnBlock::SUnitCards* const cards = block.FindIdentifierList(index);
     WaitForAnswerInTask(Menus.Part<CCardDecks>().DialogEditCardEventsDeck_Open(
-        { block.Identifier.Id, cards ? cards->Identifiers : std::vector<SGameCtnIdentifier>() },
+        { block.Identifier.Id, cards ? cards->EventCards : std::vector<SGameCtnIdentifier>() },
         [this, index, block = CMwNodLink<CGameCtnBlock>(&block)](const CFastString&, auto chosen) {
             CGameCtnEditorCommon* const editor = GetEditor();
             if (!block || !editor) return;

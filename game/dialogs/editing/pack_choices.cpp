@@ -33,11 +33,12 @@ static void SetUpList(CGameCtnMenus& menus, CGameMenuFrame* frame, const char16_
     SetControlText(FindControlByName(frame, "LabelTitle"), Translated(title));
 }
 
-CMwRoutineOf<bool> CPackChoices::DialogFilesListConfirm(CMwNodRef<CGameCtnMenus> menus, std::vector<SSha256> files)
+CMwRoutineOf<bool> CPackChoices::DialogFilesListConfirm(CMwNodRef<CGameCtnMenus> menus,
+                                                        std::vector<SSha256> filesToShare)
 {
     auto& rows = menus->Part<CPackChoices>().ConfirmFiles;
     rows.clear();
-    for (const SSha256& file : files)
+    for (const SSha256& file : filesToShare)
         if (CSystemPackDesc* const pack = CSystemPackManager::s_Instance->FindPackDescByChecksum(file))
             if (!pack->Name.empty()) rows.push_back(MakePackRow(*pack));
     if (rows.empty()) co_return true;

@@ -9,9 +9,9 @@ class CPackChoices : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
     void Clean() override { ConfirmFiles.clear(), DataInfos.clear(); }
 
-    // Asks the player to take responsibility for sharing `files`. Unknown files, and those without a name, are not
-    // listed. If no file is left, returns true without a question.
-    static CMwRoutineOf<bool> DialogFilesListConfirm(CMwNodRef<CGameCtnMenus> menus, std::vector<SSha256> files);
+    // Asks the player to take responsibility for sharing `filesToShare`. Unknown files, and those without a name, are
+    // not listed. If no file is left, returns true without a question.
+    static CMwRoutineOf<bool> DialogFilesListConfirm(CMwNodRef<CGameCtnMenus> menus, std::vector<SSha256> filesToShare);
 
     using CPacks = std::vector<CMwNodRef<CSystemPackDesc>>;
     // Returns the packs that are ticked when the player confirms, or none if the player cancels.

@@ -243,7 +243,7 @@ TEST_F(ScriptDialogs, ANewScriptGetsItsFileBeforeItIsClosed)
 {
     const CMwNodRef<CPlugFileTextScript> script = new CPlugFileTextScript;
     script->Text = "main() { yield; }";
-    auto dialog = EditScript(*Game, { .Script = script, .Params = Params, .Name = u"New" });
+    auto dialog = EditScript(*Game, { .Script = script, .Params = Params, .ProposedName = u"New" });
     EXPECT_TRUE(dialog.Resume());
     for (const bool isNamed : { false, true }) {
         Press(Menus->SystemDialogs, "ButtonOk");

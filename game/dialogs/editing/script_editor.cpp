@@ -490,7 +490,7 @@ void CScriptEditorDialog::Accept()
     const bool isLost =
         std::ranges::any_of(m_Files, [&](const SEditedFile& file) { return file.IsChanged() && !IsReadOnly(file); });
     if (isLost) return ShowText(Translated(u"Error: script not saved."));
-    const bool isForFile = !m_Files[0].Fid && !m_Main.Name.empty();
+    const bool isForFile = !m_Files[0].Fid && !m_Main.ProposedName.empty();
     if (isForFile) return void(m_Saving.Start(SaveAndClose(this, &Menus)));
     Close(CDialogLayer::kOk);
 }
@@ -524,8 +524,8 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
     self->TakeText();
     const SEditedFile edited = self->GetCurrent();
     CGameDialogs::SFileQuestion question{ .Message = Translated(u"Save script to file"),
-                                          .Name = self->m_Main.Name,
-                                          .Path = self->m_Main.Folder };
+                                          .Name = self->m_Main.ProposedName,
+                                          .Path = self->m_Main.ProposedFolder };
     if (edited.Fid) {
         question.Name = edited.Fid->FileName;
         UserFolders().GetFidRelativePath(*edited.Fid, kScriptsFolder, &question.Path);

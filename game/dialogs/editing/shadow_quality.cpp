@@ -30,7 +30,8 @@ template <EHmsLightMapQuality Quality> void CShadowQualityDialog::Choose()
     Menus.AnswerAndClose(kChosen);
 }
 
-CGameCtnMenus::CAnswer CShadowQualityDialog::DialogComputeShadowsQuality_Show(bool offersVeryFast, bool isFromMenu)
+CGameCtnMenus::CAnswer CShadowQualityDialog::DialogComputeShadowsQuality_Show(bool offersVeryFast,
+                                                                              bool replacesOpenMenu)
 {
     CGameCtnChallenge* const map = CurrentGame().Map.Get();
     if (map && map->IsModified && Menus.App)
@@ -55,7 +56,7 @@ CGameCtnMenus::CAnswer CShadowQualityDialog::DialogComputeShadowsQuality_Show(bo
                        { "CheckSaveBounces", "DialogComputeShadowsQuality_CheckSaveBounces" },
                        { "ButtonSaveBounces", "DialogComputeShadowsQuality_CheckSaveBounces" },
                        { "ButtonReturn", "DialogEditorAdditionalMenu_OnReturn" } });
-    return isFromMenu ? Menus.ContinueDialog(frame) : Menus.ShowDialog(frame);
+    return replacesOpenMenu ? Menus.SwitchDialogFrame(frame) : Menus.ShowDialog(frame);
 }
 
 CMwRoutineOf<std::optional<EHmsLightMapQuality>> CGameCtnApp::DialogChooseShadowQuality()

@@ -10,9 +10,9 @@ class CShadowQualityDialog : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     enum EAnswer : u32 { kChosen = 45, kBack };
-    // With `isFromMenu` the dialog takes the place of the menu that is open: the code that waits for the answer of that
-    // menu gets the answer of this dialog.
-    CGameCtnMenus::CAnswer DialogComputeShadowsQuality_Show(bool offersVeryFast, bool isFromMenu = false);
+    // With `replacesOpenMenu` the dialog takes the place of the menu that is open: the code that waits for the answer
+    // of that menu gets the answer of this dialog.
+    CGameCtnMenus::CAnswer DialogComputeShadowsQuality_Show(bool offersVeryFast, bool replacesOpenMenu = false);
     EHmsLightMapQuality GetQuality() const { return DialogComputeShadowsQuality_Quality; }
     bool SavesEachBounce() const { return DialogComputeShadowsQuality_CheckSaveBounces; }
 

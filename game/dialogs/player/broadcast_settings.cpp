@@ -59,8 +59,8 @@ void CBroadcastSettings::DialogBroadcast_Load(CControlBase* dialog)
     DialogBroadcast_Login = stored.Login;
     DialogBroadcast_Password = FromUtf8(account->GetBroadcastPassword());
     DialogBroadcast_Resolution = FindSize(stored.Height);
-    DialogBroadcast_VideoMaxKbps = stored.TwiceTheBitRate;
-    DialogBroadcast_VideoTargetFps = stored.Frames;
+    DialogBroadcast_VideoMaxKbps = stored.MaxKbps;
+    DialogBroadcast_VideoTargetFps = stored.FramesPerSecond;
     DialogBroadcast_VideoCpuUsage = std::min(stored.Cpu, 2u);
     DialogBroadcast_AudioEnable = stored.HasAudio;
     DialogBroadcast_AudioVolumePlayback = stored.PlaybackVolume;
@@ -95,8 +95,8 @@ void CBroadcastSettings::DialogBroadcast_Store(CControlBase* dialog) const
     account->Broadcast = { .Login = DialogBroadcast_Login,
                            .Width = size.Width,
                            .Height = size.Height,
-                           .TwiceTheBitRate = DialogBroadcast_VideoMaxKbps,
-                           .Frames = DialogBroadcast_VideoTargetFps,
+                           .MaxKbps = DialogBroadcast_VideoMaxKbps,
+                           .FramesPerSecond = DialogBroadcast_VideoTargetFps,
                            .Cpu = DialogBroadcast_VideoCpuUsage,
                            .HasAudio = DialogBroadcast_AudioEnable,
                            .PlaybackVolume = DialogBroadcast_AudioVolumePlayback,

@@ -145,8 +145,8 @@ CMwRoutineOf<SLogin> CGameCtnApp::DialogConnect(SLogin known, bool isLoginFixed,
     co_return known;
 }
 
-CMwRoutineOf<std::optional<CGameCtnApp::SMailAccount>> CGameCtnApp::DialogMailAccount(SMailAccount known,
-                                                                                      bool isLoginFixed)
+CMwRoutineOf<std::optional<CGameCtnApp::SNewPasswordRequest>> CGameCtnApp::DialogMailAccount(SNewPasswordRequest known,
+                                                                                             bool isLoginFixed)
 {
     const CMwNodRef<CGameCtnMenus> menus = Menus;
     if (!menus) co_return std::nullopt;
@@ -155,7 +155,7 @@ CMwRoutineOf<std::optional<CGameCtnApp::SMailAccount>> CGameCtnApp::DialogMailAc
     dialogs.TempEMail.clear();
     const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(dialogs.SetUpMailAccount(isLoginFixed)));
     if (answer != CDialogLayer::kOk) co_return std::nullopt;
-    co_return SMailAccount{ dialogs.TempLogin, dialogs.TempEMail };
+    co_return SNewPasswordRequest{ dialogs.TempLogin, dialogs.TempEMail };
 }
 
 // Players without an account.

@@ -109,7 +109,7 @@ TEST_F(DisplaySettings, KeepBroadcastSettingsInTheProfile)
     auto& stored = Profile->EnsureAccountSettings().Broadcast;
     stored.Height = 900;
     stored.Cpu = 7;
-    stored.TwiceTheBitRate = 500;
+    stored.MaxKbps = 500;
     Game->OnGraphicSettings();
     PressHere("ButtonBroadcast");
     EXPECT_TRUE(Find(Menus->SystemDialogs, "FrameBroadcast")->GetIsVisible());
@@ -120,6 +120,6 @@ TEST_F(DisplaySettings, KeepBroadcastSettingsInTheProfile)
     WriteMember(*Menus, "DialogBroadcast_Resolution", 2u);
     PressHere("ButtonApply");
     EXPECT_EQ(stored.Width, 854u);
-    EXPECT_EQ(stored.TwiceTheBitRate, 500u);
+    EXPECT_EQ(stored.MaxKbps, 500u);
     EXPECT_EQ(stored.Cpu, 2u);
 }

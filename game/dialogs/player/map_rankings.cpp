@@ -172,7 +172,7 @@ CGameCtnMenus::CAnswer CMapRankings::DialogChallengeRankings(SQuestion question)
     SetControlText(FindControlByName(frame, "LabelTitle"), hasTitle ? m_Question.Title : Translated(u"Map Rankings"));
     SetControlUserText(FindControlByName(frame, "LabelTrackSkillpointsTitle"),
                        m_Question.ShowsCustomRankings ? CFastStringInt() : MakeSkillpointsTitle(map));
-    const auto answer = Menus.ContinueDialog(frame);
+    const auto answer = Menus.SwitchDialogFrame(frame);
     FocusControlOrCardContent(FindControlByName(frame, "ButtonOk"));
     return answer;
 }

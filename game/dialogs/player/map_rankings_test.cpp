@@ -111,9 +111,9 @@ TEST_F(MapRankings, ZoneGridSelectsAZoneWhenItIsFilled)
     const struct {
         CZoneGrid::SZones Zones;
         const char16_t* Chosen;
-    } cases[] = { { { .First = 7 }, u"Europe" },
-                  { { .First = 0 }, u"World" },
-                  { { .First = 1, .Chosen = u"World" }, u"World" },
+    } cases[] = { { { .ChosenIndex = 7 }, u"Europe" },
+                  { { .ChosenIndex = 0 }, u"World" },
+                  { { .ChosenIndex = 1, .ChosenPath = u"World" }, u"World" },
                   { { .ZonePath = u"World" }, u"World" } };
     for (const auto& [zones, chosen] : cases) {
         ASSERT_TRUE(grid.ZoneGrid_Fill(Menus->FindDialog("FrameDialogChallengeRankings"), zones, {}));

@@ -192,7 +192,7 @@ void MoveNewMessages(CGamePlayerProfileChunk_AccountSettings& account)
 {
     constexpr size_t kMax = 1000;
     const FMessages arrived = std::exchange(account.InboxMessages, {});
-    for (const FMessage& message : arrived) message->Flag = true;
+    for (const FMessage& message : arrived) message->UnusedFlag = true;
     FMessages& read = account.ReadMessages;
     read.insert(read.begin(), arrived.rbegin(), arrived.rend());
     if (read.size() > kMax) read.resize(kMax);

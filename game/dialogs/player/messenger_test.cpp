@@ -59,7 +59,7 @@ TEST_F(Messenger, RemovesTheSelectedMessageEvenIfANewOneArrives)
     Frames(3);
     EXPECT_EQ(GetShown(Menus->SystemDialogs), "FrameDialogMessenger");
     EXPECT_EQ(Subjects(Account.ReadMessages), u"cba");
-    EXPECT_TRUE(Account.ReadMessages[0]->Flag) << "the player has seen it";
+    EXPECT_TRUE(Account.ReadMessages[0]->UnusedFlag) << "the player has seen it";
     PressHere("ButtonRemove");
     EXPECT_EQ(GetMessage(), "") << "none is chosen";
     PressOnCard(*Grid, 1);

@@ -87,7 +87,7 @@ SGameAccountPage CProfilePage::FindChanges() const
     page.HavePublicTextsChanged =
         account->Description != m_Former.Description || account->ClubLinkUrl != m_Former.ClubLink;
     const CGameLeague *const zone = OnlineAccount_NewLeague.Get(), *const former = m_Former.Zone.Get();
-    if (zone && (!former || zone->GetPathAndName() != former->GetPathAndName())) page.Zone = OnlineAccount_NewLeague;
+    if (zone && (!former || zone->GetPathAndName() != former->GetPathAndName())) page.NewZone = OnlineAccount_NewLeague;
     return page;
 }
 
@@ -96,7 +96,7 @@ void CProfilePage::MenuProfile_OnCheckModifications()
     // Only the profile page has fields whose changes must be checked.
     if (Menus.CurrentPage != EMenuPage::Profile) return Menus.ShowPage(EMenuPage::Main);
     const SGameAccountPage page = FindChanges();
-    if (page.HaveAccountPartsChanged || page.HavePublicTextsChanged || page.Zone) {
+    if (page.HaveAccountPartsChanged || page.HavePublicTextsChanged || page.NewZone) {
         Menus.MenuResult = EMenuResult::SaveProfile;
         return;
     }

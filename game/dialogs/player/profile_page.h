@@ -9,7 +9,7 @@ struct SGameAccountPage {
     CFastString NewPassword = {}, EMail = {}; // an empty password means that it stays as it is
     bool AcceptsNews = false;
     bool HaveAccountPartsChanged = false, HavePublicTextsChanged = false;
-    CMwNodRef<CGameLeague> Zone = {}; // the zone to which the player moves; null: the player stays
+    CMwNodRef<CGameLeague> NewZone = {}; // the zone to which the player moves; null: the player stays
 
     ~SGameAccountPage() { WipeText(NewPassword); }
 };

@@ -28,7 +28,7 @@ static FZones ListZones(const CZoneGrid::SZones& wanted)
         for (const auto& outermost : known->FindLeaguesWithPath({}))
             if (std::ranges::find(around, outermost) == around.end()) zones.push_back(outermost);
     }
-    if (wanted.Further) zones.push_back(wanted.Further);
+    if (wanted.ExtraZone) zones.push_back(wanted.ExtraZone);
     return zones;
 }
 
@@ -39,9 +39,9 @@ bool CZoneGrid::ZoneGrid_Fill(CControlBase* root, const SZones& wanted, const CM
     m_OnChosen = onChosen;
     if (!grid) return false;
     const FZones zones = ListZones(wanted);
-    const auto chosen = std::ranges::find(zones, wanted.Chosen, &CGameLeague::GetPathAndName);
+    const auto chosen = std::ranges::find(zones, wanted.ChosenPath, &CGameLeague::GetPathAndName);
     const u32 index =
-        chosen != zones.end() ? u32(chosen - zones.begin()) : std::min(wanted.First, u32(zones.size()) - 1);
+        chosen != zones.end() ? u32(chosen - zones.begin()) : std::min(wanted.ChosenIndex, u32(zones.size()) - 1);
     grid->SetSelectCallback({ *this, &CZoneGrid::ZoneGrid_OnSelect });
     grid->Setup(CGameControlGrid::kLocalItems, MakeCardManager([](CMwNod*) -> CFastString { return "League"; }).Get(),
                 zones);

@@ -13,9 +13,10 @@ class CZoneGrid : public CGameMenusPart {
         // Lists this zone and the larger ones that contain it. If empty, does so for the player's zone, and adds all
         // outermost zones.
         CFastStringInt ZonePath = {};
-        CMwNodRef<CGameLeague> Further = {}; // listed after the others
-        u32 First = 0;                       // the index of the zone that is chosen at first
-        CFastStringInt Chosen = {}; // path of the zone that is chosen at first; if it is not listed, `First` counts
+        CMwNodRef<CGameLeague> ExtraZone = {}; // listed after the others
+        u32 ChosenIndex = 0;                   // the index of the zone that is chosen at first
+        CFastStringInt
+            ChosenPath = {}; // path of the zone that is chosen at first; if it is not listed, `ChosenIndex` counts
     };
     // Fills the grid. Returns false if the page has none.
     bool ZoneGrid_Fill(CControlBase* root, const SZones& zones, const CMwNodCall<>& onChosen);

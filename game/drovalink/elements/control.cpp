@@ -72,9 +72,9 @@ CGameDrovalinkControl::CGameDrovalinkControl(CGameDrovalinkPage& page, const TiX
     m_ElementIndex = page.AddElement(*this);
 }
 
-CGameDrovalinkControl::~CGameDrovalinkControl() { CGameDrovalinkControl::Leave(); }
+CGameDrovalinkControl::~CGameDrovalinkControl() { CGameDrovalinkControl::DetachFromPage(); }
 
-void CGameDrovalinkControl::Leave()
+void CGameDrovalinkControl::DetachFromPage()
 {
     if (CGameDrovalinkPage* const page = std::exchange(m_Page, nullptr)) page->RemoveElement(*this);
     m_Parent = nullptr;
@@ -216,7 +216,7 @@ void CGameDrovalinkControl::SetCommand(u32 index, const CMwNodCall<>& call)
     SetPageCommand(Control.Get(), index, call);
 }
 
-bool CGameDrovalinkControl::IsActive(const TiXmlElement& node, EActivation kind) const
+bool CGameDrovalinkControl::IsActive(const TiXmlElement& node, EElementKind kind) const
 {
     const bool hasAction = Page().GetParams().ActionCallback && !ReadPageText(node, "action").empty();
     return hasAction || (kind == kElement && HasScriptEvents(node)) ||
@@ -228,7 +228,7 @@ bool CGameDrovalinkControl::TakesEvents(const TiXmlElement& node) const
     return HasScriptEvents(node) && Page().GetParams().ScriptHandler;
 }
 
-void CGameDrovalinkControl::BindActivation(const TiXmlElement& node, EActivation kind)
+void CGameDrovalinkControl::BindActivation(const TiXmlElement& node, EElementKind kind)
 {
     if (kind == kElement && TakesEvents(node)) {
         WantsPointerEvents = true;
@@ -247,7 +247,7 @@ bool CGameDrovalinkControl::BindAction(const TiXmlElement& node)
     return true;
 }
 
-bool CGameDrovalinkControl::BindLink(const TiXmlElement& node, EActivation kind)
+bool CGameDrovalinkControl::BindLink(const TiXmlElement& node, EElementKind kind)
 {
     for (const auto& [name, linkKind, isKey] : GetLinks(kind != kElement)) {
         const CFastString value = ReadPageText(node, name);

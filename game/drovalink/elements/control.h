@@ -23,7 +23,7 @@ class CGameDrovalinkControl : public CMwNod {
     CMwId* GetIdPtr() override { return &m_NumberId; }
     SScriptTraitsSet* GetScriptTraits() override;
 
-    virtual void Leave(); // takes the element, and all below it, out of the page
+    virtual void DetachFromPage(); // takes the element, and all below it, out of the page
     CGameDrovalinkPage* GetPage() const { return m_Page; }
     u32 GetElementIndex() const { return m_ElementIndex; }                  // the index in the page's `Elements`
     s32 GetActionKey() const { return m_Action ? m_Action->ActionKey : 0; } // 0 if the element has no action
@@ -53,9 +53,9 @@ protected:
 
     // Elements of old tables know fewer attributes for links. If a click could both run an action and follow a link, it
     // runs the action; only for an icon of an old table, it follows the link.
-    enum EActivation { kElement, kOldText, kOldIcon };
-    void BindActivation(const TiXmlElement& node, EActivation kind = kElement);
-    bool IsActive(const TiXmlElement& node, EActivation kind) const;
+    enum EElementKind { kElement, kOldText, kOldIcon };
+    void BindActivation(const TiXmlElement& node, EElementKind kind = kElement);
+    bool IsActive(const TiXmlElement& node, EElementKind kind) const;
     static bool HasScriptEvents(const TiXmlElement& node)
     {
         return HasAnyAttribute(node, { "scriptevents", "ScriptEvents" });
@@ -66,7 +66,7 @@ protected:
 private:
     bool TakesEvents(const TiXmlElement& node) const;
     bool BindAction(const TiXmlElement& node);
-    bool BindLink(const TiXmlElement& node, EActivation kind);
+    bool BindLink(const TiXmlElement& node, EElementKind kind);
     template <EDrovalinkEvent Type> void OnEvent();
     void OnActionClick();
     void OnLinkClick();

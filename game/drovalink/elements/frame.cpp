@@ -31,12 +31,12 @@ CGameDrovalinkFrame::CGameDrovalinkFrame(CGameDrovalinkPage& page, const TiXmlEl
     page.GetReading().ReadLater(*this, node ? node->FirstChildElement() : nullptr);
 }
 
-CGameDrovalinkFrame::~CGameDrovalinkFrame() { CGameDrovalinkFrame::Leave(); }
+CGameDrovalinkFrame::~CGameDrovalinkFrame() { CGameDrovalinkFrame::DetachFromPage(); }
 
-void CGameDrovalinkFrame::Leave()
+void CGameDrovalinkFrame::DetachFromPage()
 {
-    for (const CMwNodRef<CGameDrovalinkControl>& child : Controls) child->Leave();
-    CGameDrovalinkControl::Leave();
+    for (const CMwNodRef<CGameDrovalinkControl>& child : Controls) child->DetachFromPage();
+    CGameDrovalinkControl::DetachFromPage();
 }
 
 // Making the elements in the frame.
@@ -111,6 +111,6 @@ void CGameDrovalinkFrame::UnloadChild(CGameDrovalinkControl& child)
     const CMwNodRef<CGameDrovalinkControl> held = &child;
     if (std::erase(Controls, held) == 0) return;
     GetFrame().RemoveControl(*child.Control);
-    child.Leave();
+    child.DetachFromPage();
     if (GetPage()) GetPage()->OnElementUnloaded();
 }

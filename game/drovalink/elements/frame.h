@@ -15,7 +15,7 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
     CGameDrovalinkFrame(CGameDrovalinkPage& page, const TiXmlElement* node, const SDrovalinkFormat& format,
                         CGameDrovalinkFrame* parent, float pageDepth);
     ~CGameDrovalinkFrame() override;
-    void Leave() override;
+    void DetachFromPage() override;
     // Does nothing, because CGameDrovalinkPage finds a shorter path to the same control.
     bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; }
 

@@ -51,7 +51,7 @@ CGameDrovalinkLabel::CGameDrovalinkLabel(CGameDrovalinkPage& page, const TiXmlEl
                                          const SDrovalinkFormat& format, CGameDrovalinkFrame* parent, bool isOldTable)
     : CGameDrovalinkControl(page, &node, parent)
 {
-    const EActivation kind = isOldTable ? kOldText : kElement;
+    const EElementKind kind = isOldTable ? kOldText : kElement;
     CFastStringInt text = FromUtf8(ReadAttributeOrText(node, "text", "textid"));
     const bool isCard = MakeCard(node, isOldTable);
     if (!isCard) {

@@ -49,7 +49,7 @@ CGameDrovalinkOldTable::CGameDrovalinkOldTable(CGameDrovalinkPage& page, const T
             SDrovalinkFormat format = MakePageFormat(page);
             ReadPageFormat(*child, page, &format, true);
             format.BgZOffset = 0.2f;
-            Add(new CGameDrovalinkQuad(page, *child, format, EnsureTable()));
+            KeepPart(new CGameDrovalinkQuad(page, *child, format, EnsureTable()));
         } else if (name == "line")
             AddLine(*child);
         else if (name == "format")
@@ -60,15 +60,15 @@ CGameDrovalinkOldTable::CGameDrovalinkOldTable(CGameDrovalinkPage& page, const T
         ClampDepth(EnsureTable(), params.PosZ, params.PosZ + params.MinZOffset, params.PosZ + params.MaxZOffset);
 }
 
-CGameDrovalinkOldTable::~CGameDrovalinkOldTable() { CGameDrovalinkOldTable::Leave(); }
+CGameDrovalinkOldTable::~CGameDrovalinkOldTable() { CGameDrovalinkOldTable::DetachFromPage(); }
 
-void CGameDrovalinkOldTable::Leave()
+void CGameDrovalinkOldTable::DetachFromPage()
 {
-    for (const CMwNodRef<CGameDrovalinkControl>& part : m_Parts) part->Leave();
-    CGameDrovalinkControl::Leave();
+    for (const CMwNodRef<CGameDrovalinkControl>& part : m_Parts) part->DetachFromPage();
+    CGameDrovalinkControl::DetachFromPage();
 }
 
-CControlBase& CGameDrovalinkOldTable::Add(CMwNodRef<CGameDrovalinkControl> part)
+CControlBase& CGameDrovalinkOldTable::KeepPart(CMwNodRef<CGameDrovalinkControl> part)
 {
     m_Parts.push_back(part);
     return *part->Control;
@@ -116,7 +116,7 @@ CMwNodRef<CControlGrid> CGameDrovalinkOldTable::MakeCell(const TiXmlElement& nod
     grid->ForceRowsUniformHeight = height;
     grid->PackEmptyRows = false;
     LayOut(*grid, node, { 1, 1 });
-    Add(new CGameDrovalinkQuad(Page(), node, cell.Format, *grid));
+    KeepPart(new CGameDrovalinkQuad(Page(), node, cell.Format, *grid));
     float row = 0;
     for (const TiXmlElement* child = node.FirstChildElement(); child; child = child->NextSiblingElement())
         if (const CMwNodRef<CControlBase> item = MakeItem(*child, cell)) grid->AddControl(*item, { 0, row++, 0 });
@@ -139,16 +139,16 @@ CMwNodRef<CControlBase> CGameDrovalinkOldTable::MakeItem(const TiXmlElement& nod
     const bool isText = name == "text" || name == "entry" || name == "fileentry";
     if (!isText && !((isMedia || name == "icon") && page.GetParams().Host)) return nullptr;
     if (!page.ReserveControls(1)) return nullptr;
-    if (isMedia) return &Add(new CGameDrovalinkMediaPlayer(page, node, MakePageFormat(page), nullptr, true));
+    if (isMedia) return &KeepPart(new CGameDrovalinkMediaPlayer(page, node, MakePageFormat(page), nullptr, true));
     if (name == "icon") {
         const CMwNodRef<CControlQuad> icon = CreateControl<CControlQuad>();
         icon->IconId = {}; // the style says which icon is shown
         LayOut(*icon, node, { 0.1f, 0.1f });
-        return &Add(new CGameDrovalinkQuad(page, node, m_Format, *icon));
+        return &KeepPart(new CGameDrovalinkQuad(page, node, m_Format, *icon));
     }
-    CControlBase& control = name == "text"    ? Add(new CGameDrovalinkLabel(page, node, cell.Format, nullptr, true))
-                            : name == "entry" ? Add(new CGameDrovalinkEntry(page, node, cell.Format, nullptr))
-                                              : Add(new CGameDrovalinkFileEntry(page, node, cell.Format, nullptr));
+    CControlBase& control = name == "text" ? KeepPart(new CGameDrovalinkLabel(page, node, cell.Format, nullptr, true))
+                            : name == "entry" ? KeepPart(new CGameDrovalinkEntry(page, node, cell.Format, nullptr))
+                                              : KeepPart(new CGameDrovalinkFileEntry(page, node, cell.Format, nullptr));
     LayOut(control, node, cell.Size);
     return &control;
 }

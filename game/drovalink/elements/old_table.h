@@ -11,7 +11,7 @@ class CGameDrovalinkOldTable : public CGameDrovalinkControl {
     // If `body` has neither lines nor a background, the table has no control, and shows nothing.
     CGameDrovalinkOldTable(CGameDrovalinkPage& page, const TiXmlElement& body);
     ~CGameDrovalinkOldTable() override;
-    void Leave() override;
+    void DetachFromPage() override;
 
 private:
     struct SCell {
@@ -22,7 +22,7 @@ private:
     void AddLine(const TiXmlElement& node);
     CMwNodRef<CControlGrid> MakeCell(const TiXmlElement& node, float height);
     CMwNodRef<CControlBase> MakeItem(const TiXmlElement& node, const SCell& cell);
-    CControlBase& Add(CMwNodRef<CGameDrovalinkControl> part);
+    CControlBase& KeepPart(CMwNodRef<CGameDrovalinkControl> part);
     void LayOut(CControlBase& control, const TiXmlElement& node, GmVec2 size);
 
     SDrovalinkFormat m_Format; // changed by all "format" elements of the table, wherever they stand

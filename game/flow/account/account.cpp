@@ -194,7 +194,7 @@ CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPag
                                                           (end.Text.empty() ? CFastStringInt() : u":\n" + end.Text),
                                                       Translated(u"Retry"), Translated(u"Give up") });
     }
-    if (page.Zone && end) co_await LaunchMoveFromLeagueRequest(app, page.Zone);
+    if (page.NewZone && end) co_await LaunchMoveFromLeagueRequest(app, page.NewZone);
     app.SaveCurrentProfile();
     co_return !triesAgain;
 }

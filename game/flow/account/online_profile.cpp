@@ -83,8 +83,8 @@ CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
 SOnlineProfileChange FindOfflineChanges(const CGamePlayerProfileChunk_AccountSettings& account)
 {
     SOnlineProfileChange changes;
-    if (account.Logins->Unsent.NickName) changes.NickName = account.NickName;
-    if (account.Logins->Unsent.ReceiveNews) changes.AcceptsNews = account.ReceiveNews;
+    if (account.Logins->Choices.NickName) changes.NickName = account.NickName;
+    if (account.Logins->Choices.ReceiveNews) changes.AcceptsNews = account.ReceiveNews;
     return changes;
 }
 
@@ -119,7 +119,7 @@ CMwRoutineOf<SGameMasterResult> SendStation(CGameCtnApp& app, FServer server, st
 CMwRoutine SendStations(CGameCtnApp& app, FServer server, FProfile profile)
 {
     auto& stations = *profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
-    auto& unsent = profile->EnsureAccountSettings().Logins->Unsent.Stations;
+    auto& unsent = profile->EnsureAccountSettings().Logins->Choices.UnsentStationIds;
     for (const s32 id : std::vector(unsent)) {
         const s32 place = stations.FindStation(id);
         if (place < 0 || co_await SendStation(app, server, stations.GetStations()[size_t(place)]))
@@ -178,7 +178,7 @@ CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_p
     const FProfile profile = app.Game.Profile.Get();
     const auto setUnsent = [&](bool isUnsent) {
         if (!profile) return;
-        auto& stations = profile->EnsureAccountSettings().Logins->Unsent.Stations;
+        auto& stations = profile->EnsureAccountSettings().Logins->Choices.UnsentStationIds;
         std::erase(stations, station->StationId);
         if (isUnsent) stations.push_back(station->StationId);
     };

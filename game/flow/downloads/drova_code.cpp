@@ -38,7 +38,7 @@ CMwRoutineOf<bool> Download(SRun& run, const SDrovaCodeAction& action)
 {
     if (!action.File) co_return false;
     const SGameDownloadResult end = co_await run.Downloads->DownloadFile(
-        action.File, { .Url = action.Url, .Limits = action.Limits }, action.Name, 0, false);
+        action.File, { .Url = action.Url, .Restrictions = action.Restrictions }, action.Name, 0, false);
     co_return end.IsOk;
 }
 
@@ -99,8 +99,8 @@ CMwRoutine FetchLightMap(SRun& run, const SDrovaCodeAction& action, CMwNodRef<CS
 {
     if (!action.LightMapFile) co_return;
     const SGameDownloadResult end = co_await run.Downloads->DownloadFile(
-        action.LightMapFile, { .Url = action.LightMapUrl, .Limits = action.Limits }, action.Name + u" LightMap", 0,
-        false);
+        action.LightMapFile, { .Url = action.LightMapUrl, .Restrictions = action.Restrictions },
+        action.Name + u" LightMap", 0, false);
     if (end.IsOk) InstallLightMapFile(run.App, *map, *action.LightMapFile);
 }
 
@@ -135,7 +135,7 @@ CMwRoutineOf<bool> PlayMap(SRun& run, const SDrovaCodeAction& action)
     co_await FetchLightMap(run, action, map);
     const SDrovaCodeAction::SOfficialServer& records = action.OfficialServer;
     Queue(run, { .Kind = local ? EPending::PlayMap : EPending::PlayDownloadedMap,
-                 .Value = 1,
+                 .ReopensBrowser = 1,
                  .Texts = { records.UploadUrl, records.LadderUrl, records.StartUrl, records.StopUrl, records.AdSuffix },
                  .Wides = { map->GetFullFileName(), records.Name } });
     co_return true;
@@ -144,7 +144,7 @@ CMwRoutineOf<bool> PlayMap(SRun& run, const SDrovaCodeAction& action)
 template <EPending Kind> CMwRoutineOf<bool> ShowReplay(SRun& run, const SDrovaCodeAction& action)
 {
     if (!co_await Download(run, action)) co_return false;
-    Queue(run, { .Kind = Kind, .Value = 1, .Wides = { action.File->GetFullFileName() } });
+    Queue(run, { .Kind = Kind, .ReopensBrowser = 1, .Wides = { action.File->GetFullFileName() } });
     co_return true;
 }
 
@@ -154,7 +154,7 @@ CMwRoutineOf<bool> GetSkin(SRun& run, const SDrovaCodeAction& action)
     const CMwNodRef<CSystemPackDesc> desc =
         &ResolvePackDescForUrl(run.App, packs.GetPackDescForNameAndUrl(action.FileName, action.Url), action.Url);
     if (desc->GetFid()) co_return true;
-    desc->MayUrlBeInPrivateNetwork = !action.Limits.NoPrivateAddress;
+    desc->MayUrlBeInPrivateNetwork = !action.Restrictions.NoPrivateAddress;
     const SGameDownloadResult end = co_await run.Downloads->DownloadOrUpdatePackDesc(desc, action.Name, 0, {});
     if (end.IsOk && desc->GetFid() && !action.Url.empty()) SaveLocator(*desc, action.Url);
     co_return end.IsOk;
@@ -165,7 +165,7 @@ CMwRoutineOf<bool> JoinServer(SRun& run, const SDrovaCodeAction& action)
     const CFastString& server = action.Login.empty() ? action.Ip : action.Login;
     if (!server.empty())
         Queue(run, { .Kind = EPending::Join,
-                     .Value = 1,
+                     .ReopensBrowser = 1,
                      .Server = { .Kind = SGameServerRequest::Join,
                                  .IsLan = false,
                                  .Server = server,
@@ -189,7 +189,7 @@ CMwRoutineOf<bool> AddFavourite(SRun& run, const SDrovaCodeAction& action)
 }
 CMwRoutineOf<bool> Goto(SRun& run, const SDrovaCodeAction& action)
 {
-    run.App.Links->OpenLink(action.Link, CGameLinks::Page);
+    run.App.LinkHandler->OpenLink(action.Link, CGameLinkHandler::Page);
     co_return true;
 }
 

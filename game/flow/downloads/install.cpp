@@ -80,7 +80,7 @@ CMwRoutineOf<bool> InstallDownloadedMap(CGameCtnApp& app, SDownloadedMap map)
     if (map.AsksToPlay &&
         co_await AskYesNo(app.BasicDialogs, { Translated(u"Do you want to play with this map now?") }))
         app.PendingDrovaCodeActions.push_back(
-            { .Kind = SGamePendingAction::PlayMap, .Value = 1, .Wides = { target->GetFullFileName() } });
+            { .Kind = SGamePendingAction::PlayMap, .ReopensBrowser = 1, .Wides = { target->GetFullFileName() } });
     co_return true;
 }
 

@@ -35,7 +35,7 @@ public:
 
 // Returns the number of a look that no block of the map has. A look that the model has already is only replaced if it
 // comes from this editor, and no undo can bring back a block with it. Returns nothing if there is no such number.
-static std::optional<u32> FindFreeLook(CGameCtnApp& app, const CGameCtnBlock& block)
+static std::optional<u32> FindUnusedLook(CGameCtnApp& app, const CGameCtnBlock& block)
 {
     constexpr u32 kMaxLooks = CMapGrid::kAnyMobilVariant; // blocks cannot name looks from this number on
     std::array<bool, kMaxLooks + 1> isTaken = {};
@@ -69,7 +69,7 @@ CMwNodRef<CGameEditorModule> MakeBlockSolidEditor(CGameCtnApp& app)
     parameters->Camera = editor->OrbitalCameraControl->GetOrbitKey();
     if (const CGameCtnBlockInfoVariant* const variant = FindShownVariant(block)) {
         parameters->Solid = variant->GetMobil(block.Flags.MobilIndex, block.Flags.MobilVariantIndex)->GetSolid();
-        parameters->Look = FindFreeLook(app, block);
+        parameters->UnusedLookIndex = FindUnusedLook(app, block);
     }
     return new CGameCtnEditorBlockSolid(*parameters);
 }
@@ -98,7 +98,7 @@ void ApplyBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSoli
     editor.BlockEditor2_BlockInfo = result.Block->BlockInfo;
     editor.BlockEditor2_BlockSolid = result.Solid;
     if (!result.HasSavedSolid) return;
-    AddLook(*result.Block, *result.Look, *result.Solid);
+    AddLook(*result.Block, *result.UnusedLookIndex, *result.Solid);
     editor.Challenge->Grid->Scene.QueueBlockToRebuild(result.Block.Get());
     editor.CommitChange();
 }

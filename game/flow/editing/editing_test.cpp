@@ -164,7 +164,7 @@ TEST_F(MapEditing, SavingAPluginUnderANewNameCopiesIt)
     };
     edit(EEditorStatus::CreatePlugin, { "ButtonOk" }, u"One");
     edit(EEditorStatus::EditPlugin, { "ButtonSave", "ButtonOk" }, u"Two");
-    CMapEditorPlugins& plugins = *GetEditor().Plugins;
+    CMapEditorPlugins& plugins = *GetEditor().PluginManager;
     ASSERT_TRUE(GetEditor().PluginToEdit);
     EXPECT_EQ(GetEditor().PluginToEdit->FileName, u"Two.Script.txt");
     EXPECT_TRUE(plugins.IsOpen(u"Two.Script.txt"));
@@ -391,7 +391,7 @@ TEST_F(MapEditing, LooksThatOtherBlocksUseAreNotReplaced)
         WriteMember(GetEditor(), "BlockEditor2_Block", static_cast<CMwNod*>(&house));
         const CMwNodRef<CGameEditorModule> editor = MakeBlockSolidEditor(*Game);
         CGameCtnEditorBlockSolidParameters& result = *static_cast<CGameCtnEditorBlockSolid&>(*editor).Parameters;
-        if (!result.Look) return false;
+        if (!result.UnusedLookIndex) return false;
         result.Solid = new CPlugSolid;
         result.HasSavedSolid = true;
         ApplyBlockSolid(GetEditor(), result);

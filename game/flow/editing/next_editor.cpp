@@ -36,7 +36,7 @@ static u8 GetMapFeatures(const CGameCtnApp& app)
 {
     using Editor = CGameCtnEditorCommon;
     const CGameCtnChallenge* const map = app.GetChallenge();
-    const auto player = map ? app.Mobils->GetVehicleObjectInfo(map->GetEffectiveVehicle()) : nullptr;
+    const auto player = map ? app.MobilFactory->GetVehicleObjectInfo(map->GetEffectiveVehicle()) : nullptr;
     const bool walks = player && player->PhyModel->IsKindOf(ClassIdOf<CMwRefBuffer>);
     return Editor::kOffZoneFeature | (walks ? Editor::kBodiesFeature : Editor::kTrafficFeature);
 }

@@ -65,7 +65,7 @@ void CGameOnlineScores::RefreshCampaignPlayerScores(CGameCtnCampaign& campaign)
         RefreshPlayerScoresIdentity(*record);
         const u32 medals = CountMedalsOnMapsOfKind(campaign, kind);
         if (!scores->HasCampaignEnded && medals != record->Value.Current) {
-            record->Value.Set(medals);
+            record->Value.SetNew(medals);
             record->Value.Commit();
         }
         CampaignsScoresManager->ApplyCampaignPlayerScores(campaign.CampaignId, kind, *record, GetZonesForScores(),

@@ -16,7 +16,7 @@
 
 static void ApplyLadderPoints(CGameLadderScores& scores, CGamePlayerOfficialScores& record, float points)
 {
-    record.Value.Set(u32(std::lround(std::max(points, 0.f))));
+    record.Value.SetNew(u32(std::lround(std::max(points, 0.f))));
     record.Value.Commit();
     record.Value.IsChanged = false;
     for (const auto& [key, entry] : record.GetZones()) {

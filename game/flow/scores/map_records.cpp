@@ -26,10 +26,10 @@ static CGameCtnChallengeInfo::SRanking ReadRanking(const TiXmlElement& entry)
 {
     const CXmlShortNameChildFields fields(entry);
     const auto number = [&](const char* name) { return fields.Number(name, kNoScore); };
-    return { .Rank = number("k"),
+    return { .FormerSkillPoints = number("k"),
              .FormerPlace = number("k2"),
              .Record = number("r"),
-             .Count = number("c"),
+             .SkillPoints = number("c"),
              .Place = number("c2") };
 }
 
@@ -62,8 +62,8 @@ static std::optional<u32> ReadMapRecords(const TiXmlElement& entry, CGameCtnChal
     const TiXmlElement* const own = entry.FirstChildElement("r");
     if (!own) return {};
     CGameCtnChallengeInfo::SRanking ranking = ReadRanking(*own);
-    ranking.Rank = map.OfficialRank;
-    const u32 told = std::exchange(ranking.Count, map.OfficialRankCount);
+    ranking.FormerSkillPoints = map.OfficialRank;
+    const u32 told = std::exchange(ranking.SkillPoints, map.OfficialRankCount);
     TakeRanking(*own, map, ranking);
     return KnownScore(told);
 }

@@ -148,7 +148,7 @@ TEST_F(OnlineScores, AreKeptWhereTheServerCannotBeReached)
     Offer("SoloSkillsScores");
     const CMwNodRef<CGamePlayerOfficialScores>& record = Profile->GameScores->SoloRecord =
         new CGamePlayerOfficialScores;
-    record->Value.Set(12);
+    record->Value.SetNew(12);
     record->Value.Commit();
     Server.Mischief["GetPlayerScores"] = CStandInMasterServer::Closes;
     EXPECT_FALSE(UpdateSolo().empty());
@@ -169,7 +169,7 @@ TEST_F(OnlineScores, AreAskedForWhenTheyAreOld)
         "<c><d><i><u>" + GetUrl("/none") + "</u><h>" + std::string(64, 'A') + "</h></i></d></c>";
     EXPECT_EQ(UpdateSolo(), (FNames{ "GetPlayerScores", "GetGeneralScores" }));
     EXPECT_EQ(Profile->GameScores->SoloRecord->Value.Current, 12u);
-    EXPECT_FALSE(IsPackedTimeZero(Profile->GameScores->GetCampaignPlayerScores(CMwId("C")).Date));
+    EXPECT_FALSE(IsPackedTimeZero(Profile->GameScores->GetCampaignPlayerScores(CMwId("C")).ServerDataDate));
 
     constexpr u64 kSecond = 10'000'000;
     std::vector<SGameZoneScores>& zones = Scores.CampaignsScoresManager->General->List.Zones;
@@ -485,7 +485,7 @@ TEST_F(OnlineScores, TheRaceSummaryShowsNewAndFormerPoints)
     app->Game.Profile = Profile.Get();
     const CMwNodRef<CGameCtnChallengeInfo> map = &AddMap("M");
     app->PlayerProfiles = { Profile };
-    map->SetOfficialRanking({ .Rank = 40, .Count = 70 });
+    map->SetOfficialRanking({ .FormerSkillPoints = 40, .SkillPoints = 70 });
     Profile->GameScores->RecordMapResult(*map);
     UpdateChallengeInfoLocalScores(*app, *map); // as the game does after each run
     Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;

@@ -45,7 +45,7 @@ bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameC
     for (SGameScoreValue* const score : { &value, &record.Value }) {
         score->AdoptServerScore();
         score->Commit();
-        score->Set(medals);
+        score->SetNew(medals);
         score->Commit();
     }
     scores.ApplyCampaignPlayerScores(campaign.CampaignId, kind, record, GetZonesForScores(), true);
@@ -62,7 +62,7 @@ static bool HasRankings(const CGameCtnCampaign& campaign)
     const auto* const account = GetSignedInOrCurrentAccount();
     const SGameZoneScores* const zone = account ? campaign.CampaignScores->List.Find(account->OnlinePath) : nullptr;
     return zone && (zone->Fetch.Kinds & kSkills) != 0 && !IsPackedTimeZero(zone->Fetch.ServerDataDate) &&
-           ComparePackedTimes(zone->Fetch.ServerDataDate, campaign.CampaignPlayerScores->Date) >= 0;
+           ComparePackedTimes(zone->Fetch.ServerDataDate, campaign.CampaignPlayerScores->ServerDataDate) >= 0;
 }
 
 // Updates the player's skill points on a map, and returns how many more there are than before. If they cannot be
@@ -76,10 +76,10 @@ static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallenge
     u32 skill = 0;
     if (!scores.ComputeMapSkill(*records, map.OfficialBestRecord, records->WorldZone, &skill))
         skill = told.value_or(formerSkill);
-    StoreOfficialResults(map, { .Rank = formerSkill,
+    StoreOfficialResults(map, { .FormerSkillPoints = formerSkill,
                                 .FormerPlace = formerPlace,
                                 .Record = map.OfficialBestRecord,
-                                .Count = skill,
+                                .SkillPoints = skill,
                                 .Place = place ? place->Place : formerPlace });
     return s64(KnownScore(skill).value_or(0)) - KnownScore(formerSkill).value_or(0);
 }
@@ -87,7 +87,7 @@ static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallenge
 static void AddPoints(SGameScoreValue& value, s64 change)
 {
     const u32 amount = u32(std::min<s64>(std::abs(change), kAlsoNoScore - 1));
-    change < 0 ? value.Subtract(amount) : value.Add(amount);
+    change < 0 ? value.SubtractFromNewest(amount) : value.AddToNewest(amount);
     value.Commit();
 }
 

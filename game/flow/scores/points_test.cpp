@@ -131,7 +131,7 @@ TEST_F(Points, ChangeWithTheSkillScoresOfMaps)
     EXPECT_EQ(map.OfficialSecondRankCount, 3u) << "the player's place";
     const SGamePlayerMapScore* const record = Profile->GameScores->Maps.Find(CMwId("N"));
     ASSERT_TRUE(record);
-    EXPECT_EQ(record->OfficialRankCount, 40u);
+    EXPECT_EQ(record->OfficialSkillPoints, 40u);
 
     Campaign->CampaignScores->List.Zones.clear();
     EXPECT_FALSE(UpdateCampaignSkillPoints(*Scores, *Campaign)) << "nothing to compare with";

@@ -108,7 +108,7 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
         CGameCampaignPlayerScores& scores = own->GetCampaignPlayerScores(id);
         note(scores.Fetch);
         if (!end) continue;
-        scores.Date = what.ServerDataDate;
+        scores.ServerDataDate = what.ServerDataDate;
         own->WantCampaignPlayerRecords(id);
     }
     if (!end) co_return false;

@@ -918,7 +918,7 @@ void HostWatching(u16 port, int guest)
             << game.GetState();
         game.Frames(50);
         const CGamePlayground& played = *game.Game->CurrentPlayground;
-        const CGamePlayer* const seen = played.GetTarget(*played.GameTerminals[0]).Player;
+        const CGamePlayer* const seen = played.GetTarget(*played.GameTerminals[0]).ShownPlayer;
         ASSERT_TRUE(seen) << status;
         EXPECT_EQ(seen->GetUser()->Name, name);
         if (status == CFastString("Watch"))
@@ -966,7 +966,7 @@ void FollowLinks(u16 port, int host)
     for (const char* link : { "#qspectate=", "#spectate=" }) {
         SCOPED_TRACE(link);
         game.AwaitCall(pace); // waits until the host's process says that its server runs
-        const auto open = [&] { return game.Game->Links->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)); };
+        const auto open = [&] { return game.Game->LinkHandler->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)); };
         ASSERT_TRUE(open());
         game.Frames(5);
         ASSERT_TRUE(open()); // the player clicks again, because nothing is to be seen yet
@@ -1041,7 +1041,7 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
         Format("<c><n>1</n><i><i><lo>ann</lo><r>1</r><p>127.0.0.1</p><q>%u</q><ti>Racing</ti></i></i></c>", port);
     game.OpenNetwork();
     game.AwaitCall(pace);
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl("#qjoin=ann"));
+    ASSERT_TRUE(game.Game->LinkHandler->SetCmdLineUrl("#qjoin=ann"));
     ASSERT_TRUE(game.Plays("ann")) << game.GetState();
     game.Own.Server.Answers["AddFavourite"] = "<c/>";
     game.Own.Server.TakeRequests();
@@ -1404,7 +1404,7 @@ void JoinMaker(u16 port, int host)
     const CMwNodRef<CSystemFid> lamp = find("Lamp"), hut = find("Hut");
     game.AwaitCall(pace);
     const CFastString link = Format("#qjoin=127.0.0.1::%u", port);
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
+    ASSERT_TRUE(game.Game->LinkHandler->SetCmdLineUrl(link));
     const CMwNodRef<CGameMenu>& dialogs = game.Game->BasicDialogs->Dialogs;
     const auto mayCancel = [&] {
         return IsPlaying(*game.Game->Network) && dialogs->IsDisplayed &&
@@ -1413,7 +1413,7 @@ void JoinMaker(u16 port, int host)
     ASSERT_TRUE(game.RunUntil(mayCancel)) << game.GetState(); // while the items are still downloaded
     game.Answer(dialogs, "ButtonAbort");
     game.ComeBack();
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
+    ASSERT_TRUE(game.Game->LinkHandler->SetCmdLineUrl(link));
     game.PlayWorlds(true);
     EXPECT_TRUE(game.Hears("Seen", 10000)) << game.GetState();
     game.Game->Network->Client->Disconnect();
@@ -1487,7 +1487,7 @@ void JoinTrap(u16 port, int host)
     STrap game(u"Bob", port);
     const CProgramSync pace(host);
     game.AwaitCall(pace);
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.1::%u", port)));
+    ASSERT_TRUE(game.Game->LinkHandler->SetCmdLineUrl(Format("#qjoin=127.0.0.1::%u", port)));
     ASSERT_TRUE(game.RunUntil([&] { return IsPlaying(*game.Game->Network); }, 10000)) << game.GetState();
     // The host's skin is not secret, so this player must get it.
     const auto hasSkin = [&] { return game.See().find("Ann, ") != CFastString::npos; };
@@ -2471,7 +2471,7 @@ TEST(Company, LinksOpenedDuringARaceWaitForItsEnd)
     game.SaveMaps(u"Race");
     game.OpenTitle();
     const auto openLink = [&] {
-        EXPECT_TRUE(game.Game->Links->SetCmdLineUrl("#score=a:b:1:1")); // the link names no title
+        EXPECT_TRUE(game.Game->LinkHandler->SetCmdLineUrl("#score=a:b:1:1")); // the link names no title
         game.Frames(3);
     };
     const auto isTold = [&] {

@@ -60,7 +60,7 @@ TEST(StartPageInTheGame, LeadsIntoATitleAndBack)
     for (u32 round = 0; round < 2; ++round) {
         const CMwNodRef<CGameStation> station = FindStation(*game, CMwId("Oasis"));
         CPlatformScene& scene = *page.GetScene();
-        scene.View.FocusGroup(scene.GetStations(), scene.GetStations()->FindItemByNode(station.Get()));
+        scene.MenuScene.FocusGroup(scene.GetStations(), scene.GetStations()->FindItemByNode(station.Get()));
         press(SDL_SCANCODE_RETURN);
         ASSERT_TRUE(waitFor("FrameMenuCustom")) << lines.Text << getPage();
         EXPECT_EQ(game->LoadedDrovaTitle->Name, u"Oasis");

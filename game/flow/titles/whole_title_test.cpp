@@ -434,7 +434,7 @@ struct FilmOfTitle : WholeTitle {
         if (!isTaken) return;
         const CSceneMobil& car = *Game->GameScene->GetGameMobils().at(0)->SceneMobil;
         Seen += car.Item->Groups.IsVisible ? 'o' : 'i'; // whether the car is seen from outside or inside
-        Exposure = camera.Exposure.Dynamic;
+        Exposure = camera.Exposure.Compensation;
         Playing.clear();
         for (const auto& sound : Game->AudioPort->Sounds)
             if (sound->PlugSound->PlugFile == Sound->PlugFile && sound->IsPlaying())
@@ -514,7 +514,7 @@ TEST_F(FilmOfTitle, VideosAndPicturesUseTheChosenOptions)
         EXPECT_EQ(Shoot("ButShootScreen", box), orders);
         EXPECT_EQ(Pictures, "+");
         EXPECT_EQ(Seen, "i");
-        GetTracker().ZizuzUzevedaContext->PictureParams->Duration = 0.1f; // the time that blurred motion covers
+        GetTracker().ZizuzUzevedaContext->DefaultPictureParams->Duration = 0.1f; // the time that blurred motion covers
     }
 }
 
@@ -664,7 +664,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
         }
         editor.Press(EMapAction::Validate);
         ASSERT_TRUE(RunUntil([&] { return IsIn(Playground); })) << GetState();
-        Game->Links->SetCmdLineUrl("#score=a:b:1:1"); // a link is opened while the player drives
+        Game->LinkHandler->SetCmdLineUrl("#score=a:b:1:1"); // a link is opened while the player drives
         ASSERT_TRUE(Drive()) << GetState();
         ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
         EXPECT_TRUE(map->IsValidated());
@@ -741,7 +741,7 @@ TEST_F(WholeTitle, OpensALinkOnlyAfterTheRace)
         Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Oasis");
         ASSERT_TRUE(Game->Menus->RunAction("MenuChooseChallenge_OnOk"));
         Frames(frames);
-        Game->Links->SetCmdLineUrl("#score=a:b:1:1"); // this link names no title
+        Game->LinkHandler->SetCmdLineUrl("#score=a:b:1:1"); // this link names no title
         Frames(3);
         EXPECT_NE(GetPage(), "FrameMain");
         ASSERT_TRUE(Drive()) << GetState();

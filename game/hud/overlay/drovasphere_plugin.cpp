@@ -68,7 +68,7 @@ void CGameDrovaspherePlugin::Load(const CFastStringInt& url, CControlContainer* 
     pages.HttpContext = kPageInGame;
     m_Pages = std::make_unique<CLayerPages>(std::move(pages));
     m_Client = std::make_unique<CNetHttpClient>();
-    m_Client->Limits.NoOtherHost = !address.IsSecure;
+    m_Client->Restrictions.NoOtherHost = !address.IsSecure;
     if (m_Client->Connect(address.Server, address.Port, {}, address.IsSecure))
         m_Download = m_Client->RequestGet(address.Path);
 }

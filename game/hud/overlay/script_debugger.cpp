@@ -88,7 +88,7 @@ bool CGameScriptDebugger::UpdateLists()
         m_Instances.push_back({ context, context->Name, {} });
         isChanged = true;
     }
-    for (const CScriptEngine::SFailure& failure : engine.TakeFailedCompilations()) {
+    for (const CScriptEngine::SFailedCompilation& failure : engine.TakeFailedCompilations()) {
         const SScriptCompilationMessage* const error = failure.Log.FirstError();
         const bool isInText = error && error->FileName.empty();
         const CFastStringInt log = FromUtf8(failure.Log.GetText());

@@ -143,7 +143,7 @@ void CGameCtnBlock::SetOldFlags(u32 flags)
 void CGameCtnBlock::SUnitCards::Archive(CClassicArchive& archive)
 {
     DoFields(archive, u32(), UnitIndex);
-    DoList(archive, Identifiers, 3 * sizeof(u32));
+    DoList(archive, EventCards, 3 * sizeof(u32));
 }
 
 void CGameCtnBlock::ArchiveMapRecord(CClassicArchive& archive, CMwId collection, CMwId defaultAuthor, u32 version)
@@ -433,13 +433,13 @@ void CGameCtnBlock::ApplySkin()
             UpdateBindingsForOwner(*control, Skin.Get(), true);
 }
 
-void CGameCtnBlock::SetIdentifierList(u32 unitIndex, std::vector<SGameCtnIdentifier> identifiers)
+void CGameCtnBlock::SetIdentifierList(u32 unitIndex, std::vector<SGameCtnIdentifier> eventCards)
 {
     const auto found = std::ranges::find(IdentifierLists, unitIndex, &SUnitCards::UnitIndex);
     if (found == IdentifierLists.end())
-        IdentifierLists.push_back({ std::move(identifiers), unitIndex });
+        IdentifierLists.push_back({ std::move(eventCards), unitIndex });
     else
-        found->Identifiers = std::move(identifiers);
+        found->EventCards = std::move(eventCards);
 }
 
 const CGameCtnBlock::SUnitCards* CGameCtnBlock::FindIdentifierList(u32 unitIndex) const
@@ -473,7 +473,7 @@ GmNat3 CGameCtnBlockUnit::GetAbsoluteCoord() const
     return { coord.x + Offset.x, coord.y + Offset.y, coord.z + Offset.z };
 }
 
-u32 CGameCtnBlockUnit::Turn(u32 modelMask) const
+u32 CGameCtnBlockUnit::TurnPylonMask(u32 modelMask) const
 {
     return std::rotl(u8(modelMask), Block ? int(Block->Dir % 4 * 2) : 0);
 }

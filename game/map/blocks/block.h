@@ -84,12 +84,12 @@ class CGameCtnBlock : public CMwNod {
 
     // The deck of event cards that the author of the map has chosen for one unit of the block.
     struct SUnitCards {
-        std::vector<SGameCtnIdentifier> Identifiers;
+        std::vector<SGameCtnIdentifier> EventCards;
         u32 UnitIndex = 0;
 
         void Archive(CClassicArchive& archive);
     };
-    void SetIdentifierList(u32 unitIndex, std::vector<SGameCtnIdentifier> identifiers);
+    void SetIdentifierList(u32 unitIndex, std::vector<SGameCtnIdentifier> eventCards);
     const SUnitCards* FindIdentifierList(u32 unitIndex) const;
 
     struct SFlags { // stored in files as one 32-bit number
@@ -151,8 +151,8 @@ class CGameCtnBlockUnit : public CMwNod {
     GmNat3 GetAbsoluteCoord() const;
     bool TestPlacePylon(u32 place) const { return place < 8 && PlacePylons >> place & 1; }
     bool TestAcceptPylon(u32 place) const { return place < 8 && AcceptPylons >> place & 1; }
-    void SetPlacePylons(u32 modelMask) { PlacePylons = Turn(modelMask); }
-    void SetAcceptPylons(u32 modelMask) { AcceptPylons = Turn(modelMask); }
+    void SetPlacePylons(u32 modelMask) { PlacePylons = TurnPylonMask(modelMask); }
+    void SetAcceptPylons(u32 modelMask) { AcceptPylons = TurnPylonMask(modelMask); }
     bool HasReplacement() const { return BlockUnitModel && BlockUnitModel->ReplacementBlockInfo; }
     CGameCtnBlockInfoVariant::EGroundLevel GetSideStatus(u32 side) const;
 
@@ -166,5 +166,5 @@ class CGameCtnBlockUnit : public CMwNod {
     u32 PlacePylons = 0, AcceptPylons = 0;
 
 private:
-    u32 Turn(u32 modelMask) const;
+    u32 TurnPylonMask(u32 modelMask) const;
 };

@@ -421,14 +421,14 @@ CMwNodRef<CSceneMobil> CGameCtnBlockInfo::CreateMobilInstance(bool isGround, u32
 }
 
 void CGameCtnBlockInfo::AttachHelperTrees(CSceneMobil& mobil, bool isGround, u32 variant, bool isVisible,
-                                          const GmIso4* location) const
+                                          const GmIso4* locationInMobil) const
 {
     const CGameCtnBlockInfoVariant* const shape = GetVariant(isGround, variant);
     const auto attach = [&](const CMwNodRef<CSceneMobil>& helper, const char* name) {
         if (!helper || !helper->GetTree()) return;
         CPlugTree& tree = mobil.FindOrCreateTree(CMwId(name));
         const CMwNodRef<CPlugTree> copy = helper->GetTree()->DeepCopy();
-        if (location) copy->SetLocation(GmIso4().SetMult(copy->Location, *location));
+        if (locationInMobil) copy->SetLocation(GmIso4().SetMult(copy->Location, *locationInMobil));
         tree.AddChild(copy.Get());
         tree.Flags.IsShadowCaster = tree.Flags.IsVisible = isVisible;
     };

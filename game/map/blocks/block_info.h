@@ -73,7 +73,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     CMwNodRef<CSceneMobil> CreateMobilInstance(bool isGround, u32 variant, u32 slot, u32 entry) const;
     CMwNodRef<CSceneMobil> CreateHelperMobil(bool isGround, u32 variant, bool isVisible) const;
     void AttachHelperTrees(CSceneMobil& mobil, bool isGround, u32 variant, bool isVisible,
-                           const GmIso4* location = nullptr) const;
+                           const GmIso4* locationInMobil = nullptr) const;
     // Finds decals that one of the block's objects may wear, see CGameCtnBlockInfoMobil::FindDecals.
     CGameCtnSolidDecals* FindSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId, u32 intensity,
                                          u32 index) const; // returns null if there are not that many

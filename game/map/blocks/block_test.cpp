@@ -91,7 +91,7 @@ TEST(Block, StoresItsWaypointIdentifiersAndDecal)
     ASSERT_TRUE(loaded.WaypointSpecialProperty);
     EXPECT_EQ(loaded.WaypointSpecialProperty->Tag, "Goal");
     ASSERT_TRUE(loaded.FindIdentifierList(3));
-    EXPECT_EQ(loaded.FindIdentifierList(3)->Identifiers.at(0).Id, CMwId("Lamp"));
+    EXPECT_EQ(loaded.FindIdentifierList(3)->EventCards.at(0).Id, CMwId("Lamp"));
     EXPECT_EQ(loaded.DecalIndex, 4u);
 }
 

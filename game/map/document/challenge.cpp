@@ -213,8 +213,8 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x02F, kReadOnly, RUNS(DoNodListWithoutNulls(archive, it.AnchoredObjects))},
         {0x030, kReadOnly, RUNS(
             SGameCtnDeck deck{ CMwId("Deck"), {} };
-            DoList(archive, deck.Identifiers, 3 * sizeof(u32));
-            if (!deck.Identifiers.empty()) it.Decks.push_back(std::move(deck)))},
+            DoList(archive, deck.EventCards, 3 * sizeof(u32));
+            if (!deck.EventCards.empty()) it.Decks.push_back(std::move(deck)))},
         {0x031, kReadOnly, RUNS(DoList(archive, it.Decks, 3 * sizeof(u32)))},
         {0x032, kReadOnly, RUNS(ArchiveOldMapDecals(it, archive, false))},
         {0x033, kReadOnly, RUNS(ArchiveOldMapDecals(it, archive, true))},
@@ -302,7 +302,7 @@ void CGameCtnChallenge::OnCreate()
 
 void CGameCtnChallenge::Archive(CClassicArchive& archive)
 {
-    CUsedFilesRecorder::Archive(archive, CustomContents);
+    CUsedFilesRecorder::NoteOrRecallContents(archive, CustomContents);
     CMwNod::Archive(archive);
 }
 
@@ -322,7 +322,7 @@ void CGameCtnChallenge::OnArchiveRead()
     }
     MoveOldMapContent();
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
-    for (const auto& pack : CollectPacks()) pack->Kind = CSystemConfig::MapSkin + 1;
+    for (const auto& pack : CollectPacks()) pack->ContentKind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {
         // Only the models of the blocks tell for sure whether the map has laps, and they are not loaded yet. So a lap
         // race stays one.

@@ -24,11 +24,11 @@ struct SGameCtnDeck {
     void Archive(CClassicArchive& archive);
 
     CMwId Name;
-    std::vector<SGameCtnIdentifier> Identifiers;
+    std::vector<SGameCtnIdentifier> EventCards;
 };
 
 // The clips by which a baked clip connects to the cells at its four sides.
-struct SGameCtnBakedClips {
+struct SGameCtnBakedClipSides {
     void Archive(CClassicArchive& archive);
 
     std::array<SGameCtnIdentifier, 4> Sides;
@@ -118,11 +118,11 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsModified = false;       // the map has changed since it was loaded or saved; silent saves do not count
     bool IsCourseModified = false; // the course has changed since the last save, so older runs do not fit the map
     SSha256 FileDigest = {};       // the digest of the map's file when it was last loaded or saved; zeros: none
-    struct SCopy {
+    struct SCourseFile {
         CMwNodLink<CSystemFid> File;
         CMwId Id;
     };
-    std::vector<SCopy> Copies; // files that hold the same course, each under an id of its own
+    std::vector<SCourseFile> FilesWithSameCourse; // files that hold the same course, each under an id of its own
 
     // What stands on the map. The first two functions return null if there is no such block.
     CGameCtnBlock* GetFirstStartBlock() const; // the first start, which may also be the finish of each lap
@@ -208,7 +208,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
         Rebuilt, // BakedBlocks are made anew from `Blocks` before the map is saved or its content is hashed
     } BakedMode = EBaked::Unused;
     CFastBuffer<CMwNodRef<CGameCtnBlock>> Blocks, BakedBlocks;
-    std::vector<SGameCtnBakedClips> BakedClips;
+    std::vector<SGameCtnBakedClipSides> BakedClips;
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> AnchoredObjects;
     CFastBuffer<GmNat3> CheckpointCoords;
     bool CheckpointsKnown = false;

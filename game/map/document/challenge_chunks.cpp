@@ -19,10 +19,10 @@ void DoField(CClassicArchive& archive, GmNat3& value) { DoFields(archive, value.
 void SGameCtnDeck::Archive(CClassicArchive& archive)
 {
     DoFields(archive, u32(), Name);
-    DoList(archive, Identifiers, 3 * sizeof(u32));
+    DoList(archive, EventCards, 3 * sizeof(u32));
 }
 
-void SGameCtnBakedClips::Archive(CClassicArchive& archive) { DoFields(archive, Sides, Coord); }
+void SGameCtnBakedClipSides::Archive(CClassicArchive& archive) { DoFields(archive, Sides, Coord); }
 
 namespace {
 

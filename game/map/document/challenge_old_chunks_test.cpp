@@ -89,7 +89,7 @@ const struct SRow {
     { 0x2F, false, kOneNod + kItem, HasItem },
     { 0x30, false, kOne + kIdent, [](Map map) { return map.Decks[0].Name == CMwId("Deck"); } },
     { 0x31, false, kOne + kZero + kUidBytes + kOne + kNone + kNone + kNone,
-      [](Map map) { return map.Decks[0].Identifiers.size() == 1; } },
+      [](Map map) { return map.Decks[0].EventCards.size() == 1; } },
     { 0x32, false, kOne + kHi + kOne + Zeros(16), [](Map map) { return map.DecalsData.size() == 90; } },
     { 0x33, false, kOne + kHi + kOne + kZero + kUidBytes + Zeros(15),
       [](Map map) { return map.DecalsData.size() == 97; } },
@@ -106,7 +106,7 @@ const struct SRow {
     { 0x46, true, Zeros(3) },
     { 0x4A, true, kTwo + kNoNods + kNoNods + kNoNods + kNoNods },
     { 0x4C, false, kZero + kNone + kOne + kZero + Zeros(6) + kUidBytes,
-      [](Map map) { return map.AnimSlots[0].Id.GetText() == "Uid"; } },
+      [](Map map) { return map.AnimSlots[0].AnimId.GetText() == "Uid"; } },
 };
 
 } // namespace

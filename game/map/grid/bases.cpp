@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-bool CMapBases::Update(const CGameCtnChallenge& map)
+bool CMapBases::UpdateAndFindExtraGenerator(const CGameCtnChallenge& map)
 {
     m_Bases.clear();
     bool hasSeveralGenerators = false;
@@ -46,7 +46,7 @@ bool CMapBases::Update(const CGameCtnChallenge& map)
 
 void CGameCtnChallenge::UpdateBases()
 {
-    if (Grid) Grid->Bases.Update(*this);
+    if (Grid) Grid->Bases.UpdateAndFindExtraGenerator(*this);
 }
 
 void CMapBases::ListWaypoints(const CGameCtnChallenge& map, const BasesOfBlocks& bases)

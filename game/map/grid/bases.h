@@ -10,7 +10,7 @@ public:
     static constexpr s32 kNoBase = -1;
 
     // Finds the bases. Returns true if a base has more than one generator.
-    bool Update(const CGameCtnChallenge& map);
+    bool UpdateAndFindExtraGenerator(const CGameCtnChallenge& map);
 
     struct SBase {
         std::vector<CMwNodRef<CGameCtnBlock>> Blocks;

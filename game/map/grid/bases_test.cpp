@@ -78,7 +78,7 @@ TEST_F(MapBases, AreGroupsOfTouchingBlocksWithAGenerator)
         for (const auto& [group, cores] : generators) expected.insert(members[group]);
 
         const bool hasSeveral = std::ranges::any_of(generators, [](const auto& it) { return it.second.size() > 1; });
-        EXPECT_EQ(Bases.Update(*Map), hasSeveral);
+        EXPECT_EQ(Bases.UpdateAndFindExtraGenerator(*Map), hasSeveral);
         for (const auto& base : Bases.GetBases()) {
             std::set<const CGameCtnBlock*> own;
             for (const auto& block : base.Blocks) own.insert(block.Get());
@@ -93,12 +93,12 @@ TEST_F(MapBases, AreGroupsOfTouchingBlocksWithAGenerator)
 TEST_F(MapBases, AreLimitedToFifteen)
 {
     for (u32 i = 0; i < 16; ++i) Add(Core, { i % 4 * 2, 5, i / 4 * 2 });
-    EXPECT_FALSE(Bases.Update(*Map));
+    EXPECT_FALSE(Bases.UpdateAndFindExtraGenerator(*Map));
     ASSERT_EQ(Bases.GetBases().size(), 15u);
     EXPECT_EQ(Bases.GetBases()[0].Blocks[0]->Coord, (GmNat3{ 6, 5, 6 }));
     EXPECT_EQ(Bases.GetBases()[14].Blocks[0]->Coord, (GmNat3{ 2, 5, 0 })) << "the last one that was placed comes first";
     Add(Core, { 0, 6, 0 });
-    EXPECT_TRUE(Bases.Update(*Map));
+    EXPECT_TRUE(Bases.UpdateAndFindExtraGenerator(*Map));
 }
 
 TEST_F(MapBases, KnowTheirWaypointsAndTraffic)
@@ -120,7 +120,7 @@ TEST_F(MapBases, KnowTheirWaypointsAndTraffic)
         Map->Traffic.ElemDescs.push_back(new CGameCtnChallengeTrafficElemDesc);
         Map->Traffic.ElemDescs.back()->PathId = zone->Id;
     }
-    Bases.Update(*Map);
+    Bases.UpdateAndFindExtraGenerator(*Map);
     ASSERT_EQ(Bases.GetBases().size(), 1u);
     EXPECT_EQ(Bases.GetBases()[0].ElemDescs, std::vector{ Map->Traffic.ElemDescs[0] });
     ASSERT_EQ(Bases.GetWaypointBlocks().size(), 1u);
@@ -137,7 +137,7 @@ TEST_F(MapBases, NumberTheirBlocksAndFreeClips)
     House->BaseType = EBaseRole::Generator;
     Map->Grid->AddFreeClips(house);
     Add(Wire, { 6, 5, 6 });
-    Bases.Update(*Map);
+    Bases.UpdateAndFindExtraGenerator(*Map);
     const auto indexes = Bases.GetBaseNumbers(*Map);
     EXPECT_EQ(indexes.size(), 3u);
     EXPECT_EQ(indexes.at(&house), 1);
@@ -194,8 +194,8 @@ TEST_F(MapBases, IntroMovesToOrFromTheLocationOfABlock)
     scene->AddObject(*gate.Mobil);
     gate.Mobil->SetLocation({ {}, { 1, 2, 3 } });
     const auto from = GetIntroCameraFromBlock(gate, false), to = GetIntroCameraFromBlock(gate, true);
-    EXPECT_EQ(from->Position, (GmVec3{ -1, -2, -3 }));
-    EXPECT_FLOAT_EQ(from->Angles.y, 4.712389f);
-    EXPECT_EQ(to->Position, (GmVec3{ 1, 2, 3 }));
-    EXPECT_FLOAT_EQ(to->Angles.y, -4.712389f);
+    EXPECT_EQ(from->Translation, (GmVec3{ -1, -2, -3 }));
+    EXPECT_FLOAT_EQ(from->RotationAngles.y, 4.712389f);
+    EXPECT_EQ(to->Translation, (GmVec3{ 1, 2, 3 }));
+    EXPECT_FLOAT_EQ(to->RotationAngles.y, -4.712389f);
 }

@@ -31,21 +31,22 @@ void CBlockColumns::SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit)
     if (cell.y >= levels.size()) levels.resize(cell.y + 1);
     const CGameCtnBlockUnit* const former = GetLive(levels[cell.y]);
     if (former == &unit) return;
-    if (former && !former->Block->IsTerrain()) column.Hidden.emplace_back(cell.y, levels[cell.y]);
+    if (former && !former->Block->IsTerrain()) column.EarlierUnits.emplace_back(cell.y, levels[cell.y]);
     levels[cell.y] = &unit;
 }
 
 void CBlockColumns::ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit)
 {
     if (!IsInSize(cell)) return;
-    auto& [terrain, levels, hidden] = GetColumn(cell.x, cell.z);
-    std::erase_if(hidden, [&](const auto& it) { return !GetLive(it.second) || it.second.Get() == &unit; });
+    auto& [terrain, levels, earlierUnits] = GetColumn(cell.x, cell.z);
+    std::erase_if(earlierUnits, [&](const auto& it) { return !GetLive(it.second) || it.second.Get() == &unit; });
     if (cell.y >= levels.size() || levels[cell.y].Get() != &unit) return;
     levels[cell.y] = {};
-    const auto next = std::find_if(hidden.rbegin(), hidden.rend(), [&](const auto& it) { return it.first == cell.y; });
-    if (next != hidden.rend()) {
+    const auto next =
+        std::find_if(earlierUnits.rbegin(), earlierUnits.rend(), [&](const auto& it) { return it.first == cell.y; });
+    if (next != earlierUnits.rend()) {
         levels[cell.y] = next->second;
-        hidden.erase(next.base() - 1);
+        earlierUnits.erase(next.base() - 1);
     }
     while (levels.size() > 1 && !levels.back()) levels.pop_back();
 }
@@ -53,7 +54,7 @@ void CBlockColumns::ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& 
 bool CBlockColumns::HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const
 {
     if (!IsInSize(cell)) return false;
-    return GetUnit(cell) == &unit || std::ranges::any_of(GetColumn(cell.x, cell.z).Hidden, [&](const auto& it) {
+    return GetUnit(cell) == &unit || std::ranges::any_of(GetColumn(cell.x, cell.z).EarlierUnits, [&](const auto& it) {
                return it.first == cell.y && it.second.Get() == &unit;
            });
 }

@@ -94,7 +94,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     if (isBaked) grid.AddBakedTerrain();
     grid.FillDefaultGround(); // new maps have no ground yet, and files keep plain ground out of `Blocks`
     const CMapGrid::CPylonUpdateBatch pylons(grid);
-    grid.AddNonTerrainBlocks(updates);
+    grid.AddNonTerrainBlocksToGrid(updates);
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClipsAndPylons() : grid.ResolveClips();
     // after the clips, because items can stand on these, too

@@ -14,7 +14,7 @@ static SCellGeometry MakeCellGeometry(const CGameCtnCollection& collection, cons
     SCellGeometry cells;
     if (collection.SquareSize > 0) cells.SquareSize = collection.SquareSize;
     if (collection.SquareHeight > 0) cells.SquareHeight = collection.SquareHeight;
-    if (size.OffsetBlockY) cells.GroundY = -cells.SquareHeight * (float(size.BaseHeight) + 1);
+    if (size.OffsetBlockY) cells.GridFloorY = -cells.SquareHeight * (float(size.BaseHeight) + 1);
     return cells;
 }
 
@@ -217,7 +217,7 @@ GmNat3 CMapGrid::GetUnitCell(const CGameCtnBlockInfoVariant& variant, u32 unit, 
     return { coord.x + u32(offset.x), coord.y + u32(offset.y), coord.z + u32(offset.z) };
 }
 
-std::vector<u32> CMapGrid::GetNeighbourVariantExclusions(const CGameCtnBlock& block, bool forMobilVariant) const
+std::vector<u32> CMapGrid::GetNeighbourVariantExclusions(const CGameCtnBlock& block, bool ofMobilsNotDecals) const
 {
     std::vector<u32> exclusions;
     for (u32 side = 0; side <= kDown; ++side) {
@@ -228,8 +228,8 @@ std::vector<u32> CMapGrid::GetNeighbourVariantExclusions(const CGameCtnBlock& bl
                               u32(it.Flags.MobilIndex));
         };
         if (!other || getShape(*other) != getShape(block)) continue;
-        if (!forMobilVariant && other->Flags.MobilVariantIndex != block.Flags.MobilVariantIndex) continue;
-        const u32 variant = forMobilVariant ? other->Flags.MobilVariantIndex : other->DecalIndex;
+        if (!ofMobilsNotDecals && other->Flags.MobilVariantIndex != block.Flags.MobilVariantIndex) continue;
+        const u32 variant = ofMobilsNotDecals ? other->Flags.MobilVariantIndex : other->DecalIndex;
         if (std::ranges::find(exclusions, variant) == exclusions.end()) exclusions.push_back(variant);
     }
     return exclusions;

@@ -70,11 +70,11 @@ public:
     CGameCtnBlockUnit* GetBlockUnitAbove(const GmNat3& cell) const;
     // Returns the cell in which a unit of a variant stands when a block is placed.
     static GmNat3 GetUnitCell(const CGameCtnBlockInfoVariant& variant, u32 unit, const GmNat3& coord, u32 dir);
-    std::vector<u32> GetNeighbourVariantExclusions(const CGameCtnBlock& block, bool forMobilVariant) const;
+    std::vector<u32> GetNeighbourVariantExclusions(const CGameCtnBlock& block, bool ofMobilsNotDecals) const;
 
     // Conversions between cells and positions in the world.
     const SCellGeometry& GetCellGeometry() const { return m_CellGeometry; }
-    float GetGroundOffset() const { return m_CellGeometry.GroundY; }
+    float GetGroundOffset() const { return m_CellGeometry.GridFloorY; }
     GmNat3 WorldToCoord(const GmVec3& position) const { return m_CellGeometry.WorldToCell(position, m_Size); }
     bool IsWorldPosInMap(const GmVec3& position) const { return m_CellGeometry.IsWorldInGrid(position, m_Size); }
     // Returns the cell at the position, and neighbours on the same level that are very near to the position.
@@ -134,7 +134,7 @@ public:
     bool AreClipsMatched(const CGameCtnBlock& block, u32 side) const;
     struct SClipNeeds {
         bool ClipChange = false, RoadChange = false, Mismatch = false;
-        std::array<bool, 4> ToOpen = {}, ToClose = {}; // the sides of the road that have to change
+        std::array<bool, 4> RoadSidesToOpen = {}, RoadSidesToClose = {}; // the sides of the road that have to change
     };
     SClipNeeds ComputeCellClipNeeds(const GmNat3& cell) const;
     // Places, replaces or removes the clip in the cell. Returns false if nothing had to change.
@@ -174,7 +174,8 @@ public:
     struct SItemPlace {
         const CGameCtnAnchorPoint* Anchor = nullptr;
         GmNat3 Coord = CGameCtnAnchoredObject::kNoCell;
-        GmVec3 Position; // from `Anchor`, along the axes of the map; in the world if `Coord` is kNoCell
+        GmVec3
+            RelativeOrAbsolutePosition; // from `Anchor`, along the axes of the map; in the world if `Coord` is kNoCell
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = 0;
     };
@@ -208,12 +209,12 @@ private:
     void InitTerrainCells();
     void AddTerrainBlocks(EUpdates updates);
     void AddBakedTerrain();
-    void AddNonTerrainBlocks(EUpdates updates);
+    void AddNonTerrainBlocksToGrid(EUpdates updates);
     void ApplyTerrainModifiers();
     void AddBakedClipsAndPylons();
     void ResolveClips();
     void RebuildBakedBlocks() const;
-    template <class F> void AddBlocksWhere(EUpdates updates, F isChosen);
+    template <class F> void AddBlocksToGridWhere(EUpdates updates, F isChosen);
     void PlaceOnAnchor(CGameCtnAnchoredObject& item, const CGameCtnBlock& block, const GmIso4& anchor) const;
 
     bool FitsOnMap(const CGameCtnBlock& block) const;
@@ -270,6 +271,6 @@ private:
         m_RemovedBlocks; // removed blocks that are still on the list
     // The columns of pylons. GetPylonSlot returns the entry for a position.
     std::array<std::vector<PylonColumnRef>, 4> m_Pylons;
-    std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells; // columns whose pylons are not updated yet
+    std::optional<std::vector<std::pair<u32, u32>>> m_PylonCellsToRebuild; // columns whose pylons are not updated yet
     std::vector<CMwNodRef<CGameCtnBlock>> m_HiddenBlocks;
 };

@@ -96,7 +96,7 @@ void CheckRoadSide(const SClipSide& it, const ClipRef& groundClip, CMapGrid::SCl
     const bool isOpen = IsRoadOpen(*it.Block, it.Side);
     const auto change = [&](bool open) {
         needs.RoadChange = true;
-        (open ? needs.ToOpen : needs.ToClose)[it.Side] = true;
+        (open ? needs.RoadSidesToOpen : needs.RoadSidesToClose)[it.Side] = true;
     };
     if (!it.Theirs || it.Theirs == groundClip) {
         if (isOpen) change(false);

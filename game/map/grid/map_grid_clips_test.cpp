@@ -121,12 +121,12 @@ TEST_F(MapClips, RoadsOpenToEachOther)
     };
     addRoad({ 3, 9, 3 }, 1, kNorth); // a dead end that leads North
     CMapGrid::SClipNeeds needs = grid.ComputeCellClipNeeds({ 3, 9, 3 });
-    EXPECT_TRUE(needs.RoadChange && needs.ToClose[kNorth]);
+    EXPECT_TRUE(needs.RoadChange && needs.RoadSidesToClose[kNorth]);
     addRoad({ 3, 9, 4 }, 1, kSouth);
     EXPECT_FALSE(grid.ComputeCellClipNeeds({ 3, 9, 3 }).RoadChange);
     addRoad({ 2, 9, 3 }, 1, kWest);
     needs = grid.ComputeCellClipNeeds({ 3, 9, 3 });
-    EXPECT_TRUE(needs.RoadChange && needs.ToOpen[kEast] && !needs.ToClose[kNorth]);
+    EXPECT_TRUE(needs.RoadChange && needs.RoadSidesToOpen[kEast] && !needs.RoadSidesToClose[kNorth]);
     const auto corner = grid.RoadWithSideOpened({ 3, 9, 3 }, kEast);
     ASSERT_TRUE(corner);
     EXPECT_EQ(corner->MobilIndex, 2u);

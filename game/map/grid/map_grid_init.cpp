@@ -69,7 +69,7 @@ void CMapGrid::PrepareBlockModels() const
 }
 
 // Adds and shows the blocks that are chosen. Those that do not fit leave the list.
-template <class F> void CMapGrid::AddBlocksWhere(EUpdates updates, F isChosen)
+template <class F> void CMapGrid::AddBlocksToGridWhere(EUpdates updates, F isChosen)
 {
     std::erase_if(m_Map.Blocks, [&](const auto& block) {
         if (!isChosen(*block)) return false;
@@ -85,12 +85,12 @@ template <class F> void CMapGrid::AddBlocksWhere(EUpdates updates, F isChosen)
 
 void CMapGrid::AddTerrainBlocks(EUpdates updates)
 {
-    AddBlocksWhere(updates, [](const CGameCtnBlock& block) { return block.IsTerrain(); });
+    AddBlocksToGridWhere(updates, [](const CGameCtnBlock& block) { return block.IsTerrain(); });
 }
 
-void CMapGrid::AddNonTerrainBlocks(EUpdates updates)
+void CMapGrid::AddNonTerrainBlocksToGrid(EUpdates updates)
 {
-    AddBlocksWhere(updates, [](const CGameCtnBlock& block) { return !block.IsTerrain(); });
+    AddBlocksToGridWhere(updates, [](const CGameCtnBlock& block) { return !block.IsTerrain(); });
 }
 
 void CMapGrid::AddBakedTerrain()
@@ -144,10 +144,10 @@ void CMapGrid::RebuildBakedBlocks() const
         if (m_Map.IsBlockKeptWhenBaked(*block)) continue;
         add(block.Get());
         if (!block->IsKind(EBlockKind::Clip)) continue;
-        SGameCtnBakedClips& clips = m_Map.BakedClips.emplace_back();
-        clips.Coord = block->Coord;
+        SGameCtnBakedClipSides& record = m_Map.BakedClips.emplace_back();
+        record.Coord = block->Coord;
         for (u32 side = 0; side < 4 && !block->BlockUnits.empty(); ++side)
-            if (const ClipRef clip = block->BlockUnits[0]->GetClip(side)) clips.Sides[side] = clip->Ident;
+            if (const ClipRef clip = block->BlockUnits[0]->GetClip(side)) record.Sides[side] = clip->Ident;
     }
     for (CGameCtnBlock* clip : m_FreeClips.GetAll())
         if (Scene.WillShow(*clip)) add(clip);

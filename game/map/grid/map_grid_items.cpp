@@ -78,7 +78,7 @@ CGameCtnAnchoredObject* CMapGrid::CreateItem(CGameCtnObjectInfo& model, const SI
     item->Identifier = model.Ident;
     item->ObjectInfo = &model;
     item->BlockUnitCoord = place.Coord;
-    item->RelativeOrAbsolutePosition = place.Position;
+    item->RelativeOrAbsolutePosition = place.RelativeOrAbsolutePosition;
     item->Yaw = place.Yaw;
     item->Pitch = place.Pitch;
     item->Roll = place.Roll;

@@ -123,23 +123,24 @@ void CMapGrid::UpdateBlockPylons(const CGameCtnBlock& block)
 {
     const CPylonUpdateBatch later(*this);
     for (const auto& unit : block.BlockUnits)
-        if (const GmNat3 cell = unit->GetAbsoluteCoord(); IsInSize(cell)) m_PylonCells->emplace_back(cell.x, cell.z);
+        if (const GmNat3 cell = unit->GetAbsoluteCoord(); IsInSize(cell))
+            m_PylonCellsToRebuild->emplace_back(cell.x, cell.z);
 }
 
-CMapGrid::CPylonUpdateBatch::CPylonUpdateBatch(CMapGrid& grid) : m_Grid(grid.m_PylonCells ? nullptr : &grid)
+CMapGrid::CPylonUpdateBatch::CPylonUpdateBatch(CMapGrid& grid) : m_Grid(grid.m_PylonCellsToRebuild ? nullptr : &grid)
 {
-    if (m_Grid) grid.m_PylonCells.emplace();
+    if (m_Grid) grid.m_PylonCellsToRebuild.emplace();
 }
 
 CMapGrid::CPylonUpdateBatch::~CPylonUpdateBatch()
 {
     if (!m_Grid) return;
-    auto& cells = *m_Grid->m_PylonCells;
+    auto& cells = *m_Grid->m_PylonCellsToRebuild;
     std::ranges::sort(cells);
     const auto repeated = std::ranges::unique(cells);
     cells.erase(repeated.begin(), repeated.end());
     for (const auto& [x, z] : cells) m_Grid->RebuildPylonColumns(x, z);
-    m_Grid->m_PylonCells.reset();
+    m_Grid->m_PylonCellsToRebuild.reset();
 }
 
 // A pylon stands between two cells. This is the block unit in one of them, and the pylon's position as this cell counts

@@ -48,14 +48,14 @@ bool CMapSceneQueues::QueueBlockToRebuild(CGameCtnBlock* block)
     return block && block->SceneIndex != -1 && m_BlocksToRebuild.Push(*block);
 }
 
-void CMapSceneQueues::QueueMobilToUpdate(CSceneMobil& mobil) { m_MobilsToUpdate.emplace_back(&mobil); }
+void CMapSceneQueues::QueueMobilToRemove(CSceneMobil& mobil) { m_MobilsToRemove.emplace_back(&mobil); }
 
 CSceneMobil* CMapSceneQueues::PeekMobilToUpdate() const
 {
-    return m_MobilsToUpdate.empty() ? nullptr : m_MobilsToUpdate.front().Get();
+    return m_MobilsToRemove.empty() ? nullptr : m_MobilsToRemove.front().Get();
 }
 
 void CMapSceneQueues::PopMobilToUpdate()
 {
-    if (!m_MobilsToUpdate.empty()) m_MobilsToUpdate.pop_front();
+    if (!m_MobilsToRemove.empty()) m_MobilsToRemove.pop_front();
 }

@@ -32,7 +32,7 @@ public:
     bool QueueBlockToAdd(CGameCtnBlock* block);
     bool QueueBlockToRemove(CGameCtnBlock* block);
     bool QueueBlockToRebuild(CGameCtnBlock* block);
-    void QueueMobilToUpdate(CSceneMobil& mobil);
+    void QueueMobilToRemove(CSceneMobil& mobil);
 
     // The first four return null when nothing is left.
     CMwNodRef<CGameCtnBlock> PopBlockToAdd() { return m_BlocksToAdd.Pop(); }
@@ -49,5 +49,5 @@ public:
 
 private:
     CBlockQueue m_BlocksToAdd, m_BlocksToRemove, m_BlocksToRebuild;
-    std::deque<CMwNodRef<CSceneMobil>> m_MobilsToUpdate;
+    std::deque<CMwNodRef<CSceneMobil>> m_MobilsToRemove;
 };

@@ -11,7 +11,7 @@ static void AddNamedStarts(const CMapGrid& grid, CGameCtnBlock& block, std::vect
         const CGameCtnBlockUnit* const unit = block.GetUnit(list.UnitIndex);
         if (!unit) continue;
         const GmNat3 cell = unit->GetAbsoluteCoord();
-        for (const SGameCtnIdentifier& identifier : list.Identifiers)
+        for (const SGameCtnIdentifier& identifier : list.EventCards)
             if (identifier.Id.GetText().find("Start") != std::string::npos)
                 starts.push_back({ .Location = grid.GetCoordLocation(cell, block.Dir),
                                    .Coord = cell,

@@ -18,8 +18,8 @@ std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map);
 
 // Moves an intro that was made at a block to the origin or, if `MovesToBlock`, from the origin to the block.
 struct SIntroMove {
-    GmVec3 Position;
-    GmVec3 Angles; // the rotation about x, y and z, in radians
+    GmVec3 Translation;
+    GmVec3 RotationAngles; // the rotation about x, y and z, in radians
     bool MovesToBlock = false;
 };
 // Returns nothing if the block has no mobil.

@@ -211,10 +211,10 @@ void CGameCtnChallengeInfo::SetFromScoreRecord(const SGamePlayerMapScore& record
 {
     OfficialRankingDate = record.OfficialRankingDate;
     OfficialRecordDate = record.OfficialRecordDate;
-    OfficialRank = record.OfficialRank;
-    OfficialRankCount = record.OfficialRankCount;
-    OfficialSecondRankCount = record.OfficialSecondRankCount;
-    OfficialSecondRank = record.OfficialSecondRank;
+    OfficialRank = record.OfficialFormerSkillPoints;
+    OfficialRankCount = record.OfficialSkillPoints;
+    OfficialSecondRankCount = record.OfficialPlace;
+    OfficialSecondRank = record.OfficialFormerPlace;
     OfficialMedal = EMedal(record.OfficialMedal);
     OfficialRecordExtra = record.OfficialRecordExtra;
     OfficialPrevBestRecord = record.OfficialPrevBestRecord;
@@ -225,8 +225,8 @@ void CGameCtnChallengeInfo::SetFromScoreRecord(const SGamePlayerMapScore& record
 EMedal CGameCtnChallengeInfo::SetOfficialRanking(const SRanking& ranking)
 {
     SetPackedTimeLocalNow(OfficialRankingDate);
-    OfficialRank = ranking.Rank;
-    OfficialRankCount = ranking.Count;
+    OfficialRank = ranking.FormerSkillPoints;
+    OfficialRankCount = ranking.SkillPoints;
     OfficialSecondRank = ranking.FormerPlace;
     OfficialSecondRankCount = ranking.Place;
     SetOfficialRecord(ranking.Record);

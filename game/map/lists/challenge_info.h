@@ -43,10 +43,11 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     // Results: the player's own, those that the master server knows, and the best of each player on this machine.
     void SetPlayerRecord(const SGamePlayerMapScore* record); // null if the player has none
     void SetFromScoreRecord(const SGamePlayerMapScore& record);
-    // `Rank` and `Count` are the former and the present skill points of the player on the map. FormerPlace and Place
-    // are the player's ranks.
+    // `FormerSkillPoints` and `SkillPoints` are the former and the present skill points of the player on the map.
+    // FormerPlace and Place are the player's ranks.
     struct SRanking {
-        u32 Rank = kNoScore, FormerPlace = kNoScore, Record = kNoScore, Count = kNoScore, Place = kNoScore;
+        u32 FormerSkillPoints = kNoScore, FormerPlace = kNoScore, Record = kNoScore, SkillPoints = kNoScore,
+            Place = kNoScore;
     };
     EMedal SetOfficialRanking(const SRanking& ranking);
     void SetOfficialRecord(u32 record);

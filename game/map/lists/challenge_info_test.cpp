@@ -155,7 +155,7 @@ TEST(MapInfo, ComputesMedalsAndSkillPoints)
         EXPECT_EQ(info.GetSkillLevel(), level) << points;
     }
 
-    EXPECT_EQ(info.SetOfficialRanking({ .Rank = 5, .Record = 25, .Count = 100 }), EMedal::Silver);
+    EXPECT_EQ(info.SetOfficialRanking({ .FormerSkillPoints = 5, .Record = 25, .SkillPoints = 100 }), EMedal::Silver);
     EXPECT_EQ(info.GetLastSkillPointGain(), 95u);
     info.MapIdent.Author = CMwId("eve");
     const SGamePlayerMapScore record = { .BestTime = 15 };
@@ -163,7 +163,7 @@ TEST(MapInfo, ComputesMedalsAndSkillPoints)
     EXPECT_EQ(info.Medal, EMedal::Gold);
     info.SetPlayerRecord(nullptr);
     EXPECT_EQ(info.GetLastSkillPointGain(), 0u);
-    info.SetFromScoreRecord({ .OfficialRank = 40, .OfficialRankCount = 70 });
+    info.SetFromScoreRecord({ .OfficialFormerSkillPoints = 40, .OfficialSkillPoints = 70 });
     EXPECT_EQ(info.GetLastSkillPointGain(), 30u);
     info.SetPlayerRecord(&record);
     info.AddSoloScore(u"Bob", 15, "bob");

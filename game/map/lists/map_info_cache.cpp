@@ -119,11 +119,11 @@ void CGameMapInfoCache::ReadFolder(std::span<CSystemFid* const> files)
     SortAndRefreshCache();
 }
 
-void CGameMapInfoCache::RefreshCache(SMwBoundMethod<bool, const CGameCtnChallengeInfo&> isDropped)
+void CGameMapInfoCache::RefreshCache(SMwBoundMethod<bool, const CGameCtnChallengeInfo&> isGoneMapDropped)
 {
     EraseInfos([&](const CGameCtnChallengeInfo& info) {
         if (info.IsFolder() || !info.IsFileGone()) return false;
-        return isDropped.Function ? isDropped(info) : info.Kind != EMapKind::Campaign;
+        return isGoneMapDropped.Function ? isGoneMapDropped(info) : info.Kind != EMapKind::Campaign;
     });
     ReadFolder(UserFolders().ListFids(kMapsFolder, ClassIdOf<CGameCtnChallenge>));
 }

@@ -15,9 +15,9 @@ public:
     CGameCtnChallengeInfo* GetOrCreateForFid(CSystemFid& fid); // updates the file's entry; null if it holds no map
 
     void ReadFolder(std::span<CSystemFid* const> files);
-    // Reads the list from the disk again. Maps whose files are gone leave it if `isDropped` says so. Without
-    // `isDropped` they all leave, except those of campaigns that came with the game.
-    void RefreshCache(SMwBoundMethod<bool, const CGameCtnChallengeInfo&> isDropped = {});
+    // Reads the list from the disk again. Maps whose files are gone leave it if `isGoneMapDropped` says so. Without
+    // `isGoneMapDropped` they all leave, except those of campaigns that came with the game.
+    void RefreshCache(SMwBoundMethod<bool, const CGameCtnChallengeInfo&> isGoneMapDropped = {});
     void SortAndRefreshCache(); // renews the entries of folders, but not those of maps, and sorts the list
 
     void AddToCache(CGameCtnChallengeInfo& info);

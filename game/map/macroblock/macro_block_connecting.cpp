@@ -6,7 +6,7 @@
 #include "game/map/object_info.h"
 
 // Disconnects the macroblock when `model` is destroyed.
-void CGameCtnMacroBlockInfo::Watch(CMwNod& model)
+void CGameCtnMacroBlockInfo::DisconnectWhenGone(CMwNod& model)
 {
     m_UsedModels.try_emplace(&model, MwBind<&Self::OnModelEnds, CMwNod*>(*this), &model);
 }
@@ -27,7 +27,7 @@ bool CGameCtnCollection::ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock)
     const auto connect = [&](auto*& place, const auto& model) {
         if (!model) return macroBlock.Disconnect(), false;
         place = model.Get();
-        macroBlock.Watch(*model);
+        macroBlock.DisconnectWhenGone(*model);
         return true;
     };
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
@@ -38,7 +38,7 @@ bool CGameCtnCollection::ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock)
     for (CGameCtnMacroBlockInfo::SItem& item : macroBlock.Items)
         if (!connect(item.ObjectInfo, catalog ? catalog->FindObjectInfo(item.Ident) : nullptr)) return false;
     if (FolderDecalModels) macroBlock.DecalSet.GetDecals(*FolderDecalModels);
-    macroBlock.Watch(*this);
+    macroBlock.DisconnectWhenGone(*this);
     macroBlock.m_Collection = this;
     return macroBlock.Connected = true;
 }

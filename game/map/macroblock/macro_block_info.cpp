@@ -77,7 +77,7 @@ CGameCtnMacroBlockInfo::~CGameCtnMacroBlockInfo() = default;
 
 void CGameCtnMacroBlockInfo::Archive(CClassicArchive& archive)
 {
-    CUsedFilesRecorder::Archive(archive, CustomContents);
+    CUsedFilesRecorder::NoteOrRecallContents(archive, CustomContents);
     CGameCtnCollector::Archive(archive);
 }
 
@@ -117,10 +117,10 @@ void CGameCtnMacroBlockInfo::SSkin::Archive(CClassicArchive& archive)
     DoFields(archive, Skin, Coord);
 }
 
-void CGameCtnMacroBlockInfo::SUnitIdentifiers::Archive(CClassicArchive& archive)
+void CGameCtnMacroBlockInfo::SUnitCards::Archive(CClassicArchive& archive)
 {
     DoRecordVersion(archive, 0);
-    DoList(archive, Identifiers, 3 * sizeof(u32));
+    DoList(archive, EventCards, 3 * sizeof(u32));
     DoFields(archive, Coord);
 }
 
@@ -206,8 +206,8 @@ void CGameCtnMacroBlockInfo::ArchiveAnimationSlots(CClassicArchive& archive)
 
 void CGameCtnMacroBlockInfo::AddAnimationSlot(const SGameCtnAnimSlot& slot, const GmVec3& origin)
 {
-    const auto& [first, x, y, z, fifth, last] = slot.Values;
-    AnimationSlots.push_back({ { first, x - origin.x, y - origin.y, z - origin.z, fifth, 1 }, slot.Id });
+    const auto& [first, x, y, z, fifth, last] = slot.YawAndPosition;
+    AnimationSlots.push_back({ { first, x - origin.x, y - origin.y, z - origin.z, fifth, 1 }, slot.AnimId });
 }
 
 void CGameCtnMacroBlockInfo::Clear()

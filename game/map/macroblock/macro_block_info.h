@@ -34,8 +34,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
 
         void Archive(CClassicArchive& archive);
     };
-    struct SUnitIdentifiers {
-        std::vector<SGameCtnIdentifier> Identifiers;
+    struct SUnitCards {
+        std::vector<SGameCtnIdentifier> EventCards;
         GmNat3 Coord; // the cell to which the identifiers belong, counted from the macroblock's corner
 
         void Archive(CClassicArchive& archive);
@@ -102,7 +102,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     std::vector<SSkin> Skins;
     std::vector<SItem> Items;
     CFastBuffer<SItemLink> ItemLinks; // indexes into Items, the lower one first
-    std::vector<SUnitIdentifiers> UnitIdentifierLists;
+    std::vector<SUnitCards> UnitIdentifierLists;
     SGameCtnDecalSet DecalSet;
     CMwNodRef<CGameCtnMediaClipGroup> ClipGroupInGame, ClipGroupEndRace, ClipGroupGamePlay;
     CFastBuffer<CMwNodRef<CGameCtnAutoTerrain>> AutoTerrains; // they name their zones only by id
@@ -117,7 +117,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
 
 private:
     friend CGameCtnCollection;
-    void Watch(CMwNod& model);
+    void DisconnectWhenGone(CMwNod& model);
     void OnModelEnds(CMwNod*) { Disconnect(); }
 
     CGameCtnBlockInfoClassic* GenerateBlockInfo(bool withAutoTerrains, bool regenerate);

@@ -350,7 +350,7 @@ TEST(MacroBlock, MirrorsItsTrafficPathsDecalsAndAnimationSlots)
     const CMwNodRef<CGameCtnMacroBlockInfo> mirrored = original.CreateSymmetrical();
     ASSERT_TRUE(mirrored && mirrored->DecalSet.Decals.size() == 1);
     EXPECT_EQ(mirrored->TrafficPathSplines[0]->GetPoint(1), (GmVec3{ 22, 1, 2 }));
-    EXPECT_EQ(mirrored->AnimationSlots[0].Values, (std::array<float, 6>{ -.5f, 22, 20, 30, 0, 1 }));
+    EXPECT_EQ(mirrored->AnimationSlots[0].YawAndPosition, (std::array<float, 6>{ -.5f, 22, 20, 30, 0, 1 }));
     const SBitmapDecal& other = mirrored->DecalSet.Decals[0];
     EXPECT_TRUE(other.FlipU);
     for (const float u : { -1.f, 1.f }) { // a place on the decal's picture, which mirroring flips
@@ -456,12 +456,12 @@ TEST(MacroBlock, SavesWhatItLoads)
     EXPECT_EQ(ToHex(Save(*loaded)), ToHex(file));
     EXPECT_TRUE(loaded->ScriptMetadata->Storage.Find("Height"));
     EXPECT_EQ(loaded->Blocks[0].VariantIndex, 6u);
-    EXPECT_EQ(loaded->UnitIdentifierLists[0].Identifiers.size(), 2u);
+    EXPECT_EQ(loaded->UnitIdentifierLists[0].EventCards.size(), 2u);
     EXPECT_EQ(loaded->Items[0].PivotIndex, 7u);
     EXPECT_EQ(loaded->ItemLinks.size(), 1u);
     EXPECT_TRUE(loaded->ClipGroupEndRace);
     const std::array<float, 6> slot{ 9, 9, 18, 27, 8, 1 };
-    EXPECT_EQ(loaded->AnimationSlots[0].Values, slot);
+    EXPECT_EQ(loaded->AnimationSlots[0].YawAndPosition, slot);
     EXPECT_EQ(loaded->OutOfZoneVolume.Boxes, saved->OutOfZoneVolume.Boxes);
 
     loaded->CopyFrom(*saved);

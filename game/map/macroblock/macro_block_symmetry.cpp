@@ -146,14 +146,14 @@ void CGameCtnMacroBlockInfo::Symmetrise(const GmNat3& size, float squareSize)
         block.Ident = mirrored->Model->Ident;
         block.VariantIndex = mirrored->VariantIndex;
         block.Dir = mirrored->Dir;
-        Watch(*mirrored->Model);
+        DisconnectWhenGone(*mirrored->Model);
         if (!block.CharPhyProperty) continue;
         block.CharPhyProperty = CloneNodViaArchive(*block.CharPhyProperty);
         block.CharPhyProperty->JumpPadDestinationOffset.x *= -1;
     }
     for (const auto& terrain : AutoTerrains) Mirror(*terrain, size.x, *m_Collection);
     for (SSkin& skin : Skins) skin.Coord.x = size.x - skin.Coord.x - 1;
-    for (SUnitIdentifiers& list : UnitIdentifierLists) list.Coord.x = size.x - list.Coord.x - 1;
+    for (SUnitCards& list : UnitIdentifierLists) list.Coord.x = size.x - list.Coord.x - 1;
     const float width = squareSize * float(size.x);
     for (SItem& item : Items) Mirror(item, size.x, width);
     for (auto& spline : TrafficPathSplines) spline = Mirror(*spline, width);

@@ -76,7 +76,7 @@ void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 key)
         editor.BlockEditor->ChooseNextClipOrPylon();
 }
 
-bool CBlockEditor::Toggle(const GmNat3& cell, u32 dir)
+bool CBlockEditor::ToggleByPlaceMode(const GmNat3& cell, u32 dir)
 {
     if (!m_Editor.BlockEditor_PreviewBlockInfo || !GetGrid(m_Editor).IsInSize(cell)) return false;
     switch (m_Editor.GetModes().Place) {

@@ -11,7 +11,7 @@ public:
     ~CBlockEditor();
 
     // Adds or removes what the place mode is for, such as a cube or a clip. Returns false if nothing has changed.
-    bool Toggle(const GmNat3& cell, u32 dir);
+    bool ToggleByPlaceMode(const GmNat3& cell, u32 dir);
     bool HasCubeAt(const GmNat3& cell) const { return GetUnitAt(cell); }
 
     // In the place mode PylonColumns, places a block of the same outline on the top level of the map, if there is room.

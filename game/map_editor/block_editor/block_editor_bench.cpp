@@ -29,7 +29,7 @@ double MeasureCube(u32 count)
     stage.Edit->EditBlockModel(model.Get());
     const auto [x, y, z] = GetCellOfCube(count);
     return MeasureProcessorTime([&] {
-        if (!stage.Edit->BlockEditor->Toggle({ x + 4, y + 8, z + 4 }, kNorth)) std::abort();
+        if (!stage.Edit->BlockEditor->ToggleByPlaceMode({ x + 4, y + 8, z + 4 }, kNorth)) std::abort();
     });
 }
 
@@ -50,7 +50,7 @@ double MeasureMacroblockDrag(u32 count)
         for (u32 i = 0; i < kCells; ++i) {
             SGameCtnEditEvent event = stage.Edit->GetInputs().NewEvent();
             event.FollowsMouse = event.IsMoved = true;
-            event.To.Coord = { 2 + i % 40, 8, 2 + i / 40 };
+            event.CursorTo.Coord = { 2 + i % 40, 8, 2 + i / 40 };
             stage.Edit->HandleEditEvent(event);
             UpdateCursor(*stage.Edit);
         }

@@ -26,7 +26,7 @@ struct BlockEditing : testing::Test, SPlacementStage {
     bool Toggle(EPlaceMode mode, const GmNat3& cell, u32 dir = kNorth) const
     {
         if (Edit->GetModes().Place != mode) Edit->SetPlaceMode(mode);
-        return Edit->BlockEditor->Toggle(cell, dir);
+        return Edit->BlockEditor->ToggleByPlaceMode(cell, dir);
     }
     bool ToggleCube(const GmNat3& cell) const { return Toggle(EPlaceMode::Volume, cell); }
     CGameCtnBlockInfoVariantGround& Ground() const { return *Model->VariantBaseGround; }

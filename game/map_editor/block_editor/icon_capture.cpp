@@ -62,7 +62,7 @@ CIconCapture::CIconCapture(CGameCtnEditorCommon& editor)
     if (editor.BlockEditor)
         ShowClips();
     else
-        ShowItems();
+        ShowSubjectItems();
     Aim();
     SwapLight();
 }
@@ -117,7 +117,7 @@ void CIconCapture::ShowClips() const
         }
 }
 
-void CIconCapture::ShowItems()
+void CIconCapture::ShowSubjectItems()
 {
     const CMapStage* const stage = m_Editor.GameScene ? m_Editor.GameScene->Stage.get() : nullptr;
     std::vector<const CGameCtnAnchoredObject*> items;

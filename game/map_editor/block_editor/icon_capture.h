@@ -32,7 +32,7 @@ private:
     bool IsSubject(const CGameCtnBlock& block) const;
     void ShowBlocks();
     void ShowClips() const;
-    void ShowItems();
+    void ShowSubjectItems();
     void AddPoints(const CPlugTree& tree, const GmIso4& place);
     void Aim() const;
     void SwapLight();

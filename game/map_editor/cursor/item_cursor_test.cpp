@@ -93,9 +93,9 @@ TEST(ItemCursor, SnapsToTheItemOrGridUnderTheMouse)
     editor.IsCursorMovedByKeys = false;
     viewport.Picker->Result.PickPosZ = { 300, 20, 300 };
     editor.Press(EMapAction::SwitchToRaceMode);
-    CGameEditorModule::SView view;
-    EXPECT_TRUE(editor.GetView(&view));
-    EXPECT_EQ(view.Location.Transl, (GmVec3{ 300, 20, 300 }));
+    CGameEditorModule::SDriveStart driveStart;
+    EXPECT_TRUE(editor.GetDriveStart(&driveStart));
+    EXPECT_EQ(driveStart.Location.Transl, (GmVec3{ 300, 20, 300 }));
 
     shown.Game->Stage = nullptr;
     editor.GameScene = nullptr;

@@ -30,7 +30,7 @@ SGameCtnSubCell GetCellUnderMouse(const CGameCtnEditorCommon& editor, u32 level)
     if (!ray) return { kBesideMap, {} };
     const CMapGrid& grid = GetGrid(editor);
     const SCellGeometry& cells = grid.GetCellGeometry();
-    const float way = (cells.GroundY + float(level) * cells.SquareHeight - ray->Origin.y) / ray->Direction.y;
+    const float way = (cells.GridFloorY + float(level) * cells.SquareHeight - ray->Origin.y) / ray->Direction.y;
     const GmVec3 hit = ray->Origin + ray->Direction * way;
     const GmNat3 &size = grid.GetSize(), &steps = editor.GetCursor()->SubdivFactors;
     SGameCtnSubCell place{ { 0, std::clamp(level, 1u, std::max(size.y, 2u) - 1), 0 }, {} };

@@ -152,7 +152,7 @@ bool FindTargetOfMouse(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
     CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
     SGameCtnSubCell place = GetPlaceUnderMouse(editor);
     if (model && modes.Place != EPlaceMode::Terraform && modes.Edit == EEditMode::Place) {
-        const u32 dir = event.To.Yaw.Dir;
+        const u32 dir = event.CursorTo.Yaw.Dir;
         KeepBlockInMap(editor, *model, place.Cell, dir);
         if (grid.IsInSize(place.Cell))
             if (const auto* const variant =
@@ -160,8 +160,8 @@ bool FindTargetOfMouse(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
                 place.Cell.y = SnapGroundHeight(grid, { *variant, place.Cell, dir }, false);
     }
     if (!grid.IsInSize(place.Cell)) return false;
-    event.To.Coord = place.Cell;
-    event.To.Subdiv = place.Sub;
+    event.CursorTo.Coord = place.Cell;
+    event.CursorTo.Subdiv = place.Sub;
     return true;
 }
 
@@ -169,8 +169,8 @@ bool FindTargetOfKeys(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
 {
     const SMapEditorModes modes = editor.GetModes();
     CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
-    const u32 dir = event.To.Yaw.Dir;
-    GmNat3 cell = event.To.Coord;
+    const u32 dir = event.CursorTo.Yaw.Dir;
+    GmNat3 cell = event.CursorTo.Coord;
     const bool keepsLevel = editor.IsUnderground || editor.Placement->IsInternal || modes.CanCursorGoUnderground() ||
                             modes.HasNoPlacingCursor() || modes.IsSelecting() || editor.HackMixMapping ||
                             modes.Place == EPlaceMode::Test || modes.Place == EPlaceMode::Item || CanFloat(model);
@@ -178,7 +178,7 @@ bool FindTargetOfKeys(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
     if (model) KeepBlockInMap(editor, *model, cell, dir);
     if (!GetGrid(editor).IsInSize(cell)) return false;
     if (!keepsLevel && event.IsMoved && modes.Place != EPlaceMode::Terraform) editor.SetCursorLevel(cell.y);
-    event.To.Coord = cell;
+    event.CursorTo.Coord = cell;
     return true;
 }
 
@@ -192,8 +192,8 @@ bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
     if (!hasChanged && !event.ChangesEditMode && !event.ChangesPlaceMode) return true;
     if (event.FollowsMouse ? FindTargetOfMouse(editor, event) : !hasChanged || FindTargetOfKeys(editor, event))
         return true;
-    event.To.Coord = event.From.Coord;
-    event.To.Subdiv = event.From.Subdiv;
+    event.CursorTo.Coord = event.CursorFrom.Coord;
+    event.CursorTo.Subdiv = event.CursorFrom.Subdiv;
     return event.IsMoved = false;
 }
 
@@ -263,7 +263,7 @@ static bool StaysOnGround(const CGameCtnEditorCommon& editor)
 static bool ChangeLevel(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, u32 level, const GmNat3& target)
 {
     if (!StaysOnGround(editor)) {
-        event.To.Coord = target;
+        event.CursorTo.Coord = target;
         event.IsMoved = true;
     }
     editor.SetCursorLevel(level);
@@ -274,8 +274,8 @@ bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
 {
     const u32 level = editor.CursorLevel + 1;
     if (level + 1 >= GetGrid(editor).GetSize().y) return false;
-    const GmNat3 target{ event.To.Coord.x, std::max(event.To.Coord.y, level), event.To.Coord.z };
-    return (StaysOnGround(editor) || CanCursorBeAt(editor, target, event.To.Yaw.Dir)) &&
+    const GmNat3 target{ event.CursorTo.Coord.x, std::max(event.CursorTo.Coord.y, level), event.CursorTo.Coord.z };
+    return (StaysOnGround(editor) || CanCursorBeAt(editor, target, event.CursorTo.Yaw.Dir)) &&
            ChangeLevel(editor, event, level, target);
 }
 
@@ -301,8 +301,8 @@ static bool IsAboveGround(const CGameCtnEditorCommon& editor, const GmNat3& cell
 bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
 {
     if (editor.CursorLevel <= 1) return false;
-    const u32 level = editor.CursorLevel - 1, dir = event.To.Yaw.Dir;
-    const GmNat3 target{ event.To.Coord.x, std::min(event.To.Coord.y, level), event.To.Coord.z };
+    const u32 level = editor.CursorLevel - 1, dir = event.CursorTo.Yaw.Dir;
+    const GmNat3 target{ event.CursorTo.Coord.x, std::min(event.CursorTo.Coord.y, level), event.CursorTo.Coord.z };
     return (StaysOnGround(editor) || (CanCursorBeAt(editor, target, dir) && IsAboveGround(editor, target, dir))) &&
            ChangeLevel(editor, event, level, target);
 }
@@ -323,7 +323,7 @@ GmVec2 GetCameraWayToEdge(const GmRect& seen, float cameraAngle, float step)
 static float GetCursorHeight(const CGameCtnEditorCommon& editor)
 {
     const SCellGeometry& cells = GetGrid(editor).GetCellGeometry();
-    return cells.GroundY + cells.SquareHeight * float(editor.CursorLevel);
+    return cells.GridFloorY + cells.SquareHeight * float(editor.CursorLevel);
 }
 
 bool KeepCursorOnScreen(CGameCtnEditorCommon& editor)

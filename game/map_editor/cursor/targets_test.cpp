@@ -22,8 +22,8 @@ public:
         if (event.IsRaised) RaiseCursor(*this, event);
         if (event.IsLowered) LowerCursor(*this, event);
         if (!FindCursorTarget(*this, event)) return;
-        GetCursor()->Place = event.To;
-        LastCursorCoord = event.To.Coord;
+        GetCursor()->Place = event.CursorTo;
+        LastCursorCoord = event.CursorTo.Coord;
     }
 };
 

@@ -27,7 +27,7 @@ static CMwNodRef<CPlugMaterial> LoadMaterial(const CPlugBitmap& bitmap)
 // Returns the corners in counter-clockwise order as seen from above, beginning with the lowest x and z.
 static std::array<GmVec3, 4> GetCorners(const SDecalPlane& plane)
 {
-    const float x = SDecalPlane::kWidth / 2, z = plane.Depth / 2;
+    const float x = SDecalPlane::kWidth / 2, z = plane.Length / 2;
     const GmVec3& center = plane.Center;
     return { center + GmVec3{ -x, 0, -z }, center + GmVec3{ -x, 0, z }, center + GmVec3{ x, 0, z },
              center + GmVec3{ x, 0, -z } };

@@ -8,22 +8,22 @@
 
 bool SDecalPlane::Contains(const GmVec3& point) const
 {
-    return std::fabs(point.x - Center.x) <= kWidth / 2 && std::fabs(point.z - Center.z) <= Depth / 2;
+    return std::fabs(point.x - Center.x) <= kWidth / 2 && std::fabs(point.z - Center.z) <= Length / 2;
 }
 
 SDecalPlacement SDecalPlane::GetPlacementOnBitmap(const SBitmapDecal& decal) const
 {
     const GmVec3 at = decal.Location.Transl - Center;
-    SDecalPlacement placement{ decal, 1 - (at.x / kWidth + 0.5f), at.z / Depth + 0.5f, decal.Location };
-    placement.Size = decal.Size / std::sqrt(kWidth * Depth);
+    SDecalPlacement placement{ decal, 1 - (at.x / kWidth + 0.5f), at.z / Length + 0.5f, decal.Location };
+    placement.Size = decal.Size / std::sqrt(kWidth * Length);
     return placement;
 }
 
 SBitmapDecal SDecalPlane::GetDecalOnPlane(const SDecalPlacement& placement) const
 {
-    const GmVec3 at = { (1 - placement.U - 0.5f) * kWidth, 0, (placement.V - 0.5f) * Depth };
+    const GmVec3 at = { (1 - placement.U - 0.5f) * kWidth, 0, (placement.V - 0.5f) * Length };
     SBitmapDecal decal{ placement, { placement.Orientation, Center + at } };
-    decal.Size = placement.Size * std::sqrt(kWidth * Depth);
+    decal.Size = placement.Size * std::sqrt(kWidth * Length);
     return decal;
 }
 

@@ -7,14 +7,14 @@
 struct SDecalPlane {
     static constexpr float kWidth = 16;
 
-    SDecalPlane(const GmVec3& center, GmVec2 imageSize) : Center(center), Depth(kWidth * imageSize.y / imageSize.x) {}
+    SDecalPlane(const GmVec3& center, GmVec2 imageSize) : Center(center), Length(kWidth * imageSize.y / imageSize.x) {}
 
     bool Contains(const GmVec3& point) const; // whether the point lies within the plane's edges, at whatever height
     SDecalPlacement GetPlacementOnBitmap(const SBitmapDecal& decal) const;
     SBitmapDecal GetDecalOnPlane(const SDecalPlacement& placement) const;
 
     const GmVec3 Center;
-    const float Depth;
+    const float Length;
 };
 
 // Returns the decals of a set as they lie on the plane. With a lower `density` it returns a part of them, which is

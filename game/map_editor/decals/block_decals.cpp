@@ -11,14 +11,14 @@ void SetBlockDecals(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SB
 {
     const CGameCtnChallenge& map = *editor.Challenge;
     if (!block.GetVariant() || !map.Grid || !map.Collection) return;
-    block.SetMobilVariantIndex(decals.Object);
-    block.DecalTypeId = map.Collection->GetDecalsTypeId(decals.Type);
+    block.SetMobilVariantIndex(decals.MobilVariantIndex);
+    block.DecalTypeId = map.Collection->GetDecalsTypeId(decals.DecalsTypeIndex);
     block.DecalIntensity = decals.Density + 1;
     block.DecalIndex = CGameCtnBlock::kNone;
     const CGameCtnSolidDecals* const set =
         block.BlockInfo->FindSolidDecals(block.Flags.IsGround, block.Flags.VariantIndex, block.Flags.MobilIndex,
-                                         decals.Object, block.DecalTypeId, block.DecalIntensity, decals.Set);
-    if (const auto* const object = block.GetVariant()->GetMobilEntry(block.Flags.MobilIndex, decals.Object))
+                                         decals.MobilVariantIndex, block.DecalTypeId, block.DecalIntensity, decals.Set);
+    if (const auto* const object = block.GetVariant()->GetMobilEntry(block.Flags.MobilIndex, decals.MobilVariantIndex))
         for (u32 i = 0; set && i < object->SolidDecals.size(); ++i)
             if (object->SolidDecals[i].Get() == set) block.DecalIndex = i;
     map.Grid->Scene.QueueBlockToRebuild(&block);

@@ -42,7 +42,7 @@ void CGameCtnEditorDecals::DrawHelpers(const SSceneHelperDrawSet& set) const
     if (m_IsCellGridShown && m_BitmapDecals && m_View.Camera) DrawCells(set);
     if (!m_Floor) return;
     const SDecalPlane& plane = m_Floor->Plane;
-    const float x = SDecalPlane::kWidth / 2, z = plane.Depth / 2;
+    const float x = SDecalPlane::kWidth / 2, z = plane.Length / 2;
     const GmVec3 corners[] = { { -x, 0, -z }, { x, 0, -z }, { x, 0, z }, { -x, 0, z } };
     set.Lines1->AddPolygon(corners, kYellow, { {}, plane.Center });
 }

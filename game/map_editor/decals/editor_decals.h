@@ -103,7 +103,7 @@ private:
     struct SStep { // A step for undo: from index `Start` on, `After` has replaced the decals `Before`.
         size_t Start;
         std::vector<SBitmapDecal> Before, After;
-        CFastBuffer<FModel> Models; // m_Models after the step
+        CFastBuffer<FModel> ModelsAfter; // m_Models after the step
     };
     static const SActionRow s_Actions[];
     static const SKeyRow s_Keys[];

@@ -388,7 +388,7 @@ TEST_F(DecalsEditor, DrawsHelperLinesWhileModifyingAndPlacing)
 TEST(DecalPlane, ConvertsDecalPositionsAndFiltersByDensity)
 {
     const SDecalPlane plane({ 10, 20, 30 }, { 512, 256 });
-    EXPECT_EQ(plane.Depth, 8);
+    EXPECT_EQ(plane.Length, 8);
     SBitmapDecal decal;
     decal.Location.Transl = plane.Center;
     const SDecalPlacement placement = plane.GetPlacementOnBitmap(decal);

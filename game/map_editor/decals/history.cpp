@@ -58,7 +58,7 @@ template <s32 way> void CGameCtnEditorDecals::StepHistory()
     m_LastState.insert(m_LastState.erase(place, place + ptrdiff_t(from.size())), to.begin(), to.end());
     m_StateIndex = index;
     ReplaceDecals(m_LastState);
-    m_Models = m_Steps[size_t(index)].Models;
+    m_Models = m_Steps[size_t(index)].ModelsAfter;
     IsDirty = true;
 }
 template void CGameCtnEditorDecals::StepHistory<-1>();

@@ -21,6 +21,6 @@ void CancelSavingMacroDecals(CGameCtnEditorCommon& editor);
 // environment's DecalsTypesId. A Density of 0 is the lowest. Set is an index among the object's sets of this type and
 // density; if there is no such set, the object is bare.
 struct SBlockDecals {
-    u32 Object, Type, Density, Set;
+    u32 MobilVariantIndex, DecalsTypeIndex, Density, Set;
 };
 void SetBlockDecals(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SBlockDecals& decals);

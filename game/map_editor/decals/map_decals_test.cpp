@@ -240,9 +240,9 @@ TEST_F(MapDecals, ClickOnABlockOpensTheChoiceOfItsDecals)
         decals->TypeIntensity = 2;
     }
     Environment.Ground.Collection->DecalsTypesId = { CMwId("Dust"), CMwId("Moss") };
-    SetBlockDecals(*Editor, *house, { .Object = 0, .Type = 1, .Density = 1, .Set = 0 });
+    SetBlockDecals(*Editor, *house, { .MobilVariantIndex = 0, .DecalsTypeIndex = 1, .Density = 1, .Set = 0 });
     EXPECT_EQ(house->DecalIndex, 1u);
-    SetBlockDecals(*Editor, *house, { .Object = 0, .Type = 1, .Density = 0, .Set = 0 });
+    SetBlockDecals(*Editor, *house, { .MobilVariantIndex = 0, .DecalsTypeIndex = 1, .Density = 0, .Set = 0 });
     EXPECT_EQ(house->DecalIndex, CGameCtnBlock::kNone) << "there are none so sparse";
     App->Viewport = nullptr;
     Editor->Dialogs = nullptr;

@@ -312,7 +312,7 @@ bool CGameCtnEditorCommonInterface::ShowIconDialog(CSceneCamera* camera)
 
 void CGameCtnEditorCommonInterface::EditSnapCamera_OnOk()
 {
-    if (m_ThumbnailCameraDialog) m_ThumbnailCameraDialog->Accept();
+    if (m_ThumbnailCameraDialog) m_ThumbnailCameraDialog->StoreCameraInMap();
     EditSnapCamera_OnCancel();
 }
 

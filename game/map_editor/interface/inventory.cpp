@@ -275,7 +275,8 @@ void CEditorInventory::FillList(u32 level)
 // Returns whether an article is marked in its list. Plug-ins are marked while they are open, no matter who opened them.
 bool CEditorInventory::IsMarked(const CGameCtnArticle& article) const
 {
-    return m_Page == EInventory::Plugins ? m_Editor.Plugins->IsOpen(article.Name) : &article == GetSelected(m_Page);
+    return m_Page == EInventory::Plugins ? m_Editor.PluginManager->IsOpen(article.Name)
+                                         : &article == GetSelected(m_Page);
 }
 
 // Directories.
@@ -324,7 +325,7 @@ CGameCtnArticle* CEditorInventory::GetArticle(u32 level, u32 index)
     return node ? node->Article.Get() : nullptr;
 }
 
-void CEditorInventory::Select(u32 level, u32 index)
+void CEditorInventory::SelectOrOpenRow(u32 level, u32 index)
 {
     CGameCtnArticle* const article = GetArticle(level, index);
     if (!article) {
@@ -335,7 +336,7 @@ void CEditorInventory::Select(u32 level, u32 index)
         return;
     }
     m_Selected[u32(m_Page)] = article;
-    if (m_Page == EInventory::Plugins) return m_Editor.Plugins->Toggle(article->Name);
+    if (m_Page == EInventory::Plugins) return m_Editor.PluginManager->Toggle(article->Name);
     if (SPanel* const panel = GetPanel(level); panel->List) panel->List->SelectCard(index);
     m_Editor.OnArticleChosen();
 }
@@ -353,7 +354,7 @@ template <u32 level> void CEditorInventory::OnAdd(u32 index)
 {
     CGameCtnArticle* const article = GetArticle(level, index);
     if (article && m_Page == EInventory::Plugins)
-        m_Editor.Plugins->ChooseToEdit(article->Name);
+        m_Editor.PluginManager->ChooseToEdit(article->Name);
     else
         ChangeStock(article, true);
 }
@@ -366,7 +367,8 @@ template <u32 level> void CEditorInventory::OnRemove(u32 index)
 void CEditorInventory::ChooseRow(u32 index)
 {
     for (u32 level = kSubPanels + 1; level-- > 0;)
-        if (const SPanel* const panel = GetPanel(level); panel && panel->Directory) return Select(level, index);
+        if (const SPanel* const panel = GetPanel(level); panel && panel->Directory)
+            return SelectOrOpenRow(level, index);
 }
 
 bool CEditorInventory::StepBack()

@@ -59,8 +59,8 @@ private:
     void OpenDirectory(u32 level, u32 index);
     void ClosePanelsFrom(u32 level);
     void PlacePanel(SPanel& panel, const SPanel& parent, u32 row) const;
-    void Select(u32 level, u32 index);
-    template <u32 level> void OnSelect(u32 index) { Select(level, index); }
+    void SelectOrOpenRow(u32 level, u32 index);
+    template <u32 level> void OnSelect(u32 index) { SelectOrOpenRow(level, index); }
     template <u32 level> void OnFocus(u32 index);
     template <u32 level> void OnAdd(u32 index);
     template <u32 level> void OnRemove(u32 index);

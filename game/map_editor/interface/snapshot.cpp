@@ -43,7 +43,7 @@ void CThumbnailCameraDialog::OnInputEvent(const SInputValue& event) const
     if (!m_Frame || !m_Frame->OnInputEvent(event)) camera->OnInputEvent(event);
 }
 
-void CThumbnailCameraDialog::Accept() const
+void CThumbnailCameraDialog::StoreCameraInMap() const
 {
     SGameCtnThumbnailCamera& camera = m_Editor.Challenge->ThumbnailCamera;
     const auto [place, lens] = m_Camera->GetCameraKey();

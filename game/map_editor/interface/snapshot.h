@@ -13,7 +13,7 @@ public:
     ~CThumbnailCameraDialog();
 
     void OnInputEvent(const SInputValue& event) const;
-    void Accept() const;
+    void StoreCameraInMap() const;
 
 private:
     CGameCtnEditorCommon& m_Editor;

@@ -229,12 +229,12 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlockRaw(CGameCtnBlockInfo& model, CGa
 // Pillars.
 
 void CGameCtnEditorCommon::PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
-                                        const SPlace& place, u32 unit)
+                                        const SPlace& place, u32 onlyBelowUnit)
 {
     if (BlockEditor_PreviewBlockInfo) return;
     for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
         CGameCtnBlockInfo* const pillar = variant.BlockUnitInfos[i]->PillarBlockInfo.Get();
-        if (!pillar || (unit != CGameCtnBlock::kNone && unit != i)) continue;
+        if (!pillar || (onlyBelowUnit != CGameCtnBlock::kNone && onlyBelowUnit != i)) continue;
         const auto [bottom, end, dir] = GetPillarColumn(GetGrid(*this), { variant, place.Coord, place.Dir }, i);
         if (end <= bottom.y) continue;
         SPlace cell = AnyVariantAt(*this, bottom, dir);

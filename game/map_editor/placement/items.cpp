@@ -50,7 +50,8 @@ static void LinkToNeighbours(const CGameCtnChallenge& map, CGameCtnAnchoredObjec
 }
 
 CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameCtnObjectInfo& model,
-                                            const SItemPlacement& place, CGameCtnAnchoredObject* linked, bool snaps)
+                                            const SItemPlacement& place, CGameCtnAnchoredObject* linked,
+                                            bool linksToNeighbours)
 {
     if (!IsPlaceableType(model.ObjectInfoType)) return nullptr;
     CMapGrid& grid = GetGrid(editor);
@@ -69,7 +70,7 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
     if (!item) return nullptr;
     item->RelativeOrAbsolutePosition += place.Position - item->GetPosition();
     if (linked) CGameCtnAnchoredObject::Link(*item, *linked);
-    if (snaps) LinkToNeighbours(*editor.Challenge, *item, linked);
+    if (linksToNeighbours) LinkToNeighbours(*editor.Challenge, *item, linked);
     if (CMapStage* const stage = GetStage(editor)) stage->AddAnchoredObjectMobil(*item);
     return item;
 }
@@ -108,12 +109,12 @@ CBodyPathKeeper::~CBodyPathKeeper()
     if (m_Former.empty()) return;
     std::map<CBodySpots::value_type, u32> places;
     for (const auto& spot : ListBodySpots(m_Map)) places.emplace(spot, u32(places.size()));
-    std::vector<u32> keys;
+    std::vector<u32> newSpots;
     for (const auto& spot : m_Former) {
         const auto found = places.find(spot);
-        keys.push_back(found == places.end() ? CPlugBodyGraph::kNoKey : found->second);
+        newSpots.push_back(found == places.end() ? CPlugBodyGraph::kNoSpot : found->second);
     }
-    m_Map.Traffic.BodyGraph->RemapKeys(keys);
+    m_Map.Traffic.BodyGraph->RemapSpots(newSpots);
 }
 
 // Removes the items for which `isMeant` returns true, and returns their number. `left` gets the items that were linked

@@ -15,11 +15,11 @@ struct SItemPlacement {
     u32 PivotIndex = 0;
 };
 
-// Places an item. Returns null if it cannot stand there. With `snaps`, it is linked to the items whose boxes touch and
-// fit its own.
+// Places an item. Returns null if it cannot stand there. With `linksToNeighbours`, it is linked to the items whose
+// boxes touch and fit its own.
 CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameCtnObjectInfo& model,
                                             const SItemPlacement& place, CGameCtnAnchoredObject* linked = nullptr,
-                                            bool snaps = false);
+                                            bool linksToNeighbours = false);
 
 // Returns the cell that an item belongs to: that of its block, or the one in which it stands. None outside the map.
 std::optional<GmNat3> GetItemCell(const CMapGrid& grid, const CGameCtnAnchoredObject& item);

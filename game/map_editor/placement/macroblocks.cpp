@@ -70,7 +70,7 @@ public:
 
     u32 PlaceBlocks() const;
     void ApplySkins() const;
-    void ApplyIdentifiers() const;
+    void ApplyEventCards() const;
     u32 PlaceItems() const;
     void AddDecals() const;
     void AddClips(CMwNodRef<CGameCtnMediaClipGroup>& group, const CMwNodRef<CGameCtnMediaClipGroup>& added) const;
@@ -193,11 +193,11 @@ void CMacroblockPlacer::ApplySkins() const
     }
 }
 
-void CMacroblockPlacer::ApplyIdentifiers() const
+void CMacroblockPlacer::ApplyEventCards() const
 {
-    for (const auto& [identifiers, coord] : m_Macroblock.UnitIdentifierLists) {
+    for (const auto& [eventCards, coord] : m_Macroblock.UnitIdentifierLists) {
         const CGameCtnBlockUnit* const unit = m_Grid.GetBlockUnitAt(GetCell(coord));
-        if (unit) unit->Block->SetIdentifierList(unit->Block->FindUnitByOffset(unit->Offset), identifiers);
+        if (unit) unit->Block->SetIdentifierList(unit->Block->FindUnitByOffset(unit->Offset), eventCards);
     }
 }
 
@@ -269,11 +269,11 @@ void CMacroblockPlacer::AddAnimationSlots() const
     for (SGameCtnAnimSlot slot : m_Macroblock.AnimationSlots) {
         const CPlugAnimFile* const library = m_Map.AnimLibrary.Get();
         if (!library ||
-            (library->FindPhasedClip(slot.Id) == kNoAnimIndex && library->FindClip(slot.Id) == kNoAnimIndex)) {
+            (library->FindPhasedClip(slot.AnimId) == kNoAnimIndex && library->FindClip(slot.AnimId) == kNoAnimIndex)) {
             m_Editor.ShowMessage(u"Spot not loaded", false);
             continue;
         }
-        auto& [yaw, x, y, z, fifth, last] = slot.Values;
+        auto& [yaw, x, y, z, fifth, last] = slot.YawAndPosition;
         yaw = WrapRealToRange(yaw + float(m_Dir) * kPi / 2, -kPi, kPi);
         const GmVec3 position = GmVec3{ x, y, z }.MultIso4(m_WorldPlace);
         x = position.x, y = position.y, z = position.z;
@@ -374,7 +374,7 @@ bool PlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macro
     const CMacroblockPlacer placer(editor, macroblock, cell, dir);
     bool isAnything = placer.PlaceBlocks() > 0 || shapesTerrain;
     placer.ApplySkins();
-    placer.ApplyIdentifiers();
+    placer.ApplyEventCards();
     isAnything |= placer.PlaceItems() > 0;
     if (!isAnything && !(macroblock.Blocks.empty() && macroblock.Items.empty())) return false;
     if (map.Traffic.Graph) InsertMacroblockTrafficSplines(*map.Traffic.Graph, macroblock, placer.GetWorldPlace());

@@ -90,7 +90,8 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
         PlaceClip(editor, cell);
     else if (needs.RoadChange)
         for (u32 side = 0; side < 4; ++side)
-            if (needs.ToOpen[side] || needs.ToClose[side]) ReplaceRoadForSide(editor, cell, side, needs.ToOpen[side]);
+            if (needs.RoadSidesToOpen[side] || needs.RoadSidesToClose[side])
+                ReplaceRoadForSide(editor, cell, side, needs.RoadSidesToOpen[side]);
 }
 
 void FixTransitions(CGameCtnEditorCommon& editor)

@@ -67,13 +67,13 @@ struct EditorPlugins : testing::Test, SPlacementStage {
             if (plugin->GetScript()->Fid->FileName == CFastStringInt(name) + u".Script.txt") return plugin.Get();
         return nullptr;
     }
-    void Toggle(std::u16string_view name) const { Edit->Plugins->Toggle(CFastStringInt(name) + u".Script.txt"); }
+    void Toggle(std::u16string_view name) const { Edit->PluginManager->Toggle(CFastStringInt(name) + u".Script.txt"); }
     // Runs `statements` as a plug-in, for some frames. Scripts answer by setting the colour of the selection.
     GmVec3 Run(const std::string& statements, u32 frames = 1)
     {
         Edit->CustomSelectionColor = {};
         Write("Test", InMain(statements));
-        Edit->Plugins->Reload();
+        Edit->PluginManager->Reload();
         Toggle(u"Test");
         EXPECT_TRUE(Find(u"Test")) << statements;
         Frames(frames);
@@ -195,7 +195,7 @@ TEST_F(EditorPlugins, RunOnceInEachFrame)
     Write("Units",
           "#RequireContext CGameCtnEditorPluginScriptHandler\n#Include \"MapUnits\" as Units\nmain() { yield; }");
     Edit->CustomSelectionColor = {};
-    Edit->Plugins->Reload();
+    Edit->PluginManager->Reload();
     for (const char16_t* name : { u"New", u"Count", u"Units" }) Toggle(name);
     EXPECT_EQ(Edit->EditorPlugins.size(), 3u);
     Frames(7);
@@ -289,7 +289,7 @@ TEST_F(EditorPlugins, SaveMacroblocksOnlyIfTheUserAgrees)
         return std::filesystem::exists(Environment.Files.Disk.Host / "user/Blocks" / (name + ".Macroblock.Kvz"));
     };
     Write("Count", EachFrame("CustomSelectionRGB = <1. * MacroblockModels.count, 0., 0.>;"));
-    Edit->Plugins->Reload();
+    Edit->PluginManager->Reload();
     Toggle(u"Count");
     Frame();
     EXPECT_EQ(GetColor().x, 0);
@@ -366,7 +366,7 @@ TEST_F(EditorPlugins, EditsOfAFrameReachEachPluginAsOneEvent)
     Write("C", count(2, ""));
     ASSERT_TRUE(Place(*Environment.House, { 3, 2, 3 }));
     Edit->CustomSelectionColor = {};
-    Edit->Plugins->Reload();
+    Edit->PluginManager->Reload();
     for (const char16_t* name : { u"A", u"B", u"C" }) Toggle(name);
     Frame();
     EXPECT_EQ(GetColor(), GmVec3());
@@ -407,7 +407,7 @@ TEST_F(EditorPlugins, ShowPagesOfTheirOwn)
         while (UILayers.count < 1000) { declare Layer <=> UILayerCreate(); }
         yield;
         declare Layer <=> UILayerCreate();)"));
-    Edit->Plugins->Reload();
+    Edit->PluginManager->Reload();
     Toggle(u"Pages");
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> plugin = Find(u"Pages");
     ASSERT_TRUE(plugin);
@@ -456,9 +456,9 @@ TEST_F(EditorPlugins, DrovalinkPageFollowsDrovalinkTextAtOnce)
 TEST_F(EditorPlugins, OpenPluginsAndTheirPositionsAreRestored)
 {
     for (const char* name : { "Stays", "Goes", "goes" }) Write(name, EachFrame(""));
-    Edit->Plugins->Reload();
+    Edit->PluginManager->Reload();
     for (const char16_t* name : { u"Stays", u"Goes" }) Toggle(name);
-    Edit->Plugins->ChooseToEdit(u"Stays.Script.txt");
+    Edit->PluginManager->ChooseToEdit(u"Stays.Script.txt");
     SMwMemberPath offset;
     ASSERT_EQ(offset.SetFromText(*Edit, "PluginOffsetX"), 0u);
     const s32 way = 100;
@@ -471,11 +471,11 @@ TEST_F(EditorPlugins, OpenPluginsAndTheirPositionsAreRestored)
     EXPECT_EQ(Find(u"Stays")->GetPages()->GetWindowPosition().x, -2);
     ASSERT_TRUE(Profile->EditorSettings->FindPlugin(u"Goes.Script.txt"));
     EXPECT_FALSE(Profile->EditorSettings->FindPlugin(u"goes.Script.txt")) << "that is another one";
-    Edit->Plugins->ChooseToEdit(u"Stays.Script.txt");
+    Edit->PluginManager->ChooseToEdit(u"Stays.Script.txt");
     EXPECT_EQ(Edit->PluginOffset.x, 100);
-    Edit->Plugins->UnloadForEdit();
+    Edit->PluginManager->UnloadForEdit();
     EXPECT_FALSE(Find(u"Stays"));
-    Edit->Plugins->LoadAgainAfterEdit();
+    Edit->PluginManager->LoadAgainAfterEdit();
     EXPECT_TRUE(Find(u"Stays"));
 
     Profile->EditorSettings->ReopensPlugins = false;
@@ -510,7 +510,7 @@ TEST_F(EditorPlugins, FailingPluginDoesNotStopTheOthers)
     Write("Goes", EachFrame("CustomSelectionRGB = CustomSelectionRGB + <1., 0., 0.>;"));
     Profile->EditorSettings->SetPlugin({ u"Broken.Script.txt", true, {} });
     Edit->CustomSelectionColor = {};
-    Edit->Plugins->Reload();
+    Edit->PluginManager->Reload();
     EXPECT_EQ(GetMessage(), "");
     Toggle(u"Broken");
     EXPECT_EQ(GetMessage(), "Compilation Error in: Broken.Script.txt");
@@ -597,7 +597,7 @@ TEST_F(EditorPlugins, IncludeScriptsOfTheUserAndOfTheGame)
         Write("Test", "#RequireContext CGameCtnEditorPluginScriptHandler\n#Include \"" + name +
                           "\" as Lib\nmain() { CustomSelectionRGB = <1. * Lib::Get(), 0., 0.>; }");
         Edit->CustomSelectionColor = {};
-        Edit->Plugins->Reload();
+        Edit->PluginManager->Reload();
         if (!Find(u"Test")) Toggle(u"Test");
         Frame();
         return GetColor().x;
@@ -657,7 +657,7 @@ TEST_F(EditorPlugins, OnlyTheMapTypeScriptCanWriteMapMetadata)
 {
     const std::string write = "main() { declare metadata Integer Goals for Map; Goals += 3; while(True) yield; }";
     Write("Test", "#RequireContext CGameCtnEditorPluginScriptHandler\n" + write);
-    Edit->Plugins->Reload();
+    Edit->PluginManager->Reload();
     Toggle(u"Test");
     EXPECT_FALSE(Find(u"Test"));
     Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt",
@@ -688,7 +688,7 @@ TEST_F(EditorPlugins, MapTypeValidationLastsUntilTheMapChanges)
     EXPECT_TRUE(validate());
     Edit->OnMapModified();
     EXPECT_TRUE(validate());
-    Edit->Plugins->StartMapType(); // starts the map type as if the map had been opened again
+    Edit->PluginManager->StartMapType(); // starts the map type as if the map had been opened again
     EXPECT_EQ(Edit->EditorMapType->ValidationStatus, CGameCtnEditorMapTypeScriptHandler::EValidation::Validated);
     Map->ChallengeParameters->MapType = u"Race";
     Frame();
@@ -707,7 +707,7 @@ TEST_F(EditorPlugins, RecheckKeepsTheValidationIfMetadataIsUnchanged)
     Map->ChallengeParameters->MapType = u"Hunt";
     Frame();
     Map->ChallengeParameters->IsValidatedForScriptModes = true; // the map's file says that the map is validated
-    Edit->Plugins->StartMapType();
+    Edit->PluginManager->StartMapType();
     Map->IsModified = false;
     Frames(3);
     EXPECT_TRUE(Map->IsValidated());
@@ -726,7 +726,7 @@ TEST_F(EditorPlugins, RecheckKeepsTheValidationIfMetadataIsUnchanged)
 TEST_F(EditorPlugins, OpeningAPluginReadsItsCurrentFile)
 {
     Write("Test", EachFrame("CustomSelectionRGB = <1., 0., 0.>;"));
-    Edit->Plugins->Reload();
+    Edit->PluginManager->Reload();
     const auto open = [&](const std::string& text) {
         Write("Test", text);
         Toggle(u"Test");
@@ -745,7 +745,7 @@ TEST_F(EditorPlugins, ClosingAPluginRemovesItsCustomSelection)
 {
     Write("Hides", InMain("HideCustomSelection(); while(True) yield;"));
     Write("Marks", InMain("CustomSelectionCoords.add(<1, 2, 3>); while(True) yield;"));
-    Edit->Plugins->Reload();
+    Edit->PluginManager->Reload();
     Toggle(u"Marks");
     Frames(2);
     EXPECT_EQ(Edit->CustomSelectionCoords.size(), 1u);
@@ -783,7 +783,7 @@ TEST_F(EditorPlugins, ChangedMetadataMarksTheMapAsModified)
     Map->ChallengeParameters->MapType = u"Hunt";
     Frame();
     Map->ChallengeParameters->IsValidatedForScriptModes = true; // the map's file says that the map is validated
-    Edit->Plugins->StartMapType();
+    Edit->PluginManager->StartMapType();
     Map->IsModified = false;
     Frames(3);
     EXPECT_FALSE(Map->IsModified) << "its user has only opened it";
@@ -827,7 +827,7 @@ TEST_F(EditorPlugins, SaveTheMapOnlyWhereTheUserAllows)
     Write("Asks", EachFrame(R"(SaveMap("Sub/Mine", "Cup");)"));
     Write("Counts", EachFrame("CustomSelectionRGB = CustomSelectionRGB + <1., 0., 0.>;"));
     Write("Climbs", InMain(R"(SaveMap("../Mine", "");)"));
-    Edit->Plugins->Reload();
+    Edit->PluginManager->Reload();
     Toggle(u"Climbs");
     Frames(3);
     EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
@@ -858,7 +858,7 @@ TEST_F(EditorPlugins, SaveTheMapUnderTheNameThatItHas)
 {
     Map->MapName = u"Rock'n'Roll";
     Write("Asks", EachFrame(R"(SaveMap(Map.MapName, "Cup/");)"));
-    Edit->Plugins->Reload();
+    Edit->PluginManager->Reload();
     Toggle(u"Asks");
     Frames(3);
     EXPECT_EQ(GetMessage(),

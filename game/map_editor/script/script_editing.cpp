@@ -10,9 +10,9 @@
 // Opens a plug-in that has just been saved, unless Reload has opened it already.
 static void OpenNewPlugin(CGameCtnEditorCommon& editor, const CFastStringInt name)
 {
-    editor.Plugins->Reload();
-    editor.Plugins->ChooseToEdit(name);
-    if (!editor.Plugins->IsOpen(name)) editor.Plugins->Toggle(name);
+    editor.PluginManager->Reload();
+    editor.PluginManager->ChooseToEdit(name);
+    if (!editor.PluginManager->IsOpen(name)) editor.PluginManager->Toggle(name);
 }
 
 CMwRoutine CreatePlugin(CGameCtnEditorCommon& editor)
@@ -21,9 +21,10 @@ CMwRoutine CreatePlugin(CGameCtnEditorCommon& editor)
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> plugin = new CGameCtnEditorPluginScriptHandler;
     const CMwNodRef<CPlugFileTextScript> script = new CPlugFileTextScript;
     script->Text = "#RequireContext CGameCtnEditorPluginScriptHandler\n\nwhile(True)\n{\n\tyield;\n}";
-    co_await EditScript(
-        *editor.App,
-        { .Script = script, .Params = plugin->GetCompileSettings(), .Name = u"Plugin", .Folder = u"EditorPlugins\\" });
+    co_await EditScript(*editor.App, { .Script = script,
+                                       .Params = plugin->GetCompileSettings(),
+                                       .ProposedName = u"Plugin",
+                                       .ProposedFolder = u"EditorPlugins\\" });
     // If there is no file, the user has not saved the plug-in.
     if (script->Fid) OpenNewPlugin(editor, script->Fid->FileName);
 }
@@ -32,11 +33,11 @@ CMwRoutine EditPlugin(CGameCtnEditorCommon& editor)
 {
     const CMwNodRef<CGameCtnEditorCommon> held = &editor;
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> plugin = new CGameCtnEditorPluginScriptHandler;
-    const CMwNodRef<CPlugFileTextScript> script = editor.Plugins->UnloadForEdit();
+    const CMwNodRef<CPlugFileTextScript> script = editor.PluginManager->UnloadForEdit();
     if (script) co_await EditScript(*editor.App, { .Script = script, .Params = plugin->GetCompileSettings() });
     // True if the user has saved the script under another name.
     const bool isNew = script && script->Fid && script->Fid != editor.PluginToEdit.Get();
-    isNew ? OpenNewPlugin(editor, script->Fid->FileName) : editor.Plugins->LoadAgainAfterEdit();
+    isNew ? OpenNewPlugin(editor, script->Fid->FileName) : editor.PluginManager->LoadAgainAfterEdit();
 }
 
 CMwRoutine EditMapType(CGameCtnEditorCommon& editor)
@@ -45,5 +46,5 @@ CMwRoutine EditMapType(CGameCtnEditorCommon& editor)
     const CMwNodRef<CGameCtnEditorMapTypeScriptHandler> mapType = editor.EditorMapType;
     if (!mapType || !mapType->GetScript()) co_return;
     co_await EditScript(*editor.App, { .Script = mapType->GetScript(), .Params = mapType->GetCompileSettings() });
-    editor.Plugins->StartMapType();
+    editor.PluginManager->StartMapType();
 }

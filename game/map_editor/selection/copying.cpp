@@ -92,7 +92,7 @@ void CSelectionCapture::AddBlock(const CGameCtnBlock& block)
     if (block.Skin) m_Copy->Skins.push_back({ block.Skin, FromCorner(block.BlockUnits[0]->GetAbsoluteCoord()) });
     for (const CGameCtnBlock::SUnitCards& list : block.IdentifierLists)
         if (const CGameCtnBlockUnit* const unit = block.GetUnit(list.UnitIndex))
-            m_Copy->UnitIdentifierLists.push_back({ list.Identifiers, FromCorner(unit->GetAbsoluteCoord()) });
+            m_Copy->UnitIdentifierLists.push_back({ list.EventCards, FromCorner(unit->GetAbsoluteCoord()) });
 }
 
 void CSelectionCapture::AddGround(std::span<const GmNat3> cells, const CGameCtnZoneGenealogy& base)
@@ -128,7 +128,7 @@ std::vector<GmNat3> CSelectionCapture::GetGroundBeside(const CGameCtnBlock& bloc
 // Returns whether a spot lies in a selected cell, or in the cell above one.
 bool CSelectionCapture::HasSpot(const SGameCtnAnimSlot& spot) const
 {
-    const GmVec3 position{ spot.Values[1], spot.Values[2], spot.Values[3] };
+    const GmVec3 position{ spot.YawAndPosition[1], spot.YawAndPosition[2], spot.YawAndPosition[3] };
     if (!m_Grid.IsWorldPosInMap(position)) return false;
     const GmNat3 cell = m_Grid.WorldToCoord(position);
     return IsSelected(cell) || IsSelected(MoveBySide(cell, kDown));

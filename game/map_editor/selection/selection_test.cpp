@@ -158,7 +158,7 @@ TEST_F(MapSelection, CopyContainsTerrainAndAnimationSlots)
     EXPECT_EQ(copy->AutoTerrains.size(), 2u) << "it is open to the North";
     EXPECT_EQ(copy->AnimationSlots.size(), 1u);
     ASSERT_EQ(Map->AnimSlots.size(), 1u);
-    EXPECT_EQ(Map->AnimSlots[0].Values[1], Grid().CoordToWorld({ 9, 2, 4 }).x);
+    EXPECT_EQ(Map->AnimSlots[0].YawAndPosition[1], Grid().CoordToWorld({ 9, 2, 4 }).x);
 }
 
 TEST_F(MapSelection, CutMovesTrafficLanesIntoTheCopy)

@@ -37,14 +37,14 @@ static std::vector<SMapExtras::SBodyPath> ListWays(const CGameCtnChallenge& map)
     if (!graph || graph->GetVertices().empty()) return ways;
     const CBodySpots spots = ListBodySpots(map);
     const auto getEnd = [&](const CPlugBodyGraph::SVertex& vertex) {
-        const auto& [item, spot] = spots[vertex.Key];
-        return SMapExtras::SBodyPath::SEnd{ item->GetPosition(), spot };
+        const auto& [item, animSlot] = spots[vertex.SpotIndex];
+        return SMapExtras::SBodyPath::SEnd{ item->GetPosition(), animSlot };
     };
     for (const CPlugBodyGraph::SVertex& from : graph->GetVertices())
         for (const u32 index : std::span(from.HalfEdges).first(from.HalfEdgeCount)) {
-            const auto& [edge, other, direction] = graph->GetHalfEdges()[index];
+            const auto& [edge, other, runsAgainstPath] = graph->GetHalfEdges()[index];
             const CPlugBodyGraph::SVertex& to = graph->GetVertices()[size_t(other)];
-            if (direction == 0 && std::max(from.Key, to.Key) < spots.size())
+            if (runsAgainstPath == 0 && std::max(from.SpotIndex, to.SpotIndex) < spots.size())
                 ways.push_back({ getEnd(from), getEnd(to), graph->GetEdgePaths()[size_t(edge)] });
         }
     return ways;
@@ -59,7 +59,7 @@ SMapExtras::SMapExtras(const CGameCtnChallenge& map) : Decals(map.DecalsData), W
         if (const CGameCtnMediaClipGroup* const group = (map.*kClipGroups[i]).Get())
             for (size_t clip = 0; clip < group->Clips.size(); ++clip)
                 Clips[i].push_back({ group->Clips[clip], group->Triggers[clip] });
-    for (const SGameCtnAnimSlot& slot : map.AnimSlots) Spots.push_back({ slot });
+    for (const SGameCtnAnimSlot& slot : map.AnimSlots) AnimSlots.push_back({ slot });
 }
 
 bool SMapExtras::SLane::operator==(const SLane& other) const
@@ -204,17 +204,17 @@ static void ReplaceWays(const CGameCtnChallenge& map, const SMapExtras& from, co
     const CBodySpots spots = ListBodySpots(map);
     const auto find = [&](const SMapExtras::SBodyPath::SEnd& end) {
         constexpr float kTolerance = 0.01f;
-        const auto found = std::ranges::find_if(spots, [&](const auto& spot) {
-            return spot.second == end.Spot && Length(spot.first->GetPosition() - end.Item) < kTolerance;
+        const auto found = std::ranges::find_if(spots, [&](const auto& animSlot) {
+            return animSlot.second == end.Spot && Length(animSlot.first->GetPosition() - end.Item) < kTolerance;
         });
-        return found == spots.end() ? CPlugBodyGraph::kNoKey : u32(found - spots.begin());
+        return found == spots.end() ? CPlugBodyGraph::kNoSpot : u32(found - spots.begin());
     };
     const auto remove = [&](const SMapExtras::SBodyPath& way) {
         graph->RemoveEdge(graph->FindVertex(find(way.From)), graph->FindVertex(find(way.To)));
     };
     ReplaceShare(from.Ways, to.Ways, remove, [&](const SMapExtras::SBodyPath& way) {
         const u32 start = find(way.From), end = find(way.To);
-        if (std::max(start, end) != CPlugBodyGraph::kNoKey)
+        if (std::max(start, end) != CPlugBodyGraph::kNoSpot)
             graph->AddEdge(graph->AddVertex(start), graph->AddVertex(end), way.Path.Get());
     });
 }
@@ -227,12 +227,13 @@ void ApplyMapExtrasChange(CGameCtnEditorCommon& editor, const SMapExtrasChange& 
     ReplaceLanes(map.Traffic.Graph.Get(), from.Lanes, to.Lanes);
     ReplaceWays(map, from, to);
     for (size_t i = 0; i < from.Clips.size(); ++i) ReplaceClips(map.*kClipGroups[i], from.Clips[i], to.Clips[i]);
-    const auto remove = [&](const SMapExtras::SSpot& spot) {
-        const auto found =
-            std::ranges::find_if(map.AnimSlots, [&](const auto& slot) { return SMapExtras::SSpot{ slot } == spot; });
+    const auto remove = [&](const SMapExtras::SAnimSlot& animSlot) {
+        const auto found = std::ranges::find_if(
+            map.AnimSlots, [&](const auto& slot) { return SMapExtras::SAnimSlot{ slot } == animSlot; });
         if (found != map.AnimSlots.end()) map.AnimSlots.erase(found);
     };
-    ReplaceShare(from.Spots, to.Spots, remove, [&](const SMapExtras::SSpot& spot) { map.AnimSlots.push_back(spot); });
+    ReplaceShare(from.AnimSlots, to.AnimSlots, remove,
+                 [&](const SMapExtras::SAnimSlot& animSlot) { map.AnimSlots.push_back(animSlot); });
 }
 
 // Recording changes for undo.
@@ -258,7 +259,7 @@ CMapExtrasRecorder::~CMapExtrasRecorder()
     forgetSame(change.Before.Decals, change.After.Decals);
     forgetSame(change.Before.Lanes, change.After.Lanes);
     forgetSame(change.Before.Clips, change.After.Clips);
-    forgetSame(change.Before.Spots, change.After.Spots);
+    forgetSame(change.Before.AnimSlots, change.After.AnimSlots);
     forgetSame(change.Before.Ways, change.After.Ways);
     if (hasChanged)
         m_Editor->Placement->MapExtrasChanges.push_back(std::make_shared<SMapExtrasChange>(std::move(change)));

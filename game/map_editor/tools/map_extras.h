@@ -25,8 +25,11 @@ struct SMapExtras {
         SGameCtnMediaClipTrigger Trigger;
         bool operator==(const SClip& other) const { return Clip == other.Clip; }
     };
-    struct SSpot : SGameCtnAnimSlot {
-        bool operator==(const SSpot& other) const { return Id == other.Id && Values == other.Values; }
+    struct SAnimSlot : SGameCtnAnimSlot {
+        bool operator==(const SAnimSlot& other) const
+        {
+            return AnimId == other.AnimId && YawAndPosition == other.YawAndPosition;
+        }
     };
     struct SBodyPath { // a way of walking bodies from one item's spot to another
         struct SEnd {
@@ -40,7 +43,7 @@ struct SMapExtras {
     CFastBuffer<u8> Decals; // a copy of the map's DecalsData
     std::vector<SLane> Lanes;
     std::array<std::vector<SClip>, 3> Clips; // of ClipGroupInGame, ClipGroupEndRace and ClipGroupGamePlay
-    std::vector<SSpot> Spots;
+    std::vector<SAnimSlot> AnimSlots;
     std::vector<SBodyPath> Ways;
 };
 

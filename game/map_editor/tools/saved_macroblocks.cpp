@@ -28,7 +28,7 @@ static void ReplaceInEditor(CGameCtnApp& app, const CMwNodRef<CGameCtnArticle>& 
     else
         articles.push_back(article);
     if (editor->EditorInterface) editor->GetScreen()->OnArticlesChanged();
-    editor->Plugins->RefreshMacroblockModels();
+    editor->PluginManager->RefreshMacroblockModels();
 }
 
 bool AddMacroblockToCatalog(CGameCtnApp& app, CSystemFid& file, const SGameCtnIdentifier* ident)

@@ -71,8 +71,8 @@ void DeleteConfirmedArticle(CGameCtnEditorCommon& editor)
         editor.SelectMacroblockModel(nullptr);
     if (editor.PluginToEdit.Get() == file.Get()) editor.PluginToEdit = nullptr;
     RemoveArticle(editor, *article);
-    if (isPlugin) editor.Plugins->Reload();
-    if (isMacroblock) editor.Plugins->RefreshMacroblockModels();
+    if (isPlugin) editor.PluginManager->Reload();
+    if (isMacroblock) editor.PluginManager->RefreshMacroblockModels();
     if (editor.EditorInterface) editor.GetScreen()->OnArticlesChanged();
     editor.ShowMessage(isMacroblock ? u"Macroblock deleted" : isPlugin ? u"Plugin deleted" : u"Article deleted");
 }
@@ -115,7 +115,7 @@ void StoreEventCardDeck(CGameCtnEditorCommon& editor, const CFastString& name, s
 {
     CGameCtnChallenge& map = *editor.Challenge;
     SGameCtnDeck* const deck = map.GetDeckByName(name);
-    (deck ? *deck : map.Decks.emplace_back(SGameCtnDeck{ CMwId(name), {} })).Identifiers = std::move(cards);
+    (deck ? *deck : map.Decks.emplace_back(SGameCtnDeck{ CMwId(name), {} })).EventCards = std::move(cards);
     map.IsModified = true;
 }
 
@@ -127,7 +127,7 @@ void UpdateBases(CGameCtnEditorCommon& editor)
 
 void UpdateBasesWarnOnce(CGameCtnEditorCommon& editor)
 {
-    const bool isWrong = GetGrid(editor).Bases.Update(*editor.Challenge);
+    const bool isWrong = GetGrid(editor).Bases.UpdateAndFindExtraGenerator(*editor.Challenge);
     if (isWrong && !editor.Placement->WasWarnedOfGenerators)
         editor.ShowMessage(u"Warning: some bases have more than one generator");
     editor.Placement->WasWarnedOfGenerators = isWrong;

@@ -159,7 +159,7 @@ TEST_F(MapTools, SkinsAndDecksKeepTheMapValidated)
     StoreEventCardDeck(*Edit, "Deck", { Environment.House->Ident });
     StoreEventCardDeck(*Edit, "Deck", { Environment.Tower->Ident });
     ASSERT_EQ(Map->Decks.size(), 1u);
-    EXPECT_EQ(Map->Decks[0].Identifiers, std::vector{ Environment.Tower->Ident });
+    EXPECT_EQ(Map->Decks[0].EventCards, std::vector{ Environment.Tower->Ident });
     EXPECT_TRUE(std::exchange(Map->IsModified, false));
     const CMwNodRef<CGameCtnBlockSkin> skin = new CGameCtnBlockSkin;
     SetBlockSkin(*Edit, *house, skin);

@@ -106,11 +106,11 @@ bool CGameActorsManager::RemoveActor(CGameActor* actor)
     return true;
 }
 
-bool CGameActorsManager::QueueMove(CGameActor* actor, const GmIso4& target, u32 value, CMwNod* nod)
+bool CGameActorsManager::QueueMove(CGameActor* actor, const GmIso4& target, u32 callerValue, CMwNod* callerNod)
 {
     if (!actor) return false;
     const CSceneMobil* const mobil = actor->Mobil->SceneMobil.Get();
-    m_Moves.push_back({ actor, { mobil ? mobil->GetLocation() : GmIso4(), target, value, nod } });
+    m_Moves.push_back({ actor, { mobil ? mobil->GetLocation() : GmIso4(), target, callerValue, callerNod } });
     return true;
 }
 

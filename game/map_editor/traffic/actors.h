@@ -51,11 +51,11 @@ class CGameActorsManager : public CMwNod {
 
     struct SMove {
         GmIso4 From, To;
-        u32 Value; // `Value` and `Nod` are as they were given to QueueMove
-        CMwNodRef<CMwNod> Nod;
+        u32 CallerValue; // `CallerValue` and `CallerNod` are as they were given to QueueMove
+        CMwNodRef<CMwNod> CallerNod;
     };
     // Notes a move from the actor's present place to `target`. It is not carried out here: GetQueuedMoves returns it.
-    bool QueueMove(CGameActor* actor, const GmIso4& target, u32 value, CMwNod* nod);
+    bool QueueMove(CGameActor* actor, const GmIso4& target, u32 callerValue, CMwNod* callerNod);
     void RemoveMoves(const CGameActor* actor);
     std::vector<SMove> GetQueuedMoves(const CGameActor& actor) const;
 

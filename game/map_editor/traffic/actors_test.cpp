@@ -42,7 +42,7 @@ TEST(Actors, AreAddedOnceAndRemovedWithTheirMoves)
     EXPECT_FALSE(manager->RemoveActor(first.Get()));
     EXPECT_TRUE(manager->GetQueuedMoves(*first).empty());
     ASSERT_EQ(manager->GetQueuedMoves(*second).size(), 1u);
-    EXPECT_EQ(manager->GetQueuedMoves(*second)[0].Value, 1u);
+    EXPECT_EQ(manager->GetQueuedMoves(*second)[0].CallerValue, 1u);
     EXPECT_EQ(stage.Game->GetGameMobils().size(), formerCount + 1);
     manager->ActorList->RemoveAt(1); // does nothing, because there is no second actor
     EXPECT_EQ(manager->ActorList->Actors.size(), 1u);

@@ -60,7 +60,7 @@ std::unique_ptr<CEditedBodies> CEditedBodies::Create(CGameScene& scene, const CG
     bodies->m_Manager->Init({ .BulletMgr = physics->MgrBulletPhy.Get(),
                               .CollZone = physics->MgrCollision.Get(),
                               .PhyModel = preset->Model.Get(),
-                              .VisParams = CSceneBodyVisParams::Load(*scene.GetScene()).Get(),
+                              .VisParams = CSceneBodyVisParams::LoadFromGameData(*scene.GetScene()).Get(),
                               .Graph = map.Traffic.BodyGraph.Get(),
                               .AnimFile = physics->AnimFile.Get(),
                               .Spots = bodies->Spots });

@@ -139,7 +139,7 @@ s32 CGameCtnEditorBody::FindSpot(const GmVec3& point) const
 GmIso4 CGameCtnEditorBody::GetPlaceInFrontOfSpot(s32 spot) const
 {
     const SPlugAnimPhasedClipRef& place = m_Bodies->Spots[size_t(spot)];
-    const GmMat3 turn = GmMat3().RotateY(place.Angle);
+    const GmMat3 turn = GmMat3().RotateY(place.Yaw);
     return { turn, place.Position + GmVec3{ 0, 0, GetRadius(place) }.MultMat3(turn) };
 }
 

@@ -41,7 +41,7 @@ struct EditorTraffic : testing::Test, SMapEditorFloor {
     {
         const SSceneHelperDrawSet nothing = {};
         Tool->Update({ .TimeMs = timeMs,
-                       .Period = 0.01f,
+                       .StepSeconds = 0.01f,
                        .Overlay16By9 = nothing,
                        .NormalizedOverlay = nothing,
                        .Scene = nullptr });
@@ -210,8 +210,8 @@ TEST_F(EditorTraffic, PreviewCarsFollowTheLanesAndAreRemovedAfterwards)
     EXPECT_FALSE(Stage.Scene->GetManager<CSceneMgrTrafficVis>());
     EXPECT_TRUE(Stage.Scene->Helpers.ExtraHelpers.empty());
     EXPECT_EQ(Stage.Game->GetMgrCollision()->UpdateDiscrete(), 0u);
-    App->Mobils->Looks.RemoveUnused();
-    EXPECT_EQ(App->Mobils->Looks.GetCount(), 0u);
+    App->MobilFactory->Looks.RemoveUnused();
+    EXPECT_EQ(App->MobilFactory->Looks.GetCount(), 0u);
 }
 
 TEST_F(EditorTraffic, LanesThatUndoTakesAwayAreNotSeenAnyMore)

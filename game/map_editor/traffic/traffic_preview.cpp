@@ -48,7 +48,7 @@ void EnsureTrafficCar(CGameScene& scene, CGameCtnApp& app, CSceneMgrTrafficPhy& 
 {
     const CGameCtnChallenge* const map = app.GetChallenge();
     if (traffic.VehiclePhyModel || !map) return;
-    const CMwNodRef<CSceneMobil> car = app.Mobils->CreateVehicleFromMobilDesc(
+    const CMwNodRef<CSceneMobil> car = app.MobilFactory->CreateVehicleFromMobilDesc(
         { .Identifier = map->GetEffectiveVehicle(), .Usage = kMobilOfOther }, scene);
     traffic.VehiclePhyModel = NodAs<CSceneVehicleCar>(car.Get());
 }
@@ -56,7 +56,7 @@ void EnsureTrafficCar(CGameScene& scene, CGameCtnApp& app, CSceneMgrTrafficPhy& 
 void ReleaseTrafficCar(CGameCtnApp& app, CSceneMgrTrafficPhy& traffic)
 {
     if (const CMwNodRef<CSceneVehicleCar> car = std::exchange(traffic.VehiclePhyModel, {}))
-        app.Mobils->UnregisterSkinnedMobil(*car);
+        app.MobilFactory->UnregisterSkinnedMobil(*car);
 }
 
 void ShapeLanes(CGameScene& scene)

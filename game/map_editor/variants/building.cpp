@@ -16,7 +16,7 @@
 
 #include <algorithm>
 
-void CEditRequest::Finish(ESound sound)
+void CEditRequest::CommitChange(ESound sound)
 {
     m_HasEdited = true;
     PlaySound(sound);
@@ -45,21 +45,21 @@ void CEditRequest::Build()
         m_Modes.Place == EPlaceMode::Block ? m_Editor.CurrentBlockInfo.Get() : nullptr;
     const bool isRect = model && FillsRects(*model);
     const bool isMoved = HasLeftCell() && (m_Event.IsMoved || ChangesLevel());
-    if (m_Now.Button && !m_Before.Button && m_Event.Places && m_Modes.Edit == EEditMode::Place)
+    if (m_Now.LeftButton && !m_Before.LeftButton && m_Event.Places && m_Modes.Edit == EEditMode::Place)
         model ? PlaceBlockByClick() : Place();
-    else if (m_Now.Button && m_Editor.IsDraggingBox && !(m_Now.Action && !m_Before.Action))
+    else if (m_Now.LeftButton && m_Editor.IsDraggingBox && !(m_Now.PlaceKey && !m_Before.PlaceKey))
         MoveEndOfBlockDrag();
-    else if (!m_Now.Button && m_Before.Button && m_Editor.IsDraggingBox)
+    else if (!m_Now.LeftButton && m_Before.LeftButton && m_Editor.IsDraggingBox)
         PlaceDraggedBlocks();
 
-    if (isRect && !m_Now.Button)
+    if (isRect && !m_Now.LeftButton)
         DragBlocksByKey();
-    else if (m_Now.Action && m_Editor.IsDraggingBox)
+    else if (m_Now.PlaceKey && m_Editor.IsDraggingBox)
         CancelDrag();
-    else if (m_Now.Action && !m_Before.Action)
+    else if (m_Now.PlaceKey && !m_Before.PlaceKey)
         Place();
-    else if (m_Now.Action && isMoved && model)
-        Paint();
+    else if (m_Now.PlaceKey && isMoved && model)
+        ContinueLineOfBlocks();
 }
 
 void CEditRequest::Place()
@@ -77,7 +77,7 @@ void CEditRequest::Place()
     case EPlaceMode::Pylons:
     case EPlaceMode::PylonColumns:
     case EPlaceMode::Volume:
-        m_HasEdited = m_Editor.BlockEditor && m_Editor.BlockEditor->Toggle(m_Cell, m_Event.To.Yaw.Dir);
+        m_HasEdited = m_Editor.BlockEditor && m_Editor.BlockEditor->ToggleByPlaceMode(m_Cell, m_Event.CursorTo.Yaw.Dir);
         return m_HasEdited ? PlaySound(kPlaced) : void();
     default:
         return;
@@ -86,10 +86,10 @@ void CEditRequest::Place()
 
 void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
 {
-    const u32 dir = m_Event.To.Yaw.Dir;
+    const u32 dir = m_Event.CursorTo.Yaw.Dir;
     const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, dir, false);
     if (!check.CanPlace) return Refuse(check.Reason);
-    if (m_Editor.PlaceBlock(model, m_Cell, dir)) return Finish(kPlaced);
+    if (m_Editor.PlaceBlock(model, m_Cell, dir)) return CommitChange(kPlaced);
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     CFastStringInt reason;
     if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");
@@ -100,7 +100,7 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
 void CEditRequest::PlaceBlockByClick()
 {
     CGameCtnBlockInfo& model = *m_Editor.CurrentBlockInfo;
-    const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, m_Event.To.Yaw.Dir, false);
+    const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, m_Event.CursorTo.Yaw.Dir, false);
     if (model.GetKind() == EBlockKind::Road || FillsRects(model)) {
         const CGameCtnBlock* const there = m_Grid.GetBlockAt(m_Cell);
         const bool isSame = there && there->BlockInfo.Get() == &model;
@@ -116,7 +116,7 @@ bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
 {
     const CMwNodRef<CGameCtnBlock> block = m_Grid.GetBlockAt(m_Cell);
     if (!block || block->BlockInfo.Get() != &model || model.GetKind() != EBlockKind::Classic) return false;
-    if (block->Coord != m_Cell || block->Dir != m_Event.To.Yaw.Dir) return false;
+    if (block->Coord != m_Cell || block->Dir != m_Event.CursorTo.Yaw.Dir) return false;
     if (m_Editor.IsPuzzleOrSimple() && !block->Flags.Editable) return false;
     const CGameCtnBlockInfoVariant* const variant = block->GetVariant();
     const auto* const looks = variant ? variant->GetMobilSlot(0) : nullptr;
@@ -137,7 +137,7 @@ bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
             next->CopySkinAndPropertiesFrom(*block);
         FixTransitions(m_Editor);
     }
-    Finish(kPlaced);
+    CommitChange(kPlaced);
     return true;
 }
 
@@ -154,12 +154,12 @@ void CEditRequest::PlaceItem()
     CGameCtnAnchoredObject* const linked = GetItemUnderMouse(m_Editor);
     const SItemPlacement place{ .Coord = linked ? CGameCtnAnchoredObject::kNoCell : m_Cell,
                                 .Position = m_Editor.VehicleSpawnCursor->GetLocation().Transl,
-                                .Yaw = m_Event.To.Yaw.AngleFromSteps(),
-                                .Pitch = m_Event.To.Pitch,
-                                .Roll = m_Event.To.Roll,
+                                .Yaw = m_Event.CursorTo.Yaw.AngleFromSteps(),
+                                .Pitch = m_Event.CursorTo.Pitch,
+                                .Roll = m_Event.CursorTo.Roll,
                                 // An item whose model has no pivots must not move if the model gets some later.
                                 .PivotIndex = model->PivotPositions.empty() ? 0xFFFFFFFF : m_Editor.CurrentPivot };
-    if (PlaceAnchoredObject(m_Editor, *model, place, linked, true)) return Finish(kPlaced);
+    if (PlaceAnchoredObject(m_Editor, *model, place, linked, true)) return CommitChange(kPlaced);
     Refuse();
     m_Editor.ShowMessage(u"No compatible anchor point found on this block.");
 }
@@ -167,21 +167,21 @@ void CEditRequest::PlaceItem()
 void CEditRequest::PlaceMacroblock()
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> macroblock = m_Editor.CurrentMacroBlockInfo;
-    const u32 dir = m_Event.To.Yaw.Dir;
+    const u32 dir = m_Event.CursorTo.Yaw.Dir;
     if (macroblock && CanPlaceMacroblock(m_Editor, *macroblock, m_Cell, dir).CanPlace &&
         ::PlaceMacroblock(m_Editor, *macroblock, m_Cell, dir))
-        Finish(kPlaced);
+        CommitChange(kPlaced);
 }
 
 // Places blocks along the way of the cursor. If this changes nothing, the cursor stays where it was.
-void CEditRequest::Paint()
+void CEditRequest::ContinueLineOfBlocks()
 {
-    const GmNat3 from = m_Event.From.Coord;
+    const GmNat3 from = m_Event.CursorFrom.Coord;
     const bool isOneKind = m_Grid.GetHeightClassAt(from) == m_Grid.GetHeightClassAt(m_Cell);
     if (isOneKind && PlaceNextBlockOfLine(m_Editor, from, m_Cell)) {
         const u32 dir = DirectionBetween(from, m_Cell);
-        if (m_Editor.CurrentBlockInfo->GetKind() == EBlockKind::Road && dir != kNoDir) m_Event.To.Yaw = { dir };
-        return Finish(kPlaced);
+        if (m_Editor.CurrentBlockInfo->GetKind() == EBlockKind::Road && dir != kNoDir) m_Event.CursorTo.Yaw = { dir };
+        return CommitChange(kPlaced);
     }
     m_Cell = from;
     m_Event.IsMoved = m_Event.IsRaised = m_Event.IsLowered = false;
@@ -198,7 +198,7 @@ void CEditRequest::Delete()
         // A click begins a rectangle, whose ground ApplyGroundDrag removes at the end. The key that deletes removes the
         // ground of one cell at once.
         if (m_IsPressed || m_Editor.IsDraggingBox) return;
-        return DeleteGround() ? Finish(kDrawn) : Refuse({}, true);
+        return DeleteGround() ? CommitChange(kDrawn) : Refuse({}, true);
     }
     const bool isDone = m_Modes.Place == Item ? DeleteItem()
                         : m_Modes.Place != Block && m_Modes.Place != Macroblock && m_Modes.Place != CopyPaste ? false
@@ -206,7 +206,7 @@ void CEditRequest::Delete()
                                                   : DeleteBlock();
     if (!isDone) return;
     m_Editor.PickedBlock = nullptr;
-    Finish(kRemoved);
+    CommitChange(kRemoved);
 }
 
 bool CEditRequest::DeleteItem()
@@ -228,7 +228,7 @@ bool CEditRequest::DeleteBlock()
     if (m_Cell.y == 0) return false;
     if (m_Modes.Edit == EEditMode::Place) {
         const CMwNodRef<CGameCtnBlockInfo> model = m_Editor.GetCurrentArticle();
-        return model && RemoveOverlappedBlocks(m_Editor, *model, m_Cell, m_Event.To.Yaw.Dir);
+        return model && RemoveOverlappedBlocks(m_Editor, *model, m_Cell, m_Event.CursorTo.Yaw.Dir);
     }
     const bool isAny = m_Modes.IsSelecting() && !m_Editor.SelectedCoords.empty();
     const CMwNodRef<CGameCtnBlock> block = isAny                   ? m_Grid.GetBlockAt(m_Cell)

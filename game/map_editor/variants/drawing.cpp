@@ -7,7 +7,7 @@
 
 void CEditRequest::BeginDrag()
 {
-    m_Editor.DragFrom = m_Editor.DragTo = { m_Cell, m_Event.To.Subdiv };
+    m_Editor.DragFrom = m_Editor.DragTo = { m_Cell, m_Event.CursorTo.Subdiv };
     m_Editor.IsDraggingBox = true;
 }
 
@@ -50,7 +50,7 @@ void CEditRequest::MoveEndOfBlockDrag()
                                                          : CanPlaceBlockInRect(m_Editor, *model, start, end));
     if (!isPossible) return ReturnToLastReachedCell();
     m_Editor.DragTo.Cell = m_Cell = end;
-    if (isRoad && end != start) m_Event.To.Yaw = { DirectionBetween(start, end) };
+    if (isRoad && end != start) m_Event.CursorTo.Yaw = { DirectionBetween(start, end) };
 }
 
 void CEditRequest::PlaceDraggedBlocks()
@@ -61,19 +61,19 @@ void CEditRequest::PlaceDraggedBlocks()
     if (!model) return;
     const bool isDone = model->GetKind() == EBlockKind::Road ? PlaceRoadBlocks(m_Editor, *model, start, end)
                                                              : PlaceBlockRect(m_Editor, *model, start, end);
-    if (isDone) Finish(kPlaced);
+    if (isDone) CommitChange(kPlaced);
 }
 
 void CEditRequest::DragBlocksByKey()
 {
     CGameCtnBlockInfo& model = *m_Editor.CurrentBlockInfo;
     const GmNat3 start = m_Editor.DragFrom.Cell;
-    if (m_Now.Action && !m_Before.Action) {
-        const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, m_Event.To.Yaw.Dir, false);
+    if (m_Now.PlaceKey && !m_Before.PlaceKey) {
+        const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, m_Event.CursorTo.Yaw.Dir, false);
         return check.CanPlace ? BeginDrag() : Refuse(check.Reason, true);
     }
     if (!m_Editor.IsDraggingBox) return;
-    if (m_Now.Action) {
+    if (m_Now.PlaceKey) {
         if (!CanPlaceBlockInRect(m_Editor, model, start, m_Cell)) return ReturnToLastReachedCell();
         m_Editor.DragTo.Cell = m_Cell;
         return;
@@ -81,7 +81,7 @@ void CEditRequest::DragBlocksByKey()
     const GmNat3 end = m_Editor.DragTo.Cell;
     EndDrag();
     if (CanPlaceBlockInRect(m_Editor, model, start, end) && PlaceBlockRect(m_Editor, model, start, end))
-        Finish(kDrawn);
+        CommitChange(kDrawn);
     else
         Refuse({}, true);
 }
@@ -140,5 +140,5 @@ void CEditRequest::ApplyGroundDrag()
         result = m_Modes.Edit == EEditMode::Erase
                      ? RemoveTerrainBlocks(m_Editor, start, end)
                      : PlaceTerrainBlocks(m_Editor, *m_Editor.CurrentTerrainBlockInfo, start, end, false);
-    result.HasChanged ? Finish(kDrawn) : Refuse({}, true);
+    result.HasChanged ? CommitChange(kDrawn) : Refuse({}, true);
 }

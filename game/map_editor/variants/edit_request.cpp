@@ -19,8 +19,8 @@
 CEditRequest::CEditRequest(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, SPlacingButtons before)
     : m_Editor(editor), m_Input(editor.GetInputs()), m_Grid(GetGrid(editor)), m_Event(event),
       m_Modes(editor.GetModes()), m_Before(before), m_Now{ m_Input.IsPlaceKeyHeld, m_Input.IsLeftButtonDown },
-      m_IsPressed((m_Now.Action && !before.Action) || (m_Now.Button && !before.Button)),
-      m_IsHeld(m_Now.Action || m_Now.Button), m_Cell(event.To.Coord)
+      m_IsPressed((m_Now.PlaceKey && !before.PlaceKey) || (m_Now.LeftButton && !before.LeftButton)),
+      m_IsHeld(m_Now.PlaceKey || m_Now.LeftButton), m_Cell(event.CursorTo.Coord)
 {
 }
 
@@ -31,7 +31,7 @@ void CEditRequest::PlaySound(ESound sound) const
 
 void CEditRequest::Run()
 {
-    if (m_Event.IsTurned || m_Event.IsFineTurned) Turn();
+    if (m_Event.IsTurned || m_Event.IsFineTurned) KeepOrUndoTurn();
     if (m_Event.TakesNextPivot) TakeNextPivot();
     m_Event.IsRaised = m_Event.IsRaised && RaiseCursor(m_Editor, m_Event);
     m_Event.IsLowered = m_Event.IsLowered && LowerCursor(m_Editor, m_Event);
@@ -42,7 +42,7 @@ void CEditRequest::Run()
     if (m_Event.ChangesModel && m_Editor.IsDraggingBox && !IsSelecting()) CancelDrag();
 
     if (IsSelecting())
-        Select();
+        SelectCells();
     else if (m_Modes.Place == EPlaceMode::Terraform)
         ShapeGround();
     else
@@ -83,13 +83,13 @@ bool CEditRequest::CanTurn() const
     }
 }
 
-void CEditRequest::Turn()
+void CEditRequest::KeepOrUndoTurn()
 {
     if (CanTurn()) return PlaySound(kTurned);
     m_Event.IsTurned = m_Event.IsFineTurned = false;
-    m_Event.To.Yaw = m_Event.From.Yaw;
-    m_Event.To.Pitch = m_Event.From.Pitch;
-    m_Event.To.Roll = m_Event.From.Roll;
+    m_Event.CursorTo.Yaw = m_Event.CursorFrom.Yaw;
+    m_Event.CursorTo.Pitch = m_Event.CursorFrom.Pitch;
+    m_Event.CursorTo.Roll = m_Event.CursorFrom.Roll;
 }
 
 void CEditRequest::TakeNextPivot()
@@ -130,17 +130,17 @@ void CEditRequest::UpdatePickedBlock()
 void CEditRequest::NotifyPlugins() const
 {
     using enum CGameCtnEditorPluginScriptEvent::EType;
-    const bool wasHeld = m_Before.Action || m_Before.Button;
-    if (m_IsPressed) m_Editor.Plugins->AddEvent(CursorSelectionBegin);
-    if (wasHeld && !m_IsHeld) m_Editor.Plugins->AddEvent(CursorSelectionEnd);
+    const bool wasHeld = m_Before.PlaceKey || m_Before.LeftButton;
+    if (m_IsPressed) m_Editor.PluginManager->AddEvent(CursorSelectionBegin);
+    if (wasHeld && !m_IsHeld) m_Editor.PluginManager->AddEvent(CursorSelectionEnd);
     if (HasLeftCell() || m_Event.IsTurned || m_Event.IsFineTurned || m_Event.ChangesModel)
-        m_Editor.Plugins->AddEvent(CursorChange);
+        m_Editor.PluginManager->AddEvent(CursorChange);
 }
 
 void CEditRequest::MoveCursor()
 {
-    const bool hasMoved = HasLeftCell(), hasChanged = m_Event.From != m_Event.To;
-    m_Editor.GetCursor()->Place = m_Event.To;
+    const bool hasMoved = HasLeftCell(), hasChanged = m_Event.CursorFrom != m_Event.CursorTo;
+    m_Editor.GetCursor()->Place = m_Event.CursorTo;
     m_Editor.LastCursorCoord = m_Cell;
     FollowCursor(m_Editor, m_Event);
     if (hasChanged || !m_Editor.IsDraggingBox) ShowDraggedBox(m_Editor);
@@ -163,7 +163,7 @@ bool CEditRequest::IsSelecting() const
            ((m_Modes.Place == CustomSelection || m_Modes.Place == OffZone) && m_Modes.Edit == EEditMode::Place);
 }
 
-void CEditRequest::Select()
+void CEditRequest::SelectCells()
 {
     if (m_IsPressed) {
         if (m_Modes.Place != EPlaceMode::CustomSelection) return BeginDrag();
@@ -176,7 +176,7 @@ void CEditRequest::Select()
     }
     if (!m_Editor.IsDraggingBox) return;
     if (m_IsHeld) {
-        m_Editor.DragTo = { m_Cell, m_Event.To.Subdiv };
+        m_Editor.DragTo = { m_Cell, m_Event.CursorTo.Subdiv };
         return;
     }
     const SGameCtnSubCell from = m_Editor.DragFrom, to = m_Editor.DragTo;

@@ -11,7 +11,7 @@ class CMapGrid;
 
 // Whether the inputs that place something are held down.
 struct SPlacingButtons {
-    bool Action = false, Button = false; // the placing key, and the left mouse button
+    bool PlaceKey = false, LeftButton = false; // the placing key, and the left mouse button
 };
 
 // Does what an event asks for: moves the cursor, and places and removes blocks, ground and items. Drawing begins with a
@@ -27,11 +27,11 @@ private:
 
     // What the user does with the cursor.
     bool CanTurn() const;
-    void Turn();
+    void KeepOrUndoTurn();
     void TakeNextPivot();
     void LimitMoveToOneCell();
     bool IsPreviewOutdated() const;
-    bool HasLeftCell() const { return m_Event.To.Coord != m_Event.From.Coord; }
+    bool HasLeftCell() const { return m_Event.CursorTo.Coord != m_Event.CursorFrom.Coord; }
     bool ChangesLevel() const { return m_Event.IsRaised || m_Event.IsLowered; }
     void UpdatePickedBlock();
     void NotifyPlugins() const;
@@ -39,12 +39,12 @@ private:
 
     // Modes.
     bool IsSelecting() const;
-    void Select();
+    void SelectCells();
     void ShapeGround();
     void Build();
 
     // Placing.
-    void Finish(ESound sound); // commits a change of the map, and plays `sound`
+    void CommitChange(ESound sound); // commits a change of the map, and plays `sound`
     void Refuse(const CFastStringInt& reason = {}, bool isHeard = false);
     void Place();
     void PlaceBlock(CGameCtnBlockInfo& model);
@@ -52,7 +52,7 @@ private:
     bool ShowNextLook(const CGameCtnBlockInfo& model);
     void PlaceItem();
     void PlaceMacroblock();
-    void Paint();
+    void ContinueLineOfBlocks();
 
     // Drawing, from DragFrom to DragTo of the editor.
     void BeginDrag();

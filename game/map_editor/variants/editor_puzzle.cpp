@@ -37,7 +37,7 @@ SGameCtnEditorSetup CGameCtnEditorPuzzle::GetDefaultSetup() const
     setup.Dir = starts[0].Dir;
     setup.Camera.Yaw = kAngles[setup.Dir % 4];
     setup.Camera.Target = { keepInside(setup.Coord.x, size.x) * cells.SquareSize,
-                            cells.GroundY + float(setup.Coord.y) * cells.SquareHeight,
+                            cells.GridFloorY + float(setup.Coord.y) * cells.SquareHeight,
                             keepInside(setup.Coord.z, size.z) * cells.SquareSize };
     return setup;
 }

@@ -76,7 +76,7 @@ struct MapBuilding : testing::Test, SPlacementStage {
         EditorRun = editor->RunEditor();
         EditorRun.Resume();
         Frames(2);
-        editor->GetInputs().Release();
+        editor->GetInputs().ReleaseHeldInputs();
     }
     void Leave()
     {
@@ -97,7 +97,7 @@ struct MapBuilding : testing::Test, SPlacementStage {
     {
         CMapEditorInput& input = m_Open->GetInputs();
         SGameCtnEditEvent event = input.NewEvent();
-        event.To.Coord = cell;
+        event.CursorTo.Coord = cell;
         event.Places = isDown && !std::exchange(input.IsLeftButtonDown, isDown);
         input.IsLeftButtonDown = isDown;
         m_Open->HandleEditEvent(event);

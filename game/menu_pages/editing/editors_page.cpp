@@ -20,8 +20,8 @@ MW_PART_TABLE(CEditorsPage, MenusPart<CEditorsPage>) = { 0x040, {
     MENUS_ACTION(MenuCreateChallenge_OnSimple, Create<true>),
     MENUS_ACTION(MenuCreateChallenge_OnAdvanced, Create<false>),
     ACTION(MenuEditors_OnLoadChallenge),
-    MENUS_ACTION(MenuEditors_OnLoadChallenge_OnSimple, Load<true>),
-    MENUS_ACTION(MenuEditors_OnLoadChallenge_OnAdvanced, Load<false>),
+    MENUS_ACTION(MenuEditors_OnLoadChallenge_OnSimple, ChooseMapToEdit<true>),
+    MENUS_ACTION(MenuEditors_OnLoadChallenge_OnAdvanced, ChooseMapToEdit<false>),
     ACTION(MenuEditors_LoadChallenge),
     ACTION(MenuChallengeSlots),
     MENU_RESULT(MenuChallengeSlots_OnSlot1, MakeMap),
@@ -75,7 +75,7 @@ void CEditorsPage::MenuGhostEditor()
 
 // The simple editor or the advanced one.
 
-template <bool IsSimple> void CEditorsPage::Choose()
+template <bool IsSimple> void CEditorsPage::ChooseEditor()
 {
     if (Menus.App) Menus.App->IsEditorSimple = IsSimple;
     Menus.AnswerAndClose(CDialogLayer::kOk);
@@ -91,7 +91,7 @@ void CEditorsPage::MenuCreateChallenge()
 }
 template <bool IsSimple> void CEditorsPage::Create()
 {
-    Choose<IsSimple>();
+    ChooseEditor<IsSimple>();
     Menus.MenuResult = EMenuResult::MakeMap;
 }
 
@@ -100,9 +100,9 @@ void CEditorsPage::MenuEditors_OnLoadChallenge()
     Menus.Part<CEditorChoice>().DialogChooseEditor_Show("MenuEditors_OnLoadChallenge_OnSimple",
                                                         "MenuEditors_OnLoadChallenge_OnAdvanced");
 }
-template <bool IsSimple> void CEditorsPage::Load()
+template <bool IsSimple> void CEditorsPage::ChooseMapToEdit()
 {
-    Choose<IsSimple>();
+    ChooseEditor<IsSimple>();
     MenuEditors_LoadChallenge();
 }
 void CEditorsPage::MenuEditors_LoadChallenge()

@@ -12,12 +12,12 @@ class CEditorsPage : public CGameMenusPart {
     bool HasGhostEditor = false; // no kind of game keeps ghosts for this editor yet
 
 private:
-    template <bool IsSimple> void Choose();
+    template <bool IsSimple> void ChooseEditor();
     void MenuCreateChallenge();
     template <bool IsSimple> void Create();
     void MenuEditors_OnLoadChallenge();
     void MenuEditors_LoadChallenge();
-    template <bool IsSimple> void Load();
+    template <bool IsSimple> void ChooseMapToEdit();
     void MenuChallengeSlots();
     void MenuGhostEditor();
 };

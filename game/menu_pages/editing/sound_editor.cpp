@@ -76,7 +76,7 @@ struct SValueControls {
         if (path.GetTargetInfo().Type != EMwParam::Action && object.ParamGetByPath(path, &value) != kParamDone) return;
         Add(grid,
             grid.CreateChild(
-                { .Id = id.empty() ? member : id, .Owner = &object, .MemberPath = member, .Style = Style.Get() }),
+                { .Id = id.empty() ? member : id, .MemberOwner = &object, .MemberPath = member, .Style = Style.Get() }),
             column, row);
     }
 
@@ -177,7 +177,7 @@ void CSoundEditor::BuildList(CControlGrid& grid)
         buttons->AddControl(*buttons->CreateChild({ .Id = text,
                                                     .Type = "Button",
                                                     .Text = WidenLatin1(text),
-                                                    .Owner = owner,
+                                                    .MemberOwner = owner,
                                                     .MemberPath = action,
                                                     .Style = style.Get() }),
                             { column++, 0, 0 });

@@ -33,10 +33,10 @@ MW_PART_TABLE(CInputSettingsDialog, MenusPart<CInputSettingsDialog>) = { 0x080, 
 } };
 // clang-format on
 
-void CInputSettingsDialog::DialogInputSettings(const CFastString& onQuit, bool appliesToAll)
+void CInputSettingsDialog::DialogInputSettings(const CFastString& onQuit, bool appliesToAllVehicles)
 {
     m_OnQuit = onQuit;
-    m_AppliesToAll = appliesToAll;
+    m_AppliesToAllVehicles = appliesToAllVehicles;
     ReadProfile();
 
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogInputSettings");
@@ -50,7 +50,7 @@ void CInputSettingsDialog::DialogInputSettings(const CFastString& onQuit, bool a
 
     BindMenuControls(Menus, frame,
                      { { "ButtonQuit", "DialogInputSettings_OnQuit" },
-                       { "ButtonApplyAll", "DialogInputSettings_OnApplyAll", { .IsHidden = appliesToAll } },
+                       { "ButtonApplyAll", "DialogInputSettings_OnApplyAll", { .IsHidden = appliesToAllVehicles } },
                        { "ButtonEditBindings", "DialogInputSettings_OnButtonEditBindings" } });
     BindMenuControls(Menus, pad,
                      { { "SliderAnalogDeadZone", "DialogInputSettings_AnalogDeadZone" },
@@ -73,7 +73,7 @@ void CInputSettingsDialog::DialogInputSettings(const CFastString& onQuit, bool a
           { "SliderMouseAccelQuantity", "DialogInputSettings_MouseAccelQuantity" },
           { "EntryMouseAccelQuantity", "DialogInputSettings_MouseAccelQuantity" } });
     ShowDependentControls();
-    Menus.ContinueDialog(frame);
+    Menus.SwitchDialogFrame(frame);
 }
 
 void CInputSettingsDialog::ShowDependentControls()
@@ -124,7 +124,7 @@ void CInputSettingsDialog::WriteProfile()
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile) return;
-    if (m_AppliesToAll) DialogInputSettings_OnApplyAll();
+    if (m_AppliesToAllVehicles) DialogInputSettings_OnApplyAll();
     auto& vehicle = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(m_Vehicle);
     vehicle.AnalogSensitivity = DialogInputSettings_AnalogSensitivity;
     vehicle.AnalogDeadZone = DialogInputSettings_AnalogDeadZone;
@@ -181,7 +181,7 @@ void CInputSettingsDialog::DialogInputSettings_OnButtonEditBindings()
     inputs.InputsList_SetDevice(FindNamed<CControlListCard>(frame, "ListCardInputs"), {},
                                 { *this, &CInputSettingsDialog::OnKeyWanted });
     inputs.InputsList_Update();
-    Menus.ContinueDialog(frame);
+    Menus.SwitchDialogFrame(frame);
 }
 
 // Waits for a key until the list is closed. The end of a race may close it, too.
@@ -194,7 +194,7 @@ void CInputSettingsDialog::OnKeyWanted(u32) { m_KeyWait.Start(WaitForKeyInList(&
 
 void CInputSettingsDialog::DialogInputSettingsBindings_OnCancel()
 {
-    if (m_Keys) m_Keys->SetKeys(m_FormerKeys);
+    if (m_Keys) m_Keys->SetBindingsWithParents(m_FormerKeys);
     CloseDialog();
 }
 

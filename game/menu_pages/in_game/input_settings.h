@@ -12,9 +12,9 @@ class CInputSettingsDialog : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     // Shows the settings in place of the open dialog. The code that waits for the answer of that dialog goes on
-    // waiting. The button that closes the settings runs the action `onQuit`. With `appliesToAll`, the settings of the
-    // pad always go to all vehicles, and the button for that is hidden.
-    void DialogInputSettings(const CFastString& onQuit, bool appliesToAll);
+    // waiting. The button that closes the settings runs the action `onQuit`. With `appliesToAllVehicles`, the settings
+    // of the pad always go to all vehicles, and the button for that is hidden.
+    void DialogInputSettings(const CFastString& onQuit, bool appliesToAllVehicles);
 
 private:
     void ReadProfile();
@@ -38,7 +38,7 @@ private:
     float DialogInputSettings_MouseSensitivity_Default = 1, DialogInputSettings_MouseSensitivity_Laser = 1;
 
     CFastString m_OnQuit;
-    bool m_AppliesToAll = false;
+    bool m_AppliesToAllVehicles = false;
     SGameCtnIdentifier m_Vehicle;
     CGameTask m_KeyWait;
     CMwNodRef<CInputBindingsConfig> m_Keys; // the keys that the player changes

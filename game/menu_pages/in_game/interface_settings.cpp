@@ -50,18 +50,19 @@ void CInterfaceSettingsDialog::DialogInterfaceSettings(const CFastString& onLeav
     BindHueChooser("ColorChooser", kCrosshair);
     BindHueChooser("ColorChooserAlly", kAllies);
     BindHueChooser("ColorChooserOppo", kOpponents);
-    Menus.ContinueDialog(frame);
+    Menus.SwitchDialogFrame(frame);
 }
 
-void CInterfaceSettingsDialog::BindHueChooser(const char* name, u32 hue)
+void CInterfaceSettingsDialog::BindHueChooser(const char* name, u32 hueIndex)
 {
     const CColorChooserListener::CListener listeners[] = {
         MwBind<&CInterfaceSettingsDialog::OnHue<0>, GmColor, bool>(*this),
         MwBind<&CInterfaceSettingsDialog::OnHue<1>, GmColor, bool>(*this),
         MwBind<&CInterfaceSettingsDialog::OnHue<2>, GmColor, bool>(*this)
     };
-    m_HueListeners[hue].Bind(FindNamed<CControlColorChooser>(Menus.FindDialog("FrameDialogInterfaceSettings"), name),
-                             GmColor().SetRgbFromHsv({ m_Hues[hue], 1, 1 }), listeners[hue]);
+    m_HueListeners[hueIndex].Bind(
+        FindNamed<CControlColorChooser>(Menus.FindDialog("FrameDialogInterfaceSettings"), name),
+        GmColor().SetRgbFromHsv({ m_Hues[hueIndex], 1, 1 }), listeners[hueIndex]);
 }
 template <u32 Hue> void CInterfaceSettingsDialog::OnHue(GmColor color, bool)
 {

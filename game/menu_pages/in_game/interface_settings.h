@@ -24,8 +24,8 @@ private:
     void DialogInterfaceSettings_OnCrosshairNameSelect_Yes();
     void DialogInterfaceSettings_OnCrosshairNameUseDefault();
 
-    void BindHueChooser(const char* name, u32 hue);
-    template <u32 Hue> void OnHue(GmColor color, bool);
+    void BindHueChooser(const char* name, u32 hueIndex);
+    template <u32 HueIndex> void OnHue(GmColor color, bool);
 
     bool DialogInterfaceSettings_CrosshairCustomColor = false;
     float DialogInterfaceSettings_CrosshairSaturation = 0, DialogInterfaceSettings_CrosshairOpacity = 1;

@@ -11,8 +11,8 @@
 
 // clang-format off
 MW_PART_TABLE(CStereoscopyDialog, MenusPart<CStereoscopyDialog>) = { 0x180, {
-    VALUE(float, DialogStereoscopySettings_DisplaySize_cm, GET(GetDisplaySize), SET(SetDisplaySize)),
-    VALUE(float, DialogStereoscopySettings_DisplaySize_inch, GET(GetInches), SET(SetInches)),
+    VALUE(float, DialogStereoscopySettings_DisplaySize_cm, GET(GetScreenDiagonalCm), SET(SetDisplaySize)),
+    VALUE(float, DialogStereoscopySettings_DisplaySize_inch, GET(GetScreenDiagonalInches), SET(SetScreenDiagonalInches)),
     VALUE(float, DialogStereoscopySettings_Strength, .Min = 0, .Max = 1, GET(Get<&SSettings::Strength>), SET(Set<&SSettings::Strength>)),
     VALUE(u32, DialogStereoscopySettings_StrengthPercent, .Min = 0, .Max = 100, GET(GetPercent), SET(SetPercent)),
     VALUE(float, DialogStereoscopySettings_ScreenDist, .Min = 0, .Max = 100, GET(Get<&SSettings::ScreenDistance>), SET(Set<&SSettings::ScreenDistance>)),
@@ -54,7 +54,7 @@ void CStereoscopyDialog::DialogStereoscopySettings(const CFastString& onLeave)
                        { "EnumMode", "DialogStereoscopySettings_Mode" } });
     ShowEnableOrDisableButton();
     SetControlVisible(FindControlByName(frame, "FrameAdvanced"), IsAdvanced(Menus));
-    Menus.ContinueDialog(frame);
+    Menus.SwitchDialogFrame(frame);
 }
 
 void CStereoscopyDialog::ShowEnableOrDisableButton()
@@ -91,7 +91,7 @@ void CStereoscopyDialog::DialogStereoscopySettings_DefaultValues() { Change({ .I
 
 u32 CStereoscopyDialog::GetPercent() const { return u32(std::lround(GetSettings().Strength * 100)); }
 
-float CStereoscopyDialog::GetDisplaySize() const
+float CStereoscopyDialog::GetScreenDiagonalCm() const
 {
     const CHmsViewport* const viewport = Menus.App ? Menus.App->Viewport.Get() : nullptr;
     return viewport ? viewport->Stereo.GetScreenDiagonal(viewport->GetSize()) * 100 : 0;

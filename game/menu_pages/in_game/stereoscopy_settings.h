@@ -43,9 +43,9 @@ private:
 
     static constexpr float kCentimetresPerInch = 2.54f;
     void SetDisplaySize(float centimetres);
-    float GetDisplaySize() const; // the screen's diagonal in cm; 0 without a viewport
-    float GetInches() const { return GetDisplaySize() / kCentimetresPerInch; }
-    void SetInches(float inches) { SetDisplaySize(inches * kCentimetresPerInch); }
+    float GetScreenDiagonalCm() const; // the screen's diagonal in cm; 0 without a viewport
+    float GetScreenDiagonalInches() const { return GetScreenDiagonalCm() / kCentimetresPerInch; }
+    void SetScreenDiagonalInches(float inches) { SetDisplaySize(inches * kCentimetresPerInch); }
 
     CFastString m_OnLeave;
 };

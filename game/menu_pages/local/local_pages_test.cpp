@@ -381,7 +381,7 @@ TEST_F(SplitScreen, APlayerSitsAtOneScreenOnly)
     const CGameFlow::SSplitScreen& game = Game->Flow->SplitScreen;
     ASSERT_EQ(game.Profiles.size(), 2u);
     EXPECT_EQ(game.Profiles[1][0]->ProfileName, "eve");
-    EXPECT_TRUE(game.Screens.Count == 2 && game.Screens.AreStacked);
+    EXPECT_TRUE(game.ScreenLayout.Count == 2 && game.ScreenLayout.AreStacked);
 }
 
 TEST_F(SplitScreen, PreviewHasAUsableButtonForEachPlayer)

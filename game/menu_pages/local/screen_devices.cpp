@@ -154,7 +154,7 @@ void CSplitScreenInputDevices::DialogSetInputDevice()
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogSetInputDevice_OnOk" } });
     auto& inputs = Menus.Part<CInputsPage>();
     inputs.InputsList_SetDevice(FindNamed<CControlListCard>(frame, "ListCardInputs"),
-                                { .Device = device.Device->InstanceId, .Pad = device.Part },
+                                { .Device = device.Device->InstanceId, .DevicePart = device.Part },
                                 { *this, &CSplitScreenInputDevices::OnKeyWanted });
     inputs.InputsList_Update();
     Menus.ShowDialog(frame);

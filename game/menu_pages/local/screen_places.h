@@ -13,4 +13,4 @@ struct SPreviewPlaces {
     // The left end, the middle or the right end of the upper edge: from there, the score reaches into the picture.
     GmVec2 Score;
 };
-SPreviewPlaces PlaceScreensInPreview(GmVec2 size, SPlayScreens screens, EScorePosition score);
+SPreviewPlaces PlaceScreensInPreview(GmVec2 size, SPlayScreens layout, EScorePosition score);

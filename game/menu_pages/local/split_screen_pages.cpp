@@ -105,7 +105,7 @@ void CSplitScreenPages::ShowForm(EForm form)
         m_ScorePosition = EScorePosition::Right;
     }
     if (form != EForm::Players) {
-        if (m_Screens.Count < 2) SetScreenCount(2);
+        if (m_ScreenLayout.Count < 2) SetScreenCount(2);
         const SControlAvailability score{ .IsHidden = isCompetition };
         BindMenuControls(Menus, frame,
                          { { "ButtonNumber2", "SplitScreen_2Players" },
@@ -164,7 +164,7 @@ void CSplitScreenPages::SetUpGame()
     FillSeats();
     CGameFlow::SSplitScreen& game = Menus.App->Flow->SplitScreen;
     game.Mode = u32(m_Mode);
-    game.Screens = m_Screens;
+    game.ScreenLayout = m_ScreenLayout;
     game.Profiles.clear();
     game.Devices.clear();
     auto& devices = Menus.Part<CSplitScreenInputDevices>();
@@ -202,7 +202,7 @@ template <EScorePosition Position> void CSplitScreenPages::ChooseScoreAt(bool)
 
 template <bool AreStacked> void CSplitScreenPages::ChooseStacked(bool)
 {
-    m_Screens.AreStacked = AreStacked;
+    m_ScreenLayout.AreStacked = AreStacked;
     SplitScreen_Layout();
 }
 
@@ -215,7 +215,7 @@ template <u32 Screen> void CSplitScreenPages::ChooseDevice()
 
 void CSplitScreenPages::SetScreenCount(u32 count)
 {
-    m_Screens.Count = count;
+    m_ScreenLayout.Count = count;
     m_Seats.resize(std::max(count, 2u));
 }
 

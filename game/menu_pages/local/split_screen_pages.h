@@ -14,7 +14,7 @@ class CSplitScreenPages : public CGameMenusPart {
     void Clean() override;
 
     static constexpr u32 kMaxScreens = 4;
-    u32 GetScreenCount() const { return m_Screens.Count; }
+    u32 GetScreenCount() const { return m_ScreenLayout.Count; }
     void SetScreenCount(u32 count);
     const FSeats& FillSeats(); // gives free seats to players who have none
     // Gives `player` the seat that was picked. Returns false if `player` already has a seat.
@@ -45,11 +45,11 @@ private:
     void ChooseMaps();
 
     // For buttons that each stand for one value. A press chooses that value, even if it was chosen already.
-    template <u32 Count> bool IsCount() const { return m_Screens.Count == Count; }
+    template <u32 Count> bool IsCount() const { return m_ScreenLayout.Count == Count; }
     template <u32 Count> void ChooseCount(bool);
     template <EScorePosition Position> bool IsScoreAt() const { return m_ScorePosition == Position; }
     template <EScorePosition Position> void ChooseScoreAt(bool);
-    template <bool AreStacked> bool IsStacked() const { return m_Screens.AreStacked == AreStacked; }
+    template <bool AreStacked> bool IsStacked() const { return m_ScreenLayout.AreStacked == AreStacked; }
     template <bool AreStacked> void ChooseStacked(bool);
 
     CGameMenuFrame* GetFrame() const { return Menus.FindPage("FrameSplitScreen"); }
@@ -60,11 +60,11 @@ private:
     void DrawDevice(CControlContainer& screens, u32 screen, GmVec2 place, GmVec2 size);
     void DrawSeat(u32 seat, GmVec2 place, GmVec2 size);
     struct SLook;
-    CControlBase* Draw(CControlContainer& screens, const SLook& look);
+    CControlBase* AddPreviewControl(CControlContainer& screens, const SLook& look);
 
     EMode m_Mode = EMode::None;
     EForm m_Form = EForm::Controls;
-    SPlayScreens m_Screens{ 2, true };
+    SPlayScreens m_ScreenLayout{ 2, true };
     EScorePosition m_ScorePosition = EScorePosition::Right;
     u32 MenuSplitScreenMode_TeamTime = 240000, MenuSplitScreenMode_PartyTime = 240000; // ms
     u32 MenuSplitScreenMode_CompetitionPoints = 30;

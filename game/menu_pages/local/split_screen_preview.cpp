@@ -12,12 +12,12 @@
 
 #include <algorithm>
 
-SPreviewPlaces PlaceScreensInPreview(GmVec2 size, SPlayScreens screens, EScorePosition score)
+SPreviewPlaces PlaceScreensInPreview(GmVec2 size, SPlayScreens layout, EScorePosition score)
 {
     const GmVec2 half = size * 0.5f;
-    screens.Count = std::max(screens.Count, 2u); // the preview shows two screens or more
+    layout.Count = std::max(layout.Count, 2u); // the preview shows two screens or more
     SPreviewPlaces places;
-    for (const GmRect& rect : GetScreenRects(screens)) {
+    for (const GmRect& rect : GetScreenRects(layout)) {
         places.Screens.push_back({ rect.XMax * half.x, rect.YMax * half.y });
         places.ScreenSize = { rect.GetSize().x * half.x, rect.GetSize().y * half.y };
     }
@@ -39,7 +39,7 @@ struct CSplitScreenPages::SLook {
     GmVec2 Place, Size;
     float Height = 0; // how far the control stands in front of the page
 };
-CControlBase* CSplitScreenPages::Draw(CControlContainer& screens, const SLook& look)
+CControlBase* CSplitScreenPages::AddPreviewControl(CControlContainer& screens, const SLook& look)
 {
     const CMwNodRef<CControlBase> control = screens.CreateControlByTypeName(look.Type);
     if (CControlBase* const model = FindControlByName(&screens, look.Model)) {
@@ -56,9 +56,9 @@ CControlBase* CSplitScreenPages::Draw(CControlContainer& screens, const SLook& l
 
 void CSplitScreenPages::DrawDevice(CControlContainer& screens, u32 screen, GmVec2 place, GmVec2 size)
 {
-    const bool isFree = screen >= m_Screens.Count;
-    CControlBase* const button =
-        Draw(screens, { "Button", "ButtonStyle", place + GmVec2{ 0, -size.y / 2 }, { size.x, size.y / 2 }, 0.2f });
+    const bool isFree = screen >= m_ScreenLayout.Count;
+    CControlBase* const button = AddPreviewControl(
+        screens, { "Button", "ButtonStyle", place + GmVec2{ 0, -size.y / 2 }, { size.x, size.y / 2 }, 0.2f });
     BindControlMemberAndState(button, &Menus, Format("MenuSplitScreenControls_OnScreen%u", screen + 1),
                               { .IsDisabled = isFree });
     const auto heightOf = [&](const char* model) {
@@ -79,7 +79,7 @@ void CSplitScreenPages::DrawDevice(CControlContainer& screens, u32 screen, GmVec
     };
     for (const auto& [model, below, text] : lines) {
         CControlBase* const label =
-            Draw(screens, { "Label", model, center - GmVec2{ 0, below }, { 0.9f * size.x, big }, 0.1f });
+            AddPreviewControl(screens, { "Label", model, center - GmVec2{ 0, below }, { 0.9f * size.x, big }, 0.1f });
         label->AlignHorizontal = EAlignHorizontal::HCenter;
         label->AlignVertical = EAlignVertical::VCenter2;
         SetControlText(label, isFree ? u"" : text);
@@ -106,26 +106,28 @@ void CSplitScreenPages::SplitScreen_Layout()
     const bool hasDevices = m_Form != EForm::Players, hasSeats = m_Form != EForm::Controls;
     SetControlVisible(FindControlByName(frame, "FrameSettingsButtons"), hasDevices);
     SetControlVisible(FindControlByName(frame, "FrameGridProfiles"), hasSeats);
-    SetControlVisible(FindControlByName(frame, "FrameOrientation"), m_Screens.Count == 2);
+    SetControlVisible(FindControlByName(frame, "FrameOrientation"), m_ScreenLayout.Count == 2);
     // Two screens, one above the other, both reach across the middle, so no score fits there.
-    const bool isMiddleTaken = m_Screens.Count == 2 && m_Screens.AreStacked;
+    const bool isMiddleTaken = m_ScreenLayout.Count == 2 && m_ScreenLayout.AreStacked;
     if (isMiddleTaken && m_ScorePosition == EScorePosition::Middle) m_ScorePosition = EScorePosition::Left;
     for (CGameControlGridCard* const grid : FindSeatGrids()) SetControlVisible(grid, false);
     SetControlVisible(FindControlByName(frame, "LabelKeyboardWarning"),
-                      Menus.Part<CSplitScreenInputDevices>().CountKeyboards(m_Screens.Count) >= 2);
+                      Menus.Part<CSplitScreenInputDevices>().CountKeyboards(m_ScreenLayout.Count) >= 2);
 
     CControlContainer* const screens = FindNamed<CControlContainer>(frame, "FrameScreens");
     const CControlBase* const area = FindControlByName(screens, "QuadBgScreens");
     if (!area) return;
-    const SPreviewPlaces places = PlaceScreensInPreview(area->GetSize(), m_Screens, m_ScorePosition);
+    const SPreviewPlaces places = PlaceScreensInPreview(area->GetSize(), m_ScreenLayout, m_ScorePosition);
     const GmVec2 size = places.ScreenSize;
     for (u32 i = 0; i < places.Screens.size(); ++i) {
         const GmVec2 place = places.Screens[i];
-        Draw(*screens, { "Quad", i < m_Seats.size() ? "QuadActiveStyle" : "QuadInactiveStyle", place, size });
+        AddPreviewControl(*screens,
+                          { "Quad", i < m_Seats.size() ? "QuadActiveStyle" : "QuadInactiveStyle", place, size });
         if (hasDevices) DrawDevice(*screens, i, place, size);
         if (hasSeats) DrawSeat(i, place, size);
     }
-    CControlBase* const score = Draw(*screens, { "Quad", "QuadActiveStyle", places.Score, size * 0.1f, 0.1f });
+    CControlBase* const score =
+        AddPreviewControl(*screens, { "Quad", "QuadActiveStyle", places.Score, size * 0.1f, 0.1f });
     score->AlignHorizontal = EAlignHorizontal(m_ScorePosition);
     RefreshControl(screens);
 }

@@ -57,7 +57,7 @@ CGameMasterServerRequestParams CInternetLists::MakeParams(EList list) const
     const auto& page = Menus.Part<CInternetPage>();
     CGameMasterServerRequestParams params;
     const auto fill = [&](CGameNetSearchRequest&& search) {
-        search.Level = page.Level;
+        search.LadderPoints = page.LadderPoints;
         if (list != kSimpleServers) {
             search.FilterText = page.MenuInternet_BrowseZonePath;
             search.Environment = Menus.Part<CServerFilters>().MenuInternet_EnvironmentFilter;
@@ -213,7 +213,7 @@ static void MenuInternetLeague_FindPlayerParams(CGameMasterServerRequestParams& 
 }
 
 // Opens the dialog for a search. The session waits until it is closed.
-void CInternetLists::Browse(EList list, const char* type, FSearch search)
+void CInternetLists::ShowSearchDialog(EList list, const char* type, FSearch search)
 {
     const CGameControlGridCard* const grid = Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame);
     CGameMasterServerRequestParams params = MakeParams(list);
@@ -226,11 +226,17 @@ void CInternetLists::Browse(EList list, const char* type, FSearch search)
           .Params = std::move(params),
           .Select = join,
           .Search = search });
-    Menus.MenuResult = EMenuResult::ShowServer;
+    Menus.MenuResult = EMenuResult::SearchInternet;
 }
 
-void CInternetLists::MenuInternetLeague_BrowseServers() { Browse(kServers, "s", MenuInternetLeague_FindServerParams); }
-void CInternetLists::MenuInternetLeague_BrowsePlayers() { Browse(kPlayers, "p", MenuInternetLeague_FindPlayerParams); }
+void CInternetLists::MenuInternetLeague_BrowseServers()
+{
+    ShowSearchDialog(kServers, "s", MenuInternetLeague_FindServerParams);
+}
+void CInternetLists::MenuInternetLeague_BrowsePlayers()
+{
+    ShowSearchDialog(kPlayers, "p", MenuInternetLeague_FindPlayerParams);
+}
 
 // The cards of the lists.
 

@@ -37,7 +37,7 @@ private:
     void MenuInternetLeague_BrowseServers();
     void MenuInternetLeague_BrowsePlayers();
     using FSearch = void (*)(CGameMasterServerRequestParams& params, const CFastStringInt& text);
-    void Browse(EList list, const char* type, FSearch search);
+    void ShowSearchDialog(EList list, const char* type, FSearch search);
 
     // The cards of servers and players.
     void MenuInternetLeague_SetupServerCard(CControlBase* control);

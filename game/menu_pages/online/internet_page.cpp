@@ -63,7 +63,7 @@ void CInternetPage::Reload(const char* list)
 
 // The page.
 
-static float GetPlayerLevel()
+static float GetPlayerLadderPoints()
 {
     const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
     const float points = player ? player->Ladder.LadderScore : 0;
@@ -89,7 +89,7 @@ void CInternetPage::MenuInternetLeague_Init(bool reset)
     auto& lists = Menus.Part<CInternetLists>();
     if (reset) {
         lists.MenuInternetLeague_CleanGrids();
-        Level = GetPlayerLevel();
+        LadderPoints = GetPlayerLadderPoints();
         SetInitialZones();
     }
     lists.SetUp(reset);

@@ -30,7 +30,7 @@ class CInternetPage : public CGameMenusPart {
     void Reload(const char* list); // loads the list again if it is in view
 
     CFastStringInt MenuInternet_RootZonePath, MenuInternet_BrowseZonePath;
-    float Level = 0; // the player's points on the ladder
+    float LadderPoints = 0; // the player's points on the ladder
 
 private:
     enum class EView : s32 { Rankings = -1, All, Favourites };

@@ -149,10 +149,11 @@ void CLadderLists::MenuInternetLeague_OnLadderHierarchyUp()
 
 // Rankings that have arrived.
 
-void CLadderLists::MenuInternetLeague_OnZonesLadderPage(bool isShown)
+void CLadderLists::MenuInternetLeague_OnZonesLadderPage(bool isArrivedPageShown)
 {
     const CMwNodRef<CGameRemoteBuffer> list = FindRankings(FindGrid(kZonesLadder));
-    if (!isShown || !Menus.Part<CInternetPage>().IsInView(kZonesLadder) || !list || list->TotalCount != 0) return;
+    if (!isArrivedPageShown || !Menus.Part<CInternetPage>().IsInView(kZonesLadder) || !list || list->TotalCount != 0)
+        return;
     const bool formerlyZones = m_WasZonesBeforeAutoSwitch.value_or(m_IsZonesLadder);
     MenuInternetLeague_ShowLadder(false);
     m_WasZonesBeforeAutoSwitch = formerlyZones;
@@ -164,11 +165,12 @@ static bool IsOwnZone(const CFastStringInt& name)
     return account && std::ranges::find(account->LeagueSteps, name) != account->LeagueSteps.end();
 }
 
-void CLadderLists::MenuInternetLeague_OnPlayersLadderPage(bool isShown)
+void CLadderLists::MenuInternetLeague_OnPlayersLadderPage(bool isArrivedPageShown)
 {
     CGameControlGridCard* const grid = FindGrid(kPlayersLadder);
     const CMwNodRef<CGameRemoteBuffer> list = FindRankings(grid);
-    if (!isShown || !list || !list->LocalData || !list->LocalData->IsKindOf(ClassIdOf<CGameLadderRankingPlayer>))
+    if (!isArrivedPageShown || !list || !list->LocalData ||
+        !list->LocalData->IsKindOf(ClassIdOf<CGameLadderRankingPlayer>))
         return;
     // The player's own rank is only shown in zones to which the player belongs.
     if (!IsOwnZone(GetZoneName())) grid->ClearLocalData();

@@ -24,8 +24,8 @@ private:
     void MenuInternetLeague_SwitchLeaguesPlayersLadder();
     void MenuInternetLeague_OnLadderZoneSelected();
     void MenuInternetLeague_OnLadderHierarchyUp();
-    void MenuInternetLeague_OnZonesLadderPage(bool isShown);
-    void MenuInternetLeague_OnPlayersLadderPage(bool isShown);
+    void MenuInternetLeague_OnZonesLadderPage(bool isArrivedPageShown);
+    void MenuInternetLeague_OnPlayersLadderPage(bool isArrivedPageShown);
     void CorrectRankingCurve(const CGameRemoteBuffer& list);
     CGameControlGridCard* FindGrid(const char* frame) const;
     CFastStringInt GetZoneName() const;

@@ -127,7 +127,7 @@ TEST_F(OnlinePages, ServersAreFoundByAddressOrName)
     const SLists lists = AddLists();
     Open();
     Menus->RunAction("MenuInternetLeague_BrowseServers");
-    EXPECT_EQ(Menus->MenuResult, EMenuResult::ShowServer);
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::SearchInternet);
     const struct {
         const char16_t* Text;
         const char *Address, *Port, *Name;

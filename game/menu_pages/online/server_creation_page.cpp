@@ -80,14 +80,14 @@ void CServerCreationPage::FillPasswordEntries()
     const CGameCtnNetServerInfo* const server = GetServerInfo();
     if (!server) return;
     const bool goesOn = std::exchange(m_HasGoneToMaps, false);
-    const auto show = [&](CFastStringInt& typed, CFastStringInt& shown, const CFastString& password) {
-        const bool isTyped = goesOn && typed != shown;
-        shown = FromUtf8(password);
-        if (!isTyped) typed = shown;
+    const auto show = [&](CFastStringInt& typed, CFastStringInt& initial, const CFastString& password) {
+        const bool isTyped = goesOn && typed != initial;
+        initial = FromUtf8(password);
+        if (!isTyped) typed = initial;
     };
-    show(Menus.PasswordString, m_ShownPasswords[0], server->GetPlayerPassword());
-    show(Menus.PasswordString2, m_ShownPasswords[1], server->GetSpectatorPassword());
-    show(Menus.PasswordString3, m_ShownPasswords[2], server->GetRefereePassword());
+    show(Menus.PasswordString, m_InitialPasswords[0], server->GetPlayerPassword());
+    show(Menus.PasswordString2, m_InitialPasswords[1], server->GetSpectatorPassword());
+    show(Menus.PasswordString3, m_InitialPasswords[2], server->GetRefereePassword());
 }
 
 void CServerCreationPage::MenuMultiPlayerNetworkCreate_UpdateFrame()
@@ -113,8 +113,8 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_UpdateFrame()
     CGameMenuFrame* const frame = GetFrame();
     const auto* const settings = GetOwnGameSettings();
     const bool isAdvanced = settings && settings->AdvancedCreate;
-    for (const auto& [label, control, member, shown] : kSettings) {
-        const bool isShown = shown == Always || (isAdvanced && (shown == Advanced || IsLadderAllowed()));
+    for (const auto& [label, control, member, initial] : kSettings) {
+        const bool isShown = initial == Always || (isAdvanced && (initial == Advanced || IsLadderAllowed()));
         SetControlVisible(FindControlByName(frame, label), isShown);
         BindMenuControls(Menus, frame, { { control, member, { .IsHidden = !isShown } } });
     }
@@ -159,9 +159,9 @@ bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
     server->PublishedLadderLimitMin = server->LadderServerLimitMin;
     server->ApplyNextMaxCounts();
     // Passwords that the player has not changed stay, because a tool may have set others since they were shown.
-    if (Menus.PasswordString != m_ShownPasswords[0]) server->SetPlayerPassword(ToUtf8(Menus.PasswordString));
-    if (Menus.PasswordString2 != m_ShownPasswords[1]) server->SetSpectatorPassword(ToUtf8(Menus.PasswordString2));
-    if (Menus.PasswordString3 != m_ShownPasswords[2]) server->SetRefereePassword(ToUtf8(Menus.PasswordString3));
+    if (Menus.PasswordString != m_InitialPasswords[0]) server->SetPlayerPassword(ToUtf8(Menus.PasswordString));
+    if (Menus.PasswordString2 != m_InitialPasswords[1]) server->SetSpectatorPassword(ToUtf8(Menus.PasswordString2));
+    if (Menus.PasswordString3 != m_InitialPasswords[2]) server->SetRefereePassword(ToUtf8(Menus.PasswordString3));
     AcceptMenuSettings(*Menus.Network);
     Menus.Network->Kept->AreMaxCountsConfirmed = true;
     auto* const settings = GetOwnGameSettings();

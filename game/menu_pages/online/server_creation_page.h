@@ -12,7 +12,7 @@ class CServerCreationPage : public CGameMenusPart {
 
     void OpenPageOrCreateServer(); // opens the page, or creates the server if its maps are chosen already
     // Makes the page drop, when it opens next, the passwords that the player has typed for the last server.
-    void Forget() { m_HasGoneToMaps = false; }
+    void ForgetTypedPasswords() { m_HasGoneToMaps = false; }
 
 private:
     void MenuMultiPlayerNetworkCreate();
@@ -27,6 +27,6 @@ private:
     CGameMenuFrame* GetFrame() const { return Menus.FindPage("FrameNetworkCreate"); }
     CGameCtnNetServerInfo* GetServerInfo() const;
 
-    std::array<CFastStringInt, 3> m_ShownPasswords; // the passwords when the page was opened
-    bool m_HasGoneToMaps = false;                   // the player has gone on to the choice of maps
+    std::array<CFastStringInt, 3> m_InitialPasswords; // the passwords when the page was opened
+    bool m_HasGoneToMaps = false;                     // the player has gone on to the choice of maps
 };

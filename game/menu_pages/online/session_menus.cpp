@@ -79,7 +79,7 @@ EMenuResult CSessionMenus::TakeResult()
 void CSessionMenus::ForgetNewServerSettings()
 {
     Menus.Part<CMapBrowser>().ClearSelection();
-    Menus.Part<CServerCreationPage>().Forget();
+    Menus.Part<CServerCreationPage>().ForgetTypedPasswords();
 }
 
 CMwRoutineOf<EMenuResult> CSessionMenus::ShowServerInfoCard()

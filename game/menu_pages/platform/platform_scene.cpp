@@ -47,8 +47,8 @@ std::unique_ptr<CPlatformScene> CPlatformScene::Create(CGameCtnMenusDrovaSphere&
 }
 
 CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
-    : View(GetContext(menus), menus.Platform->GetCoverFlowDesc(), menus.App->InputPort.Get(),
-           FindControlByName(menus.FindPage("FrameDrovaSphereMain"), "QuadBg")),
+    : MenuScene(GetContext(menus), menus.Platform->GetCoverFlowDesc(), menus.App->InputPort.Get(),
+                FindControlByName(menus.FindPage("FrameDrovaSphereMain"), "QuadBg")),
       m_Menus(menus), m_Menu(menus.Menus)
 {
     const CGameCoverFlowDesc& desc = *menus.Platform->GetCoverFlowDesc();
@@ -58,29 +58,29 @@ CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
         if (auto* const skin = NodAs<CPlugGameSkin>(desc.GameSkin.Get()); skin && desc.GameSkinFolder)
             skin->ApplyToFolderObject(look, desc.GameSkinFolder.Get());
         const CSystemFidParameters::CPush dressed(look);
-        View.ShowInCard(desc.SceneFid.Get(), nullptr);
+        MenuScene.ShowInCard(desc.SceneFid.Get(), nullptr);
     }
     const CGameDrovalink3dMood* const mood = desc.Style ? desc.Style->Mood.Get() : nullptr;
     if (desc.GameSkin) {
-        m_Weather = std::make_unique<CWeatherManagers>(*View.GetScene());
+        m_Weather = std::make_unique<CWeatherManagers>(*MenuScene.GetScene());
         if (CMotionManagerWeathers* const weathers = m_Weather->GetWeathers()) {
             if (mood) weathers->SunMoonIntensity = mood->LDir0.Intens;
             weathers->SetTimeRemapped(desc.TimeRemapped, false);
         }
     }
-    View.GetScene()->StyleSheet = resources.StyleSheetFid.GetOrLoad();
-    if (mood) ApplyMood(*mood, *View.GetScene());
+    MenuScene.GetScene()->StyleSheet = resources.StyleSheetFid.GetOrLoad();
+    if (mood) ApplyMood(*mood, *MenuScene.GetScene());
     m_PageLayouts = resources.MenuDrovalink3dFid.GetOrLoad();
     const CMwNodRef<CGameDrovalink3dStyle> usual = resources.MenuDrovalink3d_DefaultStyleFid.GetOrLoad();
-    CMenuSceneStyle::Ensure(m_DefaultStyle, *View.GetScene(), usual);
-    CMenuSceneStyle::Ensure(m_PageStyle, *View.GetScene(), GetPageStyle(usual));
+    CMenuSceneStyle::Ensure(m_DefaultStyle, *MenuScene.GetScene(), usual);
+    CMenuSceneStyle::Ensure(m_PageStyle, *MenuScene.GetScene(), GetPageStyle(usual));
 
-    m_BoxCases = &View.AddGroup("BoxCases");
-    m_BoxCases->View = View.GetView(0);
-    m_Stations = &View.AddGroup("Stations");
+    m_BoxCases = &MenuScene.AddGroup("BoxCases");
+    m_BoxCases->View = MenuScene.GetView(0);
+    m_Stations = &MenuScene.AddGroup("Stations");
     m_Stations->Arrangement = CGameCoverFlowDesc::Grid;
     m_Stations->IsEditable = true;
-    m_Stations->View = View.GetView(1);
+    m_Stations->View = MenuScene.GetView(1);
     for (CMenuSceneGroup* group : { m_BoxCases, m_Stations }) {
         group->HasFocusableItems = true;
         group->Style = m_DefaultStyle;
@@ -103,7 +103,7 @@ CPlatformScene::~CPlatformScene()
     for (SPage* page : { &m_Page, &m_FormerPage }) DropPage(*page);
     const std::vector<CMwNodRef<CGameMenuFrame>> frames(m_Menu->GetFrames().begin(), m_Menu->GetFrames().end());
     for (const auto& frame : frames)
-        if (frame->Scene == View.GetScene()) GiveBack(*frame);
+        if (frame->Scene == MenuScene.GetScene()) GiveBack(*frame);
 }
 
 void CPlatformScene::GiveBack(CGameMenuFrame& frame) const
@@ -131,7 +131,7 @@ void CPlatformScene::FillBoxCases()
                           .Model = title->SkinnedBoxCase ? title->SkinnedBoxCase->LoadSolidInstance() : nullptr,
                           .Node = title.Get() });
     }
-    View.SetItems(*m_BoxCases, std::move(items));
+    MenuScene.SetItems(*m_BoxCases, std::move(items));
 }
 
 void CPlatformScene::FillStations()
@@ -155,13 +155,13 @@ void CPlatformScene::FillStations()
                           .Model = BuildStationModel(*station, title.Get(), station->HasTitle() ? u"" : hint),
                           .Node = station.Get() });
     }
-    View.SetItems(*m_Stations, std::move(items));
+    MenuScene.SetItems(*m_Stations, std::move(items));
 }
 
 void CPlatformScene::ShowStationsOrBoxCases()
 {
     ShowPage(nullptr);
-    View.FocusGroup(View.GetCurrentGroup() == m_BoxCases ? m_BoxCases : m_Stations);
+    MenuScene.FocusGroup(MenuScene.GetCurrentGroup() == m_BoxCases ? m_BoxCases : m_Stations);
 }
 
 // Pages.
@@ -175,7 +175,7 @@ bool CPlatformScene::IsInFrontOfScene(const CGameMenuFrame& frame)
 
 bool CPlatformScene::IsPageFocused() const
 {
-    const CMenuSceneGroup* const current = View.GetCurrentGroup();
+    const CMenuSceneGroup* const current = MenuScene.GetCurrentGroup();
     return current && (current == m_Page.Group || current == m_FormerPage.Group);
 }
 
@@ -193,11 +193,11 @@ void CPlatformScene::AttachFrame(CGameMenuFrame& frame)
         MoveTo(*m_Menu->Overlay, frame);
         if (IsStartPageFrame(frame)) return ShowStationsOrBoxCases();
         ShowPage(nullptr);
-        return View.FocusGroup(m_Empty);
+        return MenuScene.FocusGroup(m_Empty);
     }
-    MoveTo(*View.GetScene(), frame);
+    MoveTo(*MenuScene.GetScene(), frame);
     ShowPage(&frame);
-    View.FocusGroup(m_Page.Group);
+    MenuScene.FocusGroup(m_Page.Group);
 }
 
 void CPlatformScene::DetachFrame(CGameMenuFrame& frame)
@@ -221,17 +221,17 @@ void CPlatformScene::ShowPage(CGameMenuFrame* card)
 void CPlatformScene::DropPage(SPage& page)
 {
     if (page.Card && page.IsHidden) page.Card->RemoveFromScene();
-    View.RemoveGroup(page.Group);
+    MenuScene.RemoveGroup(page.Group);
     page = {};
 }
 
 CMenuSceneGroup* CPlatformScene::BuildPageGroup(CGameMenuFrame* card)
 {
-    CMenuSceneGroup& group = View.AddGroup(card ? "BasicMenu" : "EmptyMenu");
+    CMenuSceneGroup& group = MenuScene.AddGroup(card ? "BasicMenu" : "EmptyMenu");
     group.Arrangement = CGameCoverFlowDesc::Free;
-    group.View = View.GetView(2);
+    group.View = MenuScene.GetView(2);
     group.Style = m_PageStyle;
-    group.Card = card;
+    group.PageCard = card;
     if (!card)
         group.View.Desc.Location.Transl.y -= 2000; // moves the view to a place where nothing is shown
     else
@@ -262,7 +262,7 @@ void CPlatformScene::AddBoards(CMenuSceneGroup& group, CGameMenuFrame& card)
 
     std::vector<SMenuSceneItem> items;
     if (!page)
-        items.push_back({ .BoxStyle = findBox(CMwId("Box")), .Control = &card });
+        items.push_back({ .BoxStyle = findBox(CMwId("Box")), .VisibilityControl = &card });
     else {
         group.View.Desc.Location.Transl.x -= 10 * page->Camera.Location.Transl.x;
         for (const auto& frame : page->Frames) {
@@ -270,8 +270,9 @@ void CPlatformScene::AddBoards(CMenuSceneGroup& group, CGameMenuFrame& card)
             if (!control) continue;
             if (control->IsContainer()) HideBackground(static_cast<CControlContainer&>(*control));
             const GmVec2 center = (frame.Min + frame.Max) * 0.5f;
-            items.push_back({ .X = center.x, .Y = center.y, .BoxStyle = findBox(frame.Style), .Control = control });
+            items.push_back(
+                { .X = center.x, .Y = center.y, .BoxStyle = findBox(frame.Style), .VisibilityControl = control });
         }
     }
-    View.SetItems(group, std::move(items));
+    MenuScene.SetItems(group, std::move(items));
 }

@@ -27,7 +27,7 @@ public:
     void FillStations();
     void ShowStationsOrBoxCases(); // shows the stations, unless the titles are in view
 
-    CGameMenuSceneDrovaSphere View;
+    CGameMenuSceneDrovaSphere MenuScene;
 
 private:
     struct SPage {

@@ -38,10 +38,10 @@ MW_PART_TABLE(CPlayerProfileDialog, MenusPart<CPlayerProfileDialog>) = { 0xA20, 
     ACTION(DialogPlayerProfile_OnPrevPlayer),
     ACTION(DialogPlayerProfile_OnNextPlayer),
     ACTION(DialogPlayerProfile_OnHorn),
-    MENUS_ACTION(DialogPlayerProfile_Buddy, Ask<Self::ERequest::AddBuddy>),
-    MENUS_ACTION(DialogPlayerProfile_Abuse, Ask<Self::ERequest::ReportAbuse>),
-    MENUS_ACTION(DialogPlayerProfile_Kick, Ask<Self::ERequest::Kick>),
-    MENUS_ACTION(DialogPlayerProfile_Ban, Ask<Self::ERequest::Ban>),
+    MENUS_ACTION(DialogPlayerProfile_Buddy, RequestForShownPlayer<Self::ERequest::AddBuddy>),
+    MENUS_ACTION(DialogPlayerProfile_Abuse, RequestForShownPlayer<Self::ERequest::ReportAbuse>),
+    MENUS_ACTION(DialogPlayerProfile_Kick, RequestForShownPlayer<Self::ERequest::Kick>),
+    MENUS_ACTION(DialogPlayerProfile_Ban, RequestForShownPlayer<Self::ERequest::Ban>),
 } };
 // clang-format on
 
@@ -84,7 +84,7 @@ CMwRoutine CPlayerProfileDialog::Run()
         SMenuSceneContext{ .Viewport = Menus.App ? Menus.App->Viewport : CMwNodLink<CHmsViewport>() });
     m_Preview->LoadScene(nullptr);
     CControlBase* const room = Find("QuadCarPreview");
-    m_Preview->SetupCamera(room ? GetScreenRect(*room) : CGameMenuScene::SView().Rect);
+    m_Preview->SetupCamera(room ? GetScreenRect(*room) : CGameMenuScene::SView().FovRect);
     ShowPlayer(m_Index, 1);
 
     const CMwNodLink<CControlContainer> zone = FindNamed<CControlContainer>(m_Frame.Get(), "FrameZone");
@@ -240,12 +240,12 @@ void CPlayerProfileDialog::ShowVehicle(CGamePlayerInfo& player)
     SetControlText(Find("LabelSkinName"), u"|HornName|" + (skin ? PathGetFileNameNoExt(skin->Name) : CFastStringInt()));
     if (!map || !Menus.App) return;
     const SGameCtnIdentifier vehicle = map->GetEffectiveVehicle();
-    const CMwNodRef<CGameCtnObjectInfo> info = Menus.App->Mobils->GetVehicleObjectInfo(vehicle);
+    const CMwNodRef<CGameCtnObjectInfo> info = Menus.App->MobilFactory->GetVehicleObjectInfo(vehicle);
     m_VehicleScene = new CGameScene;
     m_VehicleScene->Setup(m_Preview->GetScene(), {}, Menus.App->Viewport);
     SGameMobilSkinDesc desc = { .Identifier = vehicle, .Usage = kMobilInPreview };
     if (skin) desc.SkinPacks.push_back(skin);
-    const CMwNodRef<CSceneMobil> mobil = Menus.App->Mobils->CreateVehicleFromMobilDesc(desc, *m_VehicleScene);
+    const CMwNodRef<CSceneMobil> mobil = Menus.App->MobilFactory->CreateVehicleFromMobilDesc(desc, *m_VehicleScene);
     if (!mobil || !info) return;
     CGameCtnMenuProfileScene::SViewSettings viewSettings = CGameCtnMenuProfileScene::GetViewSettings(*info);
     if (viewSettings.CameraDistance <= 0) viewSettings.CameraDistance = 6;

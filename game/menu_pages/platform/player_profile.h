@@ -19,7 +19,7 @@ class CPlayerProfileDialog : public CGameMenusPart {
 
 private:
     enum class ERequest { None, AddBuddy, ReportAbuse, Kick, Ban };
-    template <ERequest Kind> void Ask() { m_Request = Kind, m_Target = m_Shown; }
+    template <ERequest Kind> void RequestForShownPlayer() { m_Request = Kind, m_Target = m_Shown; }
     void DialogPlayerProfile_OnOk() { m_Task.Abort(); }
     void DialogPlayerProfile_OnPrevPlayer() { ShowPlayer(m_Index - 1, -1); }
     void DialogPlayerProfile_OnNextPlayer() { ShowPlayer(m_Index + 1, 1); }

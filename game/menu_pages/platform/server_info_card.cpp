@@ -65,8 +65,8 @@ void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menu
     const bool hasPing = server.RoundTrip != CGameNetServerInfo::kNoRoundTrip;
     const std::pair<const char*, CFastStringInt> texts[] = {
         { "LabelServerVersion", Widen(server.ServerVersionBuild) },
-        { "LabelPlayersCur", toText(places.Players + places.GuestPlayers) },
-        { "LabelPlayersTotal", u'/' + toText(places.MaxPlayers + places.GuestPlayers) },
+        { "LabelPlayersCur", toText(places.Players + places.ExtraGuestPlayers) },
+        { "LabelPlayersTotal", u'/' + toText(places.MaxPlayers + places.ExtraGuestPlayers) },
         { "LabelLevelText", server.GetLadderLevelHint() },
         { "LabelNbChallenge", toText(server.NbChallenges) },
         { "EntryGameMode", server.ModeName },

@@ -66,7 +66,7 @@ void CStartPage::Update()
 {
     if (!m_Scene) return;
     const u32 now = MwGetTime(EMwClock::Computer);
-    m_Scene->View.Update(now, float(now - m_LastUpdate.value_or(now)) / 1000);
+    m_Scene->MenuScene.Update(now, float(now - m_LastUpdate.value_or(now)) / 1000);
     m_LastUpdate = now;
     if (!m_Routine.IsIdle()) RefreshButtons();
 }
@@ -85,11 +85,14 @@ void CStartPage::OnTitleRemoved(const CGameDrovaTitle* title)
     RefillScene();
 }
 
-bool CStartPage::IsOnStations() const { return !m_Scene || m_Scene->View.GetCurrentGroup() == m_Scene->GetStations(); }
+bool CStartPage::IsOnStations() const
+{
+    return !m_Scene || m_Scene->MenuScene.GetCurrentGroup() == m_Scene->GetStations();
+}
 
 void CStartPage::SetIsEditing(const bool& isEditing)
 {
-    if (m_Scene) m_Scene->View.IsEditing = isEditing;
+    if (m_Scene) m_Scene->MenuScene.IsEditing = isEditing;
 }
 
 // The page.
@@ -139,7 +142,7 @@ void CStartPage::ShowStationsOrTitles()
     const CGameStations* const stations = GetPlatform() ? GetPlatform()->GetStations() : nullptr;
     const bool isFirst = std::exchange(m_IsFirstShow, false);
     if (!m_Scene) return;
-    if (!stations || stations->empty()) return m_Scene->View.SetCurrentGroup(*m_Scene->GetBoxCases());
+    if (!stations || stations->empty()) return m_Scene->MenuScene.SetCurrentGroup(*m_Scene->GetBoxCases());
     const auto find = [stations](const auto& isMeant) {
         const auto station = std::ranges::find_if(*stations, isMeant);
         return station == stations->end() ? -1 : s32(station - stations->begin());
@@ -154,10 +157,10 @@ void CStartPage::ShowStationsOrTitles()
     } else if (loaded)
         index =
             find([loaded](const auto& station) { return station->HasTitle() && station->Desc->TitleId == loaded->Id; });
-    if (m_Scene->View.GetCurrentGroup() && !isFirst)
-        m_Scene->View.FocusGroup(m_Scene->GetStations(), index);
+    if (m_Scene->MenuScene.GetCurrentGroup() && !isFirst)
+        m_Scene->MenuScene.FocusGroup(m_Scene->GetStations(), index);
     else
-        m_Scene->View.SetCurrentGroup(*m_Scene->GetStations(), index, isFirst);
+        m_Scene->MenuScene.SetCurrentGroup(*m_Scene->GetStations(), index, isFirst);
 }
 
 void CStartPage::RefreshButtons()
@@ -178,10 +181,10 @@ void CStartPage::RefreshButtons()
 bool CStartPage::GoBack(bool canQuit)
 {
     const CGameStations* const stations = GetPlatform() ? GetPlatform()->GetStations() : nullptr;
-    const CMenuSceneGroup* const group = m_Scene ? m_Scene->View.GetCurrentGroup() : nullptr;
+    const CMenuSceneGroup* const group = m_Scene ? m_Scene->MenuScene.GetCurrentGroup() : nullptr;
     const bool isOnTitles = group && group == m_Scene->GetBoxCases();
     if (isOnTitles && stations && !stations->empty())
-        m_Scene->View.FocusGroup(m_Scene->GetStations());
+        m_Scene->MenuScene.FocusGroup(m_Scene->GetStations());
     else if (isOnTitles || IsOnStations()) {
         if (canQuit) m_Request = { ERequest::Quit };
     } else
@@ -198,13 +201,13 @@ bool CStartPage::OnInputBefore(const SInputValue& event)
     const bool isAtHome = Menus.CurrentPage == EMenuPage::WebHome && page && page == Menus.CurrentFrame.Get();
     // On the home page, Escape does the same as the link "back", unless the player is typing a text there.
     if (isAtHome && IsCancelled(event) && !page->HasCapturedFocus()) return HomePage_OnBack(), true;
-    return m_Scene && m_Scene->View.OnKey(event);
+    return m_Scene && m_Scene->MenuScene.OnKey(event);
 }
 
 bool CStartPage::OnInputAfter(const SInputValue& event)
 {
     if (!m_Scene) return false;
-    if (m_Scene->View.OnPointer(event)) return true;
+    if (m_Scene->MenuScene.OnPointer(event)) return true;
     const bool isCancelled = IsCancelled(event);
     const bool isBack = (event.Input == Input("_MouseButRight") && event.Value != 0) ||
                         (event.Input == Input("_TextChar") && event.Value == SInputKey("BACK") << 16);
@@ -260,8 +263,9 @@ CMwRoutine CStartPage::Run()
 
 CStartPage::SRequest CStartPage::TakeRequest()
 {
-    if (m_Request.Kind != ERequest::None || !m_Scene || !m_Scene->View.HasEvents()) return std::exchange(m_Request, {});
-    const SMenuSceneEvent event = m_Scene->View.PopEvent();
+    if (m_Request.Kind != ERequest::None || !m_Scene || !m_Scene->MenuScene.HasEvents())
+        return std::exchange(m_Request, {});
+    const SMenuSceneEvent event = m_Scene->MenuScene.PopEvent();
     if (event.Group == m_Scene->GetBoxCases() && event.Kind == SMenuSceneEvent::Select)
         return { ERequest::OfferToLoadTitle, event.Node };
     if (event.Group != m_Scene->GetStations()) return {};
@@ -272,7 +276,7 @@ CStartPage::SRequest CStartPage::TakeRequest()
     if (event.Kind == SMenuSceneEvent::Edit && stations && std::ranges::any_of(*stations, isListed)) {
         MoveStation(*stations, static_cast<CGameStation&>(*event.Node), { event.X, event.Y, event.Size });
         m_Scene->FillStations();
-        m_Scene->View.FocusGroup(m_Scene->GetStations(), m_Scene->GetStations()->FindItemByNode(event.Node.Get()));
+        m_Scene->MenuScene.FocusGroup(m_Scene->GetStations(), m_Scene->GetStations()->FindItemByNode(event.Node.Get()));
     }
     return {};
 }
@@ -288,7 +292,7 @@ CMwRoutine CStartPage::Handle(SRequest request)
     case ERequest::Quit:
         return Quit();
     case ERequest::EditTitles:
-        if (!IsLocked() && m_Scene && m_Scene->View.GetCurrentGroup() == m_Scene->GetBoxCases())
+        if (!IsLocked() && m_Scene && m_Scene->MenuScene.GetCurrentGroup() == m_Scene->GetBoxCases())
             Menus.MenuResult = EMenuResult::EditPacks;
         return {};
     case ERequest::Unload:
@@ -339,9 +343,9 @@ CMwRoutine CStartPage::Launch(CMwNodRef<CGameStation> station, CMwNodRef<CGameDr
 {
     if (m_Scene) {
         CMenuSceneGroup* const stations = m_Scene->GetStations();
-        m_Scene->View.StartZoom(SCoverFlowZoom::Out, stations, stations->FindItemByNode(station.Get()));
+        m_Scene->MenuScene.StartZoom(SCoverFlowZoom::Out, stations, stations->FindItemByNode(station.Get()));
     }
-    while (m_Scene && !m_Scene->View.IsZoomIdle()) co_await NextFrame();
+    while (m_Scene && !m_Scene->MenuScene.IsZoomIdle()) co_await NextFrame();
     GetMenus().TitleToLaunch = title;
     Menus.MenuResult = EMenuResult::UseTitle;
 }
@@ -366,7 +370,7 @@ CMwRoutine CStartPage::UseStation(CMwNodRef<CGameStation> station)
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->IncrementStationsCounter();
     m_StationForNextTitle = station;
-    if (m_Scene) m_Scene->View.FocusGroup(m_Scene->GetBoxCases());
+    if (m_Scene) m_Scene->MenuScene.FocusGroup(m_Scene->GetBoxCases());
 }
 
 CMwRoutine CStartPage::OfferToLoadTitle(CMwNodRef<CGameDrovaTitle> title)
@@ -384,7 +388,7 @@ CMwRoutine CStartPage::OfferToLoadTitle(CMwNodRef<CGameDrovaTitle> title)
     GetPlatform()->RefreshStations();
     m_StationForNextTitle = nullptr;
     RefillScene();
-    if (m_Scene) m_Scene->View.FocusGroup(m_Scene->GetStations());
+    if (m_Scene) m_Scene->MenuScene.FocusGroup(m_Scene->GetStations());
     SaveProfile();
 }
 

@@ -51,7 +51,7 @@ private:
     void MenuDrovaSphere_OnTitlesEditor() { m_Request = { ERequest::EditTitles }; }
     void HomePage_Open();
     void HomePage_OnBack() { MenuDrovaSphere_AskQuit(); }
-    bool GetIsEditing() const { return m_Scene && m_Scene->View.IsEditing; }
+    bool GetIsEditing() const { return m_Scene && m_Scene->MenuScene.IsEditing; }
     void SetIsEditing(const bool& isEditing);
 
     CMwRoutine Run();

@@ -110,7 +110,7 @@ struct StartPage : testing::Test, SGameMenus {
     void Press(u32 key) { Menus->Menus->OnInputEvent({ ::Input("_TextChar"), key << 16 }), Play(); }
     void Choose(CMenuSceneGroup* group, s32 item)
     {
-        GetScene().View.FocusGroup(group, item);
+        GetScene().MenuScene.FocusGroup(group, item);
         Press(::Input("_Return"));
     }
     // Presses a button of the shown message or question. Returns the name of its frame, or "" if none is shown.
@@ -135,14 +135,14 @@ TEST_F(StartPage, PutsATitleIntoAStation)
     EXPECT_EQ(GetShown(Menus->Menus), "FrameDrovaSphereMain");
     Choose(GetScene().GetStations(), 1);
     EXPECT_EQ(Answer("ButtonYes"), "FrameAskYesNo");
-    ASSERT_EQ(GetScene().View.GetCurrentGroup(), GetScene().GetBoxCases());
+    ASSERT_EQ(GetScene().MenuScene.GetCurrentGroup(), GetScene().GetBoxCases());
     Choose(GetScene().GetBoxCases(), 1);
     ASSERT_EQ(GetShown(Menus->Dialogs), "FrameDialogDrovaTitle");
     SGameMenus::Press(Menus->Dialogs, "ButtonLoad");
     Play();
     EXPECT_EQ(Platform.Log, "load Desert ");
     EXPECT_EQ(Platform.Stations[1]->Desc->TitleId, CMwId("Desert"));
-    EXPECT_EQ(GetScene().View.GetCurrentGroup(), GetScene().GetStations());
+    EXPECT_EQ(GetScene().MenuScene.GetCurrentGroup(), GetScene().GetStations());
 }
 
 TEST_F(StartPage, HintAtEmptyStationsEndsAfterSixUses)
@@ -160,7 +160,7 @@ TEST_F(StartPage, AsksTwiceBeforeAStationIsEmptied)
 {
     Platform.Stations[1]->Desc->TitleId = CMwId("Desert");
     const auto clear = [this](s32 station) {
-        GetScene().View.FocusGroup(GetScene().GetStations(), station);
+        GetScene().MenuScene.FocusGroup(GetScene().GetStations(), station);
         Press(SInputKey("DELETE"));
     };
     clear(0); // station 0 belongs to the platform itself, and cannot be emptied
@@ -178,7 +178,7 @@ TEST_F(StartPage, AsksTwiceBeforeAStationIsEmptied)
 
 TEST_F(StartPage, MouseWheelEnlargesTheFocusedStation)
 {
-    GetScene().View.FocusGroup(GetScene().GetStations(), 1);
+    GetScene().MenuScene.FocusGroup(GetScene().GetStations(), 1);
     const CMwNodRef<CGameStation> station = Platform.Stations[1];
     Menus->Menus->OnInputEvent({ ::Input("_LControl"), 1 });
     for (u32 i = 0; i < 2; ++i) Menus->Menus->OnInputEvent(RealInput(::Input("_MouseZ"), 1));
@@ -224,10 +224,10 @@ TEST_F(StartPage, BackButtonLeavesTheTitleOrAsksToQuit)
 TEST_F(StartPage, MenuPagesAreShownInTheScene)
 {
     CGameMenuFrame *const a = Menus->FindPage("FrameEditors"), *const b = Menus->FindPage("FrameProfile");
-    const auto getGroup = [this] { return GetScene().View.GetCurrentGroup(); };
+    const auto getGroup = [this] { return GetScene().MenuScene.GetCurrentGroup(); };
     Menus->ShowPageFrame(a), Play();
     const CMenuSceneGroup* const ofA = getGroup();
-    EXPECT_EQ(a->Scene, GetScene().View.GetScene());
+    EXPECT_EQ(a->Scene, GetScene().MenuScene.GetScene());
     Menus->ShowPageFrame(b), Play();
     const CMenuSceneGroup* const ofB = getGroup();
     EXPECT_NE(ofA, ofB);
@@ -253,8 +253,8 @@ TEST_F(StartPage, ANewSceneTakesThePageThatIsShown)
     Menus->ShowPageFrame(page), Play();
     Routine = {}; // ends the menus; the page that they have shown stays
     const auto scene = CPlatformScene::Create(*Menus);
-    EXPECT_EQ(page->Scene, scene->View.GetScene());
-    EXPECT_EQ(scene->View.GetCurrentGroup()->Card, page);
+    EXPECT_EQ(page->Scene, scene->MenuScene.GetScene());
+    EXPECT_EQ(scene->MenuScene.GetCurrentGroup()->PageCard, page);
 }
 
 TEST_F(StartPage, TimeOfDayComesFromTheCoverFlowDesc)
@@ -263,7 +263,7 @@ TEST_F(StartPage, TimeOfDayComesFromTheCoverFlowDesc)
     Platform.Desc->GameSkin = new CPlugGameSkin;
     Platform.Desc->TimeRemapped = 0.1f;
     const auto scene = CPlatformScene::Create(*Menus);
-    const CScene3d& shown = *scene->View.GetScene();
+    const CScene3d& shown = *scene->MenuScene.GetScene();
     const auto* const weathers =
         static_cast<const CMotionManagerWeathers*>(shown.FindMotionManager(ClassIdOf<CMotionManagerWeathers>));
     ASSERT_TRUE(weathers && shown.GetManager<CSceneMgrWeather>());
@@ -287,7 +287,7 @@ TEST_F(StartPage, FocusStaysOnItsControlInNewScenes)
     Routine = {};
     for (int visit = 0; visit < 2; ++visit) {
         const auto scene = CPlatformScene::Create(*Menus);
-        EXPECT_EQ(page.Scene, scene->View.GetScene());
+        EXPECT_EQ(page.Scene, scene->MenuScene.GetScene());
         for (int i = 0; i < visit; ++i) Frame(), Frame();
     }
     Frame(), Frame();
@@ -297,7 +297,7 @@ TEST_F(StartPage, FocusStaysOnItsControlInNewScenes)
 // Keys move the station that has the focus while the player edits the stations. It stays there when the editing ends.
 TEST_F(StartPage, AStationStaysWhereTheKeysHaveMovedIt)
 {
-    GetScene().View.FocusGroup(GetScene().GetStations(), 1);
+    GetScene().MenuScene.FocusGroup(GetScene().GetStations(), 1);
     const CMwNodRef<CGameStation> station = Platform.Stations[1];
     ASSERT_EQ(GetStationPlace(*station).Y, 1);
     WriteMember(*Menus, "MenuDrovaSphere_IsEditingStations", true);
@@ -370,7 +370,7 @@ TEST_F(StartPage, LockedPlatformForbidsQuittingAndEditingTitles)
 {
     Platform.IsOnShow = true;
     Menus->RunAction("MenuDrovaSphere_OnButtonBack"), Play();
-    GetScene().View.FocusGroup(GetScene().GetBoxCases());
+    GetScene().MenuScene.FocusGroup(GetScene().GetBoxCases());
     Menus->RunAction("MenuDrovaSphere_OnTitlesEditor"), Play();
     EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "");
     EXPECT_EQ(Result, EMenuResult::None);

@@ -22,7 +22,7 @@ class CSoloScores : public CGameMenusPart {
     // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.
     struct SRecordToBeat {
         CMwNodRef<CGameCtnCampaign> Campaign = {}; // the campaign that has this map; null: no record was chosen
-        CGameFlow::SOpponent Best = {};
+        CGameFlow::SOpponent Opponent = {};
     };
     SRecordToBeat TakeRecordToBeat() { return std::exchange(m_RecordToBeat, {}); }
 

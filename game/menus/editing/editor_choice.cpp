@@ -19,12 +19,13 @@ bool CEditorChoice::DoesPlayerWantToChoose() const
     return profile && profile->GetGameSettings().ProposeSimpleEditor;
 }
 
-CGameCtnMenus::CAnswer CEditorChoice::DialogChooseEditor_Show(const char* simple, const char* advanced)
+CGameCtnMenus::CAnswer CEditorChoice::DialogChooseEditor_Show(const char* simpleAction, const char* advancedAction)
 {
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseEditor");
-    BindMenuControls(
-        Menus, frame,
-        { { "ButtonSimple", simple }, { "ButtonAdvanced", advanced }, { "ButtonCancel", "Dialog_OnCancel" } });
+    BindMenuControls(Menus, frame,
+                     { { "ButtonSimple", simpleAction },
+                       { "ButtonAdvanced", advancedAction },
+                       { "ButtonCancel", "Dialog_OnCancel" } });
     return Menus.ShowDialog(frame);
 }
 

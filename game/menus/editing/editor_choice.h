@@ -8,8 +8,8 @@ class CEditorChoice : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     bool DoesPlayerWantToChoose() const; // whether the player wants to be asked; if not, the editor has all tools
-    // `simple` and `advanced` name the actions of the menus that follow the two answers.
-    CGameCtnMenus::CAnswer DialogChooseEditor_Show(const char* simple, const char* advanced);
+    // `simpleAction` and `advancedAction` name the actions of the menus that follow the two answers.
+    CGameCtnMenus::CAnswer DialogChooseEditor_Show(const char* simpleAction, const char* advancedAction);
 
     enum EAnswer : u32 { kAdvanced = CDialogLayer::kOk, kSimple = 3 };
     // Asks how to edit a map that was made the simple way. If the player does not want this choice, the answer is

@@ -115,10 +115,10 @@ void CMapDialogs::DialogCreateObjectives_OnValidate()
 
 // The password.
 
-CGameCtnMenus::CAnswer CMapDialogs::DialogAskPassword(const CFastStringInt& text)
+CGameCtnMenus::CAnswer CMapDialogs::DialogAskPassword(const CFastStringInt& initialPassword)
 {
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogEditorAskPassword");
-    Menus.LastString = text;
+    Menus.LastString = initialPassword;
     BindMenuControls(Menus, frame,
                      { { "EntryPassword", "LastString" },
                        { "ButtonOk", "DialogAskPassword_OnOk" },

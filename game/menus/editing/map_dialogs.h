@@ -13,8 +13,9 @@ class CMapDialogs : public CGameMenusPart {
 
     CGameCtnMenus::CAnswer DialogSetDifficulty();
     CGameCtnMenus::CAnswer DialogCreateObjectives();
-    // Asks for a password. The entry holds `text` at first. After the answer kOk, the password is in LastString.
-    CGameCtnMenus::CAnswer DialogAskPassword(const CFastStringInt& text);
+    // Asks for a password. The entry holds `initialPassword` at first. After the answer kOk, the password is in
+    // LastString.
+    CGameCtnMenus::CAnswer DialogAskPassword(const CFastStringInt& initialPassword);
     CGameCtnMenus::CAnswer DialogDisplayChallengeCard();
     void FillChallengeCard(CControlContainer* card);
 

@@ -37,7 +37,7 @@ CGameCtnMenus::CAnswer CChangeTeamDialog::DialogChangeTeam(const STeamsToJoin& c
         for (const auto& player : team.Players) {
             const CMwNodRef<CControlListItem>& item = sides[i].Players.emplace_back(new CControlListItem);
             item->StrInt1 = player.Name;
-            item->Nat1 = player.Value;
+            item->Nat1 = player.ItemNat1;
         }
         if (auto* const list = FindNamed<CControlListCard>(frame, sides[i].List))
             FillPlayerNameRows(*list, sides[i].Players);

@@ -41,10 +41,10 @@ namespace {
 // Places items in a row that bends away on both sides.
 GmIso4 PlaceInRow(const SLayout& layout, const SCoverFlowItem& item)
 {
-    const float x = std::clamp(item.X, -1.0f, 1.0f), y = std::clamp(item.Y, -1.0f, 1.0f);
+    const float x = std::clamp(item.XFromMiddle, -1.0f, 1.0f), y = std::clamp(item.YFromMiddle, -1.0f, 1.0f);
     GmIso4 place;
     place.RotateY(std::sin(-x * kPi / 2) * layout.AngleMax0).RotateX(std::sin(-y * kPi / 2) * layout.AngleMax1);
-    place.Transl = { -(x + item.X) * layout.StepX, -(item.Y + y) * layout.StepY,
+    place.Transl = { -(x + item.XFromMiddle) * layout.StepX, -(item.YFromMiddle + y) * layout.StepY,
                      (std::fabs(x) - 1) * layout.StepZ0 + std::fabs(y) * layout.StepZ1 };
     return place;
 }
@@ -58,11 +58,11 @@ GmIso4 PlaceOnDish(const SLayout& layout, const SCoverFlowItem& item)
         opening +=
             0.55f * std::clamp(2 * Cube(zoom.Kind == SCoverFlowZoom::In ? 1 - zoom.Progress : zoom.Progress), 0.f, 1.f);
     const float scale = 1 - opening * item.Focus;
-    const float x = -layout.StepX * item.X * scale, curve = -2 * layout.StepZ0 / (scale + 0.01f);
+    const float x = -layout.StepX * item.XFromMiddle * scale, curve = -2 * layout.StepZ0 / (scale + 0.01f);
     const bool isFlat = curve == 0;
     GmIso4 place;
     if (!isFlat) place.RotateY(std::atan(-2 * x / curve));
-    place.Transl = { x, -layout.StepY * item.Y * scale,
+    place.Transl = { x, -layout.StepY * item.YFromMiddle * scale,
                      (isFlat ? 0 : x * x / curve) - layout.ZoomDistance * item.Focus };
     return place;
 }
@@ -72,14 +72,14 @@ GmIso4 PlaceInGrid(const SLayout& layout, const SCoverFlowItem& item)
 {
     GmIso4 place;
     place.RotateY(layout.AngleMax0 * (1 - item.Focus));
-    place.Transl = { -layout.StepX * item.X, -layout.StepY * item.Y, -layout.StepZ1 * item.Focus };
+    place.Transl = { -layout.StepX * item.XFromMiddle, -layout.StepY * item.YFromMiddle, -layout.StepZ1 * item.Focus };
     return place;
 }
 
 GmIso4 PlaceOnFan(const SLayout& layout, const SCoverFlowItem& item)
 {
-    const float radius = (layout.StepZ0 * item.Focus + 1) * (item.X + 1) * layout.StepX;
-    const float angle = 2 * std::atan2(layout.StepY / 2, layout.StepX) * item.Y + layout.AngleMax0;
+    const float radius = (layout.StepZ0 * item.Focus + 1) * (item.XFromMiddle + 1) * layout.StepX;
+    const float angle = 2 * std::atan2(layout.StepY / 2, layout.StepX) * item.YFromMiddle + layout.AngleMax0;
     GmIso4 place;
     place.RotateZ(layout.AngleMax1 * angle);
     place.Transl = { std::cos(angle + kPi) * radius, std::sin(angle + kPi) * radius, -layout.StepZ1 * item.Focus };
@@ -90,9 +90,9 @@ GmIso4 PlaceOnFan(const SLayout& layout, const SCoverFlowItem& item)
 GmIso4 PlaceOnTable(const SLayout& layout, const SCoverFlowItem& item)
 {
     const float way = 2 * EaseInOut(item.Focus), lifted = std::min(way, 1.0f), held = std::max(way - 1, 0.0f);
-    const GmVec3 onTable{ -layout.StepX * item.X, -layout.StepY * item.Y, -2 * lifted };
+    const GmVec3 onTable{ -layout.StepX * item.XFromMiddle, -layout.StepY * item.YFromMiddle, -2 * lifted };
     const GmVec3 before{ -layout.OffsetX, -layout.OffsetY + layout.StepZ0,
-                         -layout.OffsetZ - item.Depth + layout.StepZ1 };
+                         -layout.OffsetZ - item.ExtraDepth + layout.StepZ1 };
     GmIso4 place;
     place.RotateX((1 - held) * kPi / 2);
     place.Transl = onTable + (before - onTable) * held;
@@ -102,7 +102,7 @@ GmIso4 PlaceOnTable(const SLayout& layout, const SCoverFlowItem& item)
 GmIso4 PlaceFreely(const SLayout&, const SCoverFlowItem& item)
 {
     GmIso4 place;
-    place.Transl = { -item.X, -item.Y, 0 };
+    place.Transl = { -item.XFromMiddle, -item.YFromMiddle, 0 };
     return place;
 }
 

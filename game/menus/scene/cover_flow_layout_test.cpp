@@ -24,7 +24,7 @@ TEST(CoverFlowLayout, LinearRowTurnsItemsOnBothSides)
         float Distance, X, Angle;
     } cases[] = { { 0, 0, 0 }, { 1, -0.666f, -1.1f }, { 2, -0.999f, -1.1f }, { -1, 0.666f, 1.1f } };
     for (const auto& each : cases) {
-        const GmIso4 place = GetCoverFlowLocation(CGameCoverFlowDesc::Linear, layout, { .X = each.Distance });
+        const GmIso4 place = GetCoverFlowLocation(CGameCoverFlowDesc::Linear, layout, { .XFromMiddle = each.Distance });
         EXPECT_NEAR(place.Transl.x, each.X, 1e-5f);
         EXPECT_TRUE(GmMat3(place).IsNearlyEqual(GmMat3().RotateY(each.Angle))) << each.Distance;
     }
@@ -60,8 +60,8 @@ TEST(CoverFlowLayout, LocationsStayFiniteWithoutStepsOrDurations)
         for (const auto kind : { SCoverFlowZoom::In, SCoverFlowZoom::Bump, SCoverFlowZoom::Out, SCoverFlowZoom::None })
             for (const float x : { -3.0f, 0.0f, 2.0f }) {
                 const SCoverFlowZoom zoom = { kind, SCoverFlowZoom::GetProgress(nothing, kind, 0) };
-                const GmIso4 place =
-                    GetCoverFlowLocation(arrangement, nothing, { .X = x, .Y = x, .Focus = 0.5f, .Zoom = zoom });
+                const GmIso4 place = GetCoverFlowLocation(
+                    arrangement, nothing, { .XFromMiddle = x, .YFromMiddle = x, .Focus = 0.5f, .Zoom = zoom });
                 EXPECT_TRUE(std::isfinite(SquaredLength(place.Transl)) && place.IsOrthonormal())
                     << arrangement << ' ' << kind << ' ' << x;
             }

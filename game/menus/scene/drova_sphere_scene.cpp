@@ -67,7 +67,8 @@ void CGameMenuSceneDrovaSphere::RemoveGroup(CMenuSceneGroup*& removed)
     m_Groups.erase(place);
 
     if (m_Zoom.Group == group) EndZoom();
-    std::erase_if(Anchors, [group](const SAnchor& each) { return each.Group == group || each.Target == group; });
+    std::erase_if(Anchors,
+                  [group](const SAnchor& each) { return each.MovedGroup == group || each.AnchorGroup == group; });
     std::erase_if(m_Events, [group](const SMenuSceneEvent& each) { return each.Group == group; });
     CMenuSceneGroup* const heir = group->Previous ? group->Previous
                                   : group->Next   ? group->Next
@@ -100,9 +101,10 @@ void CGameMenuSceneDrovaSphere::SetItems(CMenuSceneGroup& group, std::vector<SMe
         const SMenuSceneItem& item = group.m_Items[i];
         CMenuSceneGroup::SItemState& itemState = group.m_ItemStates[i];
         const float reach = isFree ? 0 : float(item.Size - 1);
-        itemState.X = (isFree ? -item.X : item.X) + reach / 2;
-        itemState.Y = (isFree ? -item.Y : item.Y) + reach / 2;
-        const GmVec2 min = { itemState.X - reach / 2, itemState.Y - reach / 2 }, max = { min.x + reach, min.y + reach };
+        itemState.MiddleX = (isFree ? -item.X : item.X) + reach / 2;
+        itemState.MiddleY = (isFree ? -item.Y : item.Y) + reach / 2;
+        const GmVec2 min = { itemState.MiddleX - reach / 2, itemState.MiddleY - reach / 2 },
+                     max = { min.x + reach, min.y + reach };
         const bool isFirst = i == 0 && group.HasFocusableItems;
         group.m_Min = isFirst ? min : GmVec2{ std::min(group.m_Min.x, min.x), std::min(group.m_Min.y, min.y) };
         group.m_Max = isFirst ? max : GmVec2{ std::max(group.m_Max.x, max.x), std::max(group.m_Max.y, max.y) };
@@ -120,19 +122,19 @@ void CGameMenuSceneDrovaSphere::ResetGroup(CMenuSceneGroup& group, s32 focusedIn
 {
     group.m_Focused = -1;
     group.m_Scroll = {};
-    group.m_Depth = group.m_DepthTarget = 0;
+    group.m_ExtraDepth = group.m_ExtraDepthTarget = 0;
     if (!group.HasFocusableItems || group.m_Items.empty()) return;
     const u32 count = u32(group.m_Items.size());
     if (u32(focusedIndex) < count) group.m_Focused = focusedIndex;
     const CMenuSceneGroup::SItemState& item =
         group.m_ItemStates[u32(focusedIndex) < count ? u32(focusedIndex) : (count - 1) / 2];
-    group.m_Scroll = { item.X, item.Y };
+    group.m_Scroll = { item.MiddleX, item.MiddleY };
 }
 
 void CGameMenuSceneDrovaSphere::SetCurrentGroup(CMenuSceneGroup& group, s32 focusedIndex, bool isFromDepth)
 {
     for (const auto& each : m_Groups) ResetGroup(*each, each.get() == &group ? focusedIndex : -1);
-    if (isFromDepth && group.HasFocusableItems) group.m_Depth = 12;
+    if (isFromDepth && group.HasFocusableItems) group.m_ExtraDepth = 12;
     m_Transition = 0;
     m_Current = m_Former = &group;
     StartZoom(SCoverFlowZoom::In, &group, isFromDepth ? -1 : focusedIndex);

@@ -17,8 +17,8 @@ struct SMenuSceneItem {
     bool IsEditable = false; // false: the player cannot move, resize or clear the item
     CMwNodRef<CPlugSolid> Model = {};
     s32 BoxStyle = -1;
-    CMwNodLink<CControlBase> Control = {}; // `Model` is hidden while this control is
-    CMwNodRef<CMwNod> Node = {};           // the object that the item stands for
+    CMwNodLink<CControlBase> VisibilityControl = {}; // `Model` is hidden while this control is
+    CMwNodRef<CMwNod> Node = {};                     // the object that the item stands for
 };
 
 // A sound that goes on for as long as it is wanted.
@@ -45,8 +45,8 @@ public:
     const CFastString Name;
     u32 Arrangement = CGameCoverFlowDesc::Linear;
     CGameMenuScene::SView View;
-    GmIso4 Placement;
-    CMwNodRef<CControlBase> Card; // the page that stands at the place of the group; null: there is none
+    GmIso4 PlacementFromCamera;
+    CMwNodRef<CControlBase> PageCard; // the page that stands at the place of the group; null: there is none
     bool IsEditable = false;
     bool HasFocusableItems = false; // true: the player can move the focus from item to item
     std::shared_ptr<CMenuSceneStyle> Style;
@@ -55,8 +55,8 @@ public:
 private:
     friend class CGameMenuSceneDrovaSphere;
     struct SItemState {
-        float X = 0, Y = 0; // the middle of the item
-        float Focus = 0;    // 1 if the item has the focus, else 0; changes gradually
+        float MiddleX = 0, MiddleY = 0; // the middle of the item
+        float Focus = 0;                // 1 if the item has the focus, else 0; changes gradually
         GmIso4 Location = {};
         CMwNodRef<CSceneMobil> Mobil = {};
         u32 Box = 0xFFFFFFFF; // the number of the item's box in the scene; 0xFFFFFFFF: it has none
@@ -68,7 +68,7 @@ private:
     std::vector<SItemState> m_ItemStates; // one for each item
     GmVec2 m_Min, m_Max;                  // the area of a list, from the middle of its first cell to that of its last
     GmVec2 m_Scroll;
-    float m_Depth = 0, m_DepthTarget = 0;
+    float m_ExtraDepth = 0, m_ExtraDepthTarget = 0;
     s32 m_Focused = -1, m_FocusedInLastFrame = -1;
     bool m_WasCurrent = false;
     GmIso4 m_Location;
@@ -97,13 +97,13 @@ public:
     void RemoveGroup(CMenuSceneGroup*& group); // also sets `group` to null
     void SetItems(CMenuSceneGroup& group, std::vector<SMenuSceneItem> items);
 
-    // The item `Item` of `Group` moves along with the item `TargetItem` of `Target`, or with that group itself if it
-    // has no such item.
+    // The item `MovedItem` of `MovedGroup` moves along with the item `AnchorItem` of `AnchorGroup`, or with that group
+    // itself if it has no such item.
     struct SAnchor {
-        CMenuSceneGroup* Group;
-        u32 Item;
-        CMenuSceneGroup* Target;
-        s32 TargetItem = -1;
+        CMenuSceneGroup* MovedGroup;
+        u32 MovedItem;
+        CMenuSceneGroup* AnchorGroup;
+        s32 AnchorItem = -1;
         GmIso4 Offset = {};
     };
     std::vector<SAnchor> Anchors;
@@ -137,7 +137,7 @@ private:
     void SetSceneCover(float opacity, bool isVisible) const;
 
     bool OnEditKey(CMenuSceneGroup& group, const SInputValue& event);
-    bool MoveFocus(CMenuSceneGroup& group, s32 dx, s32 dy) const;
+    bool MoveFocus(CMenuSceneGroup& group, s32 directionX, s32 directionY) const;
     bool OnClick();
     void DropItem(CMenuSceneGroup& group);
     void PushEdit(const CMenuSceneGroup& group, s32 dx, s32 dy, s32 growth);

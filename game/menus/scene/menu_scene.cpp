@@ -95,8 +95,8 @@ void CGameMenuScene::SetView(const SView& view) const
 {
     m_Camera->SetFromCameraDesc(view.Desc, {}, true);
     CHmsCamera& camera = m_Camera->GetHmsCamera();
-    camera.FovRectEnable = view.Rect != SView().Rect;
-    SetFovRect(camera, view.Rect);
+    camera.FovRectEnable = view.FovRect != SView().FovRect;
+    SetFovRect(camera, view.FovRect);
 }
 
 void CGameMenuScene::AddOverlayControl(CControlBase& control, const GmIso4& location)
@@ -112,7 +112,7 @@ void CGameMenuScene::AddOverlayControl(CControlBase& control, const GmIso4& loca
 
 void CGameMenuScene::ShowInCard(CSystemFid* file, CControlContainer* card)
 {
-    GmRect rect = SView().Rect;
+    GmRect rect = SView().FovRect;
     if (CControlBase* const quad = FindControlByName(card, "QuadOverlay")) {
         rect = GetScreenRect(*quad);
         quad->SetIsVisible(false);

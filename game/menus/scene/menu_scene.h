@@ -35,7 +35,7 @@ public:
     // has none.
     struct SView {
         SHmsCameraDesc Desc = {};
-        GmRect Rect = { -1, -1, 1, 1 };
+        GmRect FovRect = { -1, -1, 1, 1 };
     };
     static constexpr size_t kMaxViews = 8;
     const std::vector<SView>& GetViews() const { return m_Views; }

@@ -50,22 +50,23 @@ bool CGameMenuSceneDrovaSphere::OnKey(const SInputValue& event)
 
 // Gives the focus to the nearest item that lies beyond the edge of the present one, in the given direction. Returns
 // true even if there is none: the key counts as used.
-bool CGameMenuSceneDrovaSphere::MoveFocus(CMenuSceneGroup& group, s32 dx, s32 dy) const
+bool CGameMenuSceneDrovaSphere::MoveFocus(CMenuSceneGroup& group, s32 directionX, s32 directionY) const
 {
     GmVec2 start = group.m_Scroll;
     if (group.m_Focused != -1) {
         const auto& focused = group.m_ItemStates[u32(group.m_Focused)];
         const float half = float(group.m_Items[u32(group.m_Focused)].Size) / 2;
-        start = { focused.X + float(dx) * half, focused.Y + float(dy) * half };
+        start = { focused.MiddleX + float(directionX) * half, focused.MiddleY + float(directionY) * half };
     }
     float nearest = std::numeric_limits<float>::max();
     for (u32 i = 0; i < group.m_ItemStates.size(); ++i) {
         if (s32(i) == group.m_Focused) continue;
-        const float x = group.m_ItemStates[i].X - start.x, y = group.m_ItemStates[i].Y - start.y;
+        const float x = group.m_ItemStates[i].MiddleX - start.x, y = group.m_ItemStates[i].MiddleY - start.y;
         constexpr float kTolerance = 0.0001f;
-        const float alongX = float(dx) * x, alongY = float(dy) * y;
+        const float alongX = float(directionX) * x, alongY = float(directionY) * y;
         if (alongX < -kTolerance || alongY < -kTolerance || alongX + alongY <= kTolerance) continue;
-        const float distance = std::fabs(y) / float(2 * std::abs(dy) + 1) + std::fabs(x) / float(2 * std::abs(dx) + 1);
+        const float distance =
+            std::fabs(y) / float(2 * std::abs(directionY) + 1) + std::fabs(x) / float(2 * std::abs(directionX) + 1);
         if (distance >= nearest) continue;
         nearest = distance;
         group.m_Focused = s32(i);
@@ -145,7 +146,7 @@ bool CGameMenuSceneDrovaSphere::OnPointer(const SInputValue& event)
         return PushEvent(SMenuSceneEvent::Clear, *group, u32(group->m_Focused)), true;
     if (event.Input == Input("_MouseZ") && event.AsReal() != 0 && group->HasFocusableItems) {
         group->m_Focused = -1;
-        group->m_DepthTarget -= event.AsReal();
+        group->m_ExtraDepthTarget -= event.AsReal();
     }
     if (AsClick(event).Input != Input("_MouseButLeft")) return false;
 

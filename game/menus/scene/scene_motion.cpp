@@ -32,17 +32,18 @@ void CGameMenuSceneDrovaSphere::Update(u32 nowMs, float seconds)
     UpdateCamera();
     for (const auto& group : m_Groups) UpdateGroup(*group, seconds);
     for (const SAnchor& anchor : Anchors) {
-        if (anchor.Item >= anchor.Group->m_ItemStates.size()) continue;
+        if (anchor.MovedItem >= anchor.MovedGroup->m_ItemStates.size()) continue;
         GmIso4 target;
-        if (u32(anchor.TargetItem) < anchor.Target->m_ItemStates.size())
-            target = anchor.Target->m_ItemStates[u32(anchor.TargetItem)].Location;
+        if (u32(anchor.AnchorItem) < anchor.AnchorGroup->m_ItemStates.size())
+            target = anchor.AnchorGroup->m_ItemStates[u32(anchor.AnchorItem)].Location;
         else {
-            target.Transl = { anchor.Target->m_Scroll.x, anchor.Target->m_Scroll.y, anchor.Target->m_Depth };
-            target.MultLeft(anchor.Target->m_Location);
+            target.Transl = { anchor.AnchorGroup->m_Scroll.x, anchor.AnchorGroup->m_Scroll.y,
+                              anchor.AnchorGroup->m_ExtraDepth };
+            target.MultLeft(anchor.AnchorGroup->m_Location);
         }
-        GmIso4& location = anchor.Group->m_ItemStates[anchor.Item].Location;
+        GmIso4& location = anchor.MovedGroup->m_ItemStates[anchor.MovedItem].Location;
         location = GmIso4(anchor.Offset).MultLeft(target);
-        PlaceItem(*anchor.Group, anchor.Item, location);
+        PlaceItem(*anchor.MovedGroup, anchor.MovedItem, location);
     }
     EndZoomOrFadeSceneCover();
 }
@@ -76,12 +77,12 @@ void CGameMenuSceneDrovaSphere::UpdateCamera()
     m_View.Desc.Fov = blend(from.Desc.Fov, to.Desc.Fov);
     m_View.Desc.DofFocusZ = blend(from.Desc.DofFocusZ, to.Desc.DofFocusZ);
     m_View.Desc.DofLensSize = blend(from.Desc.DofLensSize, to.Desc.DofLensSize);
-    m_View.Rect = { blend(from.Rect.XMin, to.Rect.XMin), blend(from.Rect.YMin, to.Rect.YMin),
-                    blend(from.Rect.XMax, to.Rect.XMax), blend(from.Rect.YMax, to.Rect.YMax) };
+    m_View.FovRect = { blend(from.FovRect.XMin, to.FovRect.XMin), blend(from.FovRect.YMin, to.FovRect.YMin),
+                       blend(from.FovRect.XMax, to.FovRect.XMax), blend(from.FovRect.YMax, to.FovRect.YMax) };
 
     const float offset = blend(GetLayout(*m_Former).OffsetZ, GetLayout(*m_Current).OffsetZ);
     const float back = GetExtraCameraDistance(GetAspect(), offset);
-    m_CameraDistance = m_Current->Placement.Transl.z + m_Current->m_Depth + offset + back;
+    m_CameraDistance = m_Current->PlacementFromCamera.Transl.z + m_Current->m_ExtraDepth + offset + back;
     SView shown = m_View;
     shown.Desc.Location.Transl += GmVec3{ 0, 0, -back }.MultMat3(m_View.Desc.Location);
     if (GetCamera()) SetView(shown);
@@ -119,8 +120,8 @@ GmIso4 CGameMenuSceneDrovaSphere::GetGroupLocation(const CMenuSceneGroup& group)
         if (axis.Normalize()) Turn(frame, axis, degrees * kPi / 180 * part);
     }
     const SLayout& layout = GetLayout(group);
-    GmIso4 location = group.Placement;
-    location.Transl += { layout.OffsetX, layout.OffsetY, layout.OffsetZ + group.m_Depth };
+    GmIso4 location = group.PlacementFromCamera;
+    location.Transl += { layout.OffsetX, layout.OffsetY, layout.OffsetZ + group.m_ExtraDepth };
     return location.MultLeft(frame);
 }
 
@@ -128,23 +129,23 @@ void CGameMenuSceneDrovaSphere::UpdateGroup(CMenuSceneGroup& group, float second
 {
     UpdateSounds(group);
     group.m_Location = GetGroupLocation(group);
-    if (group.Card && group.Card->Scene == GetScene()) group.Card->SetLocation(group.m_Location);
+    if (group.PageCard && group.PageCard->Scene == GetScene()) group.PageCard->SetLocation(group.m_Location);
     const SLayout& layout = GetLayout(group);
     for (u32 i = 0; i < group.m_ItemStates.size(); ++i) {
         CMenuSceneGroup::SItemState& item = group.m_ItemStates[i];
         const bool isFocused = s32(i) == group.m_Focused;
         item.Focus = ApproachSpring(layout.SpeedFocus, seconds, isFocused, item.Focus);
         const GmVec2 shift = isFocused && IsEditing && &group == m_Current ? m_EditedItemShift : GmVec2();
-        SCoverFlowItem place = { .X = item.X + shift.x - group.m_Scroll.x,
-                                 .Y = item.Y + shift.y - float(GetCoverFlowMiddleRow(group.Arrangement)) -
-                                      group.m_Scroll.y,
+        SCoverFlowItem place = { .XFromMiddle = item.MiddleX + shift.x - group.m_Scroll.x,
+                                 .YFromMiddle = item.MiddleY + shift.y -
+                                                float(GetCoverFlowMiddleRow(group.Arrangement)) - group.m_Scroll.y,
                                  .Focus = item.Focus,
-                                 .Depth = group.m_Depth };
+                                 .ExtraDepth = group.m_ExtraDepth };
         if (m_Zoom.Group == &group && m_Zoom.Item == s32(i))
             place.Zoom = { m_Zoom.Kind, SCoverFlowZoom::GetProgress(layout, m_Zoom.Kind, m_Now - *m_Zoom.Start) };
         item.Location = GetCoverFlowLocation(group.Arrangement, layout, place).MultLeft(group.m_Location);
 
-        const CControlBase* const control = group.m_Items[i].Control.Get();
+        const CControlBase* const control = group.m_Items[i].VisibilityControl.Get();
         const bool isVisible = !control || control->GetIsVisible();
         if (item.Mobil && isVisible != std::exchange(item.IsVisible, isVisible)) item.Mobil->SetIsVisible(isVisible);
         PlaceItem(group, i, item.Location);
@@ -203,12 +204,13 @@ void CGameMenuSceneDrovaSphere::UpdateScroll(float seconds)
         if (layout.StepX != 0) group.m_Scroll.x += GetSceneUnits(motion).x / layout.StepX;
         group.m_Scroll.x = std::clamp(group.m_Scroll.x, group.m_Min.x, group.m_Max.x);
     } else {
-        const float target = group.m_Focused != -1 ? group.m_ItemStates[u32(group.m_Focused)].X : group.GetMiddleX();
+        const float target =
+            group.m_Focused != -1 ? group.m_ItemStates[u32(group.m_Focused)].MiddleX : group.GetMiddleX();
         group.m_Scroll.x = ApproachSpring(layout.SpeedMove, seconds, target, group.m_Scroll.x);
     }
     if (!isScrolled) group.m_Scroll.y = ApproachSpring(layout.SpeedMove, seconds, 0, group.m_Scroll.y);
-    group.m_DepthTarget = std::clamp(group.m_DepthTarget, 0.0f, 5.0f);
-    group.m_Depth = ApproachSpring(m_Desc->SpeedZ, seconds, group.m_DepthTarget, group.m_Depth);
+    group.m_ExtraDepthTarget = std::clamp(group.m_ExtraDepthTarget, 0.0f, 5.0f);
+    group.m_ExtraDepth = ApproachSpring(m_Desc->SpeedZ, seconds, group.m_ExtraDepthTarget, group.m_ExtraDepth);
     if (!isDragging) m_IsPressActive = false;
 }
 
@@ -227,7 +229,7 @@ void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDraggi
             m_EditedItemShift = { -moved.x / layout.StepX, -moved.y / layout.StepY };
         return;
     }
-    if (hasFocus && std::fabs(group.m_ItemStates[u32(group.m_Focused)].X - group.m_Scroll.x) > 0.35f)
+    if (hasFocus && std::fabs(group.m_ItemStates[u32(group.m_Focused)].MiddleX - group.m_Scroll.x) > 0.35f)
         group.m_Focused = -1;
     constexpr float kSlack = 0.1f, kLeaves = 0.75f;
     const float beyond = way.y - std::clamp(way.y, -kSlack, kSlack);
@@ -241,7 +243,7 @@ void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDraggi
 void CGameMenuSceneDrovaSphere::SnapFocus(CMenuSceneGroup& group, float push)
 {
     const float x = std::round(group.m_Scroll.x + (push > 0 ? 0.25f : push < 0 ? -0.25f : 0));
-    const auto getDistance = [x](const auto& item) { return std::hypot(item.X - x, item.Y); };
+    const auto getDistance = [x](const auto& item) { return std::hypot(item.MiddleX - x, item.Y); };
     const auto nearest = std::ranges::min_element(group.m_ItemStates, {}, getDistance);
     if (nearest != group.m_ItemStates.end()) group.m_Focused = s32(nearest - group.m_ItemStates.begin());
 }

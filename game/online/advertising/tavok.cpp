@@ -58,12 +58,13 @@ void CGameAdvertisingTavok::ReadItems(const CFastString& xml)
     }
 }
 
-bool CGameAdvertisingTavok::SItem::Fits(std::string_view name, const SAdZone& zone) const
+bool CGameAdvertisingTavok::SItem::Fits(std::string_view elementName, const SAdZone& zone) const
 {
     const auto matches = [](const CFastString& text, const CFastString& pattern) {
         return pattern.empty() || MatchWildcard(text, pattern, false);
     };
-    return Name == name && matches(zone.Name, Zone) && matches(zone.Author, Author) && matches(zone.Host, Host);
+    return ElementName == elementName && matches(zone.Name, Zone) && matches(zone.Author, Author) &&
+           matches(zone.Host, Host);
 }
 
 void CGameAdvertisingTavok::SetZone(const SAdZone& zone)
@@ -97,10 +98,10 @@ void CGameAdvertisingTavok::CollectImpressions(CGameAdvertisingElement& element)
         const CFastString name = element.GetIdName();
         const u64 content = seen->ContentId;
         auto record = std::ranges::find_if(
-            m_Records, [&](const SRecord& each) { return each.Name == name && each.ContentId == content; });
+            m_Records, [&](const SRecord& each) { return each.ElementName == name && each.ContentId == content; });
         if (record == m_Records.end()) record = m_Records.insert(record, { name, content, 0, 0 });
         record->TimeMs += seen->TimeMs;
-        ++record->Count;
+        ++record->ImpressionCount;
         element.Tavok_MaxImpression = seen->SizeSum / float(seen->FrameCount + 1);
     }
 }
@@ -119,9 +120,9 @@ CFastString CGameAdvertisingTavok::BuildReport() const
     u32 count = 0;
     for (const SRecord& record : m_Records)
         if (record.TimeMs != 0)
-            report +=
-                Format("&v%u=%s|%llx|%u|%u", count++, encode(record.Name).c_str(),
-                       static_cast<unsigned long long>(record.ContentId), record.Count, (record.TimeMs + 500) / 1000);
+            report += Format("&v%u=%s|%llx|%u|%u", count++, encode(record.ElementName).c_str(),
+                             static_cast<unsigned long long>(record.ContentId), record.ImpressionCount,
+                             (record.TimeMs + 500) / 1000);
     return count == 0 ? CFastString() : report;
 }
 

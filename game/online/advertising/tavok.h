@@ -41,15 +41,15 @@ public:
 private:
     struct SItem {
         u32 ContentId;
-        CFastString Url, Name;
+        CFastString Url, ElementName;
         CFastString Zone, Author, Host; // patterns for the places where the ad is shown; an empty one fits all
 
-        bool Fits(std::string_view name, const SAdZone& zone) const;
+        bool Fits(std::string_view elementName, const SAdZone& zone) const;
     };
     struct SRecord {
-        CFastString Name;
+        CFastString ElementName;
         u64 ContentId;
-        u32 TimeMs, Count;
+        u32 TimeMs, ImpressionCount;
     };
     struct SDownload {
         CMwNodRef<CNetMasterServerDownload> Transfer;

@@ -24,11 +24,11 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
     IsEnabled = IsAdmitted = false;
     if (m_UsualSecurePort) ServerSecurePort = *std::exchange(m_UsualSecurePort, std::nullopt);
     KnowsNoMasterServer = Servers.empty();
-    for (SNetMasterServerEntry& server : Servers) server.Mark = 0;
+    for (SNetMasterServerEntry& server : Servers) server.TriedMark = 0;
     CFastStringInt error;
     for (s32 index; self && (index = FindLastUnmarkedServer()) != -1;) {
         SNetMasterServerEntry& server = Servers[size_t(index)];
-        server.Mark = 1;
+        server.TriedMark = 1;
         SetServer(server.Address, server.Path);
         auto asking = AskMasterServer(FRequest(new CGameMasterServerRequest(
             "GetConnectionAndGameParams", { { "dr", downloadRate }, { "ur", uploadRate } }, [](const auto& answer) {
@@ -54,7 +54,7 @@ void CGameMasterServer::ReadNamedValues(const CGameMasterAnswer& answer)
         const CXmlShortNameChildFields value(*entry);
         values.push_back({ value.Text("n"), value.Number("v"), value.Text("t") });
     }
-    m_NamedValues.Replace(std::move(values));
+    m_NamedValues.ReplaceAndApply(std::move(values));
 }
 
 CGameMasterServer::FRequest CGameMasterServer::RequestWaitingParams(bool isRegistration)

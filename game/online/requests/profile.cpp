@@ -164,7 +164,7 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
         OnlineProfile.Stations.push_back(station);
     }
     OnlineProfile.Date = DateFromText(answer.Text("up"));
-    const bool takesHisName = account && account->Logins->Unsent.NickName && OnlineProfile.NickName.empty();
+    const bool takesHisName = account && account->Logins->Choices.NickName && OnlineProfile.NickName.empty();
     OnlineProfile.HasOfflineChanges = takesHisName || (account && account->HasChangesToSend(OnlineProfile.Date));
 }
 
@@ -188,7 +188,7 @@ void CGameMasterServer::CopyOnlineProfile(CGamePlayerProfile& profile) const
     }
     for (const auto& station : OnlineProfile.Stations)
         CopyStation(*station, *profile.Get<CGamePlayerProfileChunk_DrovaSphereStations>(),
-                    account.Logins->Unsent.Stations);
+                    account.Logins->Choices.UnsentStationIds);
     if (!OnlineProfile.HasOfflineChanges) account.MarkAccountSynchronized(OnlineProfile.Date);
     if (Quenzars) account.OnlineQuenzars = *Quenzars;
     if (CGameLeague* const zone = LeaguesManager->FindLeagueByZonePath(OnlineProfile.Zone)) account.SetLeague(zone);

@@ -30,7 +30,7 @@ CGameMasterServer::FRequest CGameMasterServer::SendPlayerStats(CGamePlayerProfil
         return CGameMasterServerRequestParams{ { "n", total.Name }, { "v", total.Value } };
     });
     request->AddList("p", changed, [](const SGamePageTime& time) {
-        return CGameMasterServerRequestParams{ { "h", time.Home }, { "s", time.Seconds } };
+        return CGameMasterServerRequestParams{ { "h", time.SiteHome }, { "s", time.Seconds } };
     });
     return request;
 }
@@ -41,7 +41,7 @@ CGameMasterServer::FRequest CGameMasterServer::SendMedals(std::span<const SGameM
     request->AddList("m", medals, [](const SGameMedalCount& medal) {
         return CGameMasterServerRequestParams{
             { "c", medal.Campaign },
-            { "k", medal.Kind },
+            { "k", medal.MapTypeCode },
             { "b", medal.Counts.NbBronzeMedals },
             { "s", medal.Counts.NbSilverMedals },
             { "g", medal.Counts.NbGoldMedals },

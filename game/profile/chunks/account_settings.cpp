@@ -53,7 +53,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_AccountSettings) = {
 
 static void DoField(CClassicArchive& archive, CGamePlayerProfileChunk_AccountSettings::SBroadcast& broadcast)
 {
-    DoFields(archive, broadcast.Width, broadcast.Height, broadcast.TwiceTheBitRate, broadcast.Frames, broadcast.Cpu,
+    DoFields(archive, broadcast.Width, broadcast.Height, broadcast.MaxKbps, broadcast.FramesPerSecond, broadcast.Cpu,
              broadcast.HasAudio, broadcast.PlaybackVolume, broadcast.RecordingVolume);
 }
 
@@ -147,14 +147,14 @@ void CGamePlayerProfileChunk_AccountSettings::MakeLocalLogin(bool isRandom)
     constexpr size_t kLongestName = 16;
     Logins->LocalLoginStart = MakeLoginFromName(NickName).substr(0, kLongestName);
     if (Logins->LocalLoginStart.empty()) Logins->LocalLoginStart = "player";
-    if (isRandom) RandomBytes(Logins->Key);
+    if (isRandom) RandomBytes(Logins->LoginSuffixKey);
 }
 
 CFastString CGamePlayerProfileChunk_AccountSettings::GetLocalLogin()
 {
     constexpr size_t kWordSize = 4;
     if (Logins->LocalLoginStart.empty()) MakeLocalLogin(true);
-    const SSha256 digest = HmacSha256(Logins->Key, GetInstallation());
+    const SSha256 digest = HmacSha256(Logins->LoginSuffixKey, GetInstallation());
     const CFastString word = BytesToHex({ reinterpret_cast<const char*>(digest.data()), kWordSize });
     return NormalizeLogin(Logins->LocalLoginStart + '_' + word, false);
 }
@@ -185,7 +185,7 @@ void CGamePlayerProfileChunk_AccountSettings::AddLoginsOfOlderPrograms(const CFa
 {
     if (!Logins->LocalLoginStart.empty()) return;
     // older programs did not note which settings were still to be sent, so this one counts as unsent
-    Logins->Unsent.ReceiveNews = true;
+    Logins->Choices.ReceiveNews = true;
     for (const CFastString& login : { fileName, MakeLoginFromName(NickName) }) Logins->Add(login);
 }
 
@@ -215,14 +215,14 @@ void CGamePlayerProfileChunk_AccountSettings::SetNickName(const CFastStringInt& 
 
 void CGamePlayerProfileChunk_AccountSettings::MarkUnsent(bool hasNickName, bool hasReceiveNews)
 {
-    Logins->Unsent.NickName |= hasNickName;
-    Logins->Unsent.ReceiveNews |= hasReceiveNews;
+    Logins->Choices.NickName |= hasNickName;
+    Logins->Choices.ReceiveNews |= hasReceiveNews;
     SetPackedTimeLocalNow(LastProfileChange);
 }
 
 void CGamePlayerProfileChunk_AccountSettings::MarkAccountSynchronized(const SPackedDateTime& accountChangeDate)
 {
-    Logins->Unsent.NickName = Logins->Unsent.ReceiveNews = false;
+    Logins->Choices.NickName = Logins->Choices.ReceiveNews = false;
     Logins->AccountChangeDate = LastProfileChange = accountChangeDate;
     Logins->SentChangeDate = {};
     PackedTimeUtcToLocal(LastProfileChange);
@@ -232,7 +232,7 @@ void CGamePlayerProfileChunk_AccountSettings::MarkAccountSynchronized(const SPac
 // `accountChangeDate`. If the account was changed on another computer in the meantime, the later change wins.
 bool CGamePlayerProfileChunk_AccountSettings::HasChangesToSend(const SPackedDateTime& accountChangeDate) const
 {
-    if (!Logins->Unsent.NickName && !Logins->Unsent.ReceiveNews) return false;
+    if (!Logins->Choices.NickName && !Logins->Choices.ReceiveNews) return false;
     const auto isIt = [&](const SPackedDateTime& known) {
         return !IsPackedTimeZero(known) && ComparePackedTimes(known, accountChangeDate) == 0;
     };

@@ -95,7 +95,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
 
     struct SBroadcast {
         CFastString Login;
-        u32 Width = 0, Height = 0, TwiceTheBitRate = 0, Frames = 0, Cpu = 0;
+        u32 Width = 0, Height = 0, MaxKbps = 0, FramesPerSecond = 0, Cpu = 0;
         bool HasAudio = false;
         float PlaybackVolume = 1, RecordingVolume = 1;
     };

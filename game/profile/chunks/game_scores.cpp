@@ -48,7 +48,7 @@ bool CGamePlayerProfileChunk_ChallengesScores::Merge(const CGamePlayerProfileChu
     return true;
 }
 
-void CGamePlayerProfileChunk_GameScores::SDue::Archive(CClassicArchive& archive)
+void CGamePlayerProfileChunk_GameScores::SRecordsToFetch::Archive(CClassicArchive& archive)
 {
     DoFields(archive, Campaign, IsWanted);
 }
@@ -63,9 +63,9 @@ void CGamePlayerProfileChunk_GameScores::ArchiveScores(CClassicArchive& archive)
     }
     archive.DoUnversionedNodList(&m_Campaigns);
     std::erase(m_Campaigns, CMwNodRef<CGameCampaignPlayerScores>());
-    DoList(archive, m_Due, 8);
+    DoList(archive, m_RecordsToFetch, 8);
     if (!IsArchivingOnlineForm())
-        DoList(archive, m_RecordsToMerge, 72); // scores on maps that the next Refresh will take over
+        DoList(archive, m_PendingRecords, 72); // scores on maps that the next Refresh will take over
 }
 
 u32 CGamePlayerProfileChunk_GameScores::GetGlobalSkillPoints() const
@@ -73,14 +73,14 @@ u32 CGamePlayerProfileChunk_GameScores::GetGlobalSkillPoints() const
     return SoloRecord && SoloRecord->HasRecord() ? SoloRecord->Value.Current : 0;
 }
 
-void CGamePlayerProfileChunk_GameScores::MergeRecordsAtNextRefresh(std::span<const SGamePlayerMapScore> records)
+void CGamePlayerProfileChunk_GameScores::AddPendingRecords(std::span<const SGamePlayerMapScore> records)
 {
-    m_RecordsToMerge.insert(m_RecordsToMerge.end(), records.begin(), records.end());
+    m_PendingRecords.insert(m_PendingRecords.end(), records.begin(), records.end());
 }
 
-void CGamePlayerProfileChunk_GameScores::Refresh()
+void CGamePlayerProfileChunk_GameScores::MergePendingRecords()
 {
-    std::erase_if(m_RecordsToMerge, [this](const SGamePlayerMapScore& pending) {
+    std::erase_if(m_PendingRecords, [this](const SGamePlayerMapScore& pending) {
         SGamePlayerMapScore* const record = Maps.Get(pending.Map);
         if (record) record->Merge(pending);
         return record || !pending.Map.Id.IsAssigned();
@@ -94,10 +94,10 @@ void CGamePlayerProfileChunk_GameScores::RecordMapResult(const CGameCtnChallenge
     record->Medal = std::max(record->Medal, u32(map.OfficialMedal));
     record->OfficialRankingDate = map.OfficialRankingDate;
     record->OfficialRecordDate = map.OfficialRecordDate;
-    record->OfficialRank = map.OfficialRank;
-    record->OfficialRankCount = map.OfficialRankCount;
-    record->OfficialSecondRank = map.OfficialSecondRank;
-    record->OfficialSecondRankCount = map.OfficialSecondRankCount;
+    record->OfficialFormerSkillPoints = map.OfficialRank;
+    record->OfficialSkillPoints = map.OfficialRankCount;
+    record->OfficialFormerPlace = map.OfficialSecondRank;
+    record->OfficialPlace = map.OfficialSecondRankCount;
     record->OfficialMedal = u32(map.OfficialMedal);
     record->OfficialRecordExtra = map.OfficialRecordExtra;
     record->OfficialPrevBestRecord = map.OfficialPrevBestRecord;
@@ -147,27 +147,28 @@ void CGamePlayerProfileChunk_GameScores::PurgeCampaigns(std::span<const CMwId> k
     const auto isGone = [&](CMwId campaign) { return std::ranges::find(kept, campaign) == kept.end(); };
     std::erase_if(m_PlayerScores, [&](const SPlayerScores& each) { return isGone(each.Campaign); });
     std::erase_if(m_Campaigns, [&](const auto& scores) { return isGone(scores->CampaignId); });
-    std::erase_if(m_Due, [&](const SDue& due) { return isGone(due.Campaign); });
+    std::erase_if(m_RecordsToFetch, [&](const SRecordsToFetch& toFetch) { return isGone(toFetch.Campaign); });
 }
 
 void CGamePlayerProfileChunk_GameScores::WantCampaignPlayerRecords(CMwId campaign)
 {
-    const auto found = std::ranges::find(m_Due, campaign, &SDue::Campaign);
-    (found == m_Due.end() ? m_Due.emplace_back(SDue{ .Campaign = campaign }) : *found).IsWanted = 1;
+    const auto found = std::ranges::find(m_RecordsToFetch, campaign, &SRecordsToFetch::Campaign);
+    (found == m_RecordsToFetch.end() ? m_RecordsToFetch.emplace_back(SRecordsToFetch{ .Campaign = campaign }) : *found)
+        .IsWanted = 1;
 }
 
 void CGamePlayerProfileChunk_GameScores::OnCampaignPlayerRecords(CMwId campaign, bool hasSucceeded)
 {
-    const auto found = std::ranges::find(m_Due, campaign, &SDue::Campaign);
-    if (found == m_Due.end()) return;
+    const auto found = std::ranges::find(m_RecordsToFetch, campaign, &SRecordsToFetch::Campaign);
+    if (found == m_RecordsToFetch.end()) return;
     if (hasSucceeded)
-        m_Due.erase(found);
+        m_RecordsToFetch.erase(found);
     else
         found->FailureTime = GetFileTimeNow();
 }
 
 bool CGamePlayerProfileChunk_GameScores::NeedsCampaignPlayerRecords(CMwId campaign, u32 delay) const
 {
-    const auto found = std::ranges::find(m_Due, campaign, &SDue::Campaign);
-    return found != m_Due.end() && found->IsWanted != 0 && IsRetryDue(found->FailureTime, delay);
+    const auto found = std::ranges::find(m_RecordsToFetch, campaign, &SRecordsToFetch::Campaign);
+    return found != m_RecordsToFetch.end() && found->IsWanted != 0 && IsRetryDue(found->FailureTime, delay);
 }

@@ -26,9 +26,8 @@ private:
 class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameScores, CGamePlayerProfileChunk)
 
-    void MergeRecordsAtNextRefresh(
-        std::span<const SGamePlayerMapScore> records); // takes effect with the next call of Refresh
-    void Refresh();
+    void AddPendingRecords(std::span<const SGamePlayerMapScore> records); // takes effect with the next call of Refresh
+    void MergePendingRecords();
     void RecordMapResult(const CGameCtnChallengeInfo& map); // copies the official result from `map` into its record
 
     CGamePlayerOfficialScores* FindPlayerScores(CMwId campaign, u32 mapKind) const;
@@ -52,7 +51,7 @@ private:
         u32 MapKind = 0;
         CMwNodRef<CGamePlayerOfficialScores> Scores; // never null
     };
-    struct SDue {
+    struct SRecordsToFetch {
         CMwId Campaign;
         u32 IsWanted = 1;
         u64 FailureTime = 0; // when the last request for these scores failed, as GetFileTimeNow returns it; not stored
@@ -64,6 +63,6 @@ private:
 
     std::vector<SPlayerScores> m_PlayerScores;
     std::vector<CMwNodRef<CGameCampaignPlayerScores>> m_Campaigns;
-    std::vector<SDue> m_Due;
-    std::vector<SGamePlayerMapScore> m_RecordsToMerge;
+    std::vector<SRecordsToFetch> m_RecordsToFetch;
+    std::vector<SGamePlayerMapScore> m_PendingRecords;
 };

@@ -116,9 +116,9 @@ void SGamePlayCounts::Subtract(const SGamePlayCounts& other)
 
 void SGamePlayCounts::Archive(CClassicArchive& archive) { DoFields(archive, Times, Resets, Finishes); }
 
-void SGamePlayerMapStats::Archive(CClassicArchive& archive, bool isOnline)
+void SGamePlayerMapStats::Archive(CClassicArchive& archive, bool isOnlineForm)
 {
-    bool hasUnsent = !isOnline && Unsent != SGamePlayCounts();
+    bool hasUnsent = !isOnlineForm && Unsent != SGamePlayCounts();
     DoFields(archive, Map, Name, Played, hasUnsent);
     if (!archive.IsWriting) Unsent = {};
     if (hasUnsent) DoFields(archive, Unsent);

@@ -27,7 +27,7 @@ struct SGamePlayCounts {
 };
 
 struct SGamePlayerMapStats {
-    void Archive(CClassicArchive& archive, bool isOnline);
+    void Archive(CClassicArchive& archive, bool isOnlineForm);
 
     SGameCtnIdentifier Map;
     CFastStringInt Name;

@@ -17,14 +17,14 @@ void CGamePlayerProfileChunk_Logins::Add(const CFastString& login)
     if (!login.empty() && std::ranges::find(Own, login) == Own.end()) Own.push_back(login);
 }
 
-void CGamePlayerProfileChunk_Logins::ArchiveLogins(CClassicArchive& archive, u32 version, bool isOnline)
+void CGamePlayerProfileChunk_Logins::ArchiveLogins(CClassicArchive& archive, u32 version, bool isOnlineForm)
 {
-    if (!isOnline) DoFields(archive, LocalLoginStart, Key, LocalLoginAtSignIn);
-    if (!isOnline && version >= 1) DoFields(archive, Unsent.NickName, Unsent.ReceiveNews);
+    if (!isOnlineForm) DoFields(archive, LocalLoginStart, LoginSuffixKey, LocalLoginAtSignIn);
+    if (!isOnlineForm && version >= 1) DoFields(archive, Choices.NickName, Choices.ReceiveNews);
     std::vector<CFastString> logins = Own;
     DoList(archive, logins);
     for (const CFastString& login : logins) Add(login); // logins that are known here stay
-    if (isOnline || version < 2) return;
-    DoList(archive, Unsent.Stations);
+    if (isOnlineForm || version < 2) return;
+    DoList(archive, Choices.UnsentStationIds);
     DoFields(archive, AccountChangeDate, SentChangeDate);
 }

@@ -10,10 +10,10 @@ class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_Logins, CGamePlayerProfileChunk)
 
     void Add(const CFastString& login);
-    void ArchiveLogins(CClassicArchive& archive, u32 version, bool isOnline);
+    void ArchiveLogins(CClassicArchive& archive, u32 version, bool isOnlineForm);
 
     CFastString LocalLoginStart; // the first part of the local login; empty: not made yet
-    SSha256 Key = {};
+    SSha256 LoginSuffixKey = {};
     // what GetLocalLogin returned when the player signed in. On another computer it returns something else, and
     // GetLogin then does not use the account
     CFastString LocalLoginAtSignIn;
@@ -22,8 +22,8 @@ class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     // Tells which choices of the player the master server has not confirmed. The next sign-in may send them.
     struct {
         bool NickName = true, ReceiveNews = false;
-        std::vector<s32> Stations; // the ids of the stations that were changed
-    } Unsent;
+        std::vector<s32> UnsentStationIds; // the ids of the stations that were changed
+    } Choices;
     // Dates in UTC. `AccountChangeDate` is the last change of the account that is known here. `SentChangeDate` is that
     // of a change that was sent from here, but not answered. If the account has any other date, it was changed
     // elsewhere.

@@ -56,7 +56,7 @@ CMapStage::~CMapStage()
     std::vector<CMwNodRef<CGameCtnBlock>> blocks;
     for (const SBlock& shown : m_Blocks)
         if (shown.Block->SceneIndex >= 0) blocks.push_back(shown.Block);
-    for (; !m_Blocks.empty(); m_Blocks.pop_back()) Hide(m_Blocks.back());
+    for (; !m_Blocks.empty(); m_Blocks.pop_back()) RemoveBlockFromScene(m_Blocks.back());
     if (m_Map->Grid) // queues the blocks, so that the next stage of the map shows them again
         for (const CMwNodRef<CGameCtnBlock>& block : blocks) m_Map->Grid->Scene.QueueBlockToAdd(block.Get());
 }
@@ -102,7 +102,7 @@ static bool SetColour(CSceneMobil& mobil, u32 colour)
 void CMapStage::UpdateBases()
 {
     CMapBases& bases = m_Map->Grid->Bases;
-    bases.Update(*m_Map);
+    bases.UpdateAndFindExtraGenerator(*m_Map);
     const auto colours = bases.GetBaseNumbers(*m_Map);
     bool hasChanged = false;
     if (std::exchange(m_HasColours, !colours.empty()) || m_HasColours)
@@ -135,7 +135,7 @@ static GmIso4 GetPylonPlace(const CGameCtnBlock& block, const SCellGeometry& cel
     const auto& [x, z, turns] = places[block.Dir < std::size(places) ? block.Dir : 0];
     GmIso4 place;
     place.SetRotYQuarterTurns(turns);
-    place.Transl = { float(s32(block.Coord.x)) * size + x, cells.GroundY + float(block.Coord.y) * cells.SquareHeight,
+    place.Transl = { float(s32(block.Coord.x)) * size + x, cells.GridFloorY + float(block.Coord.y) * cells.SquareHeight,
                      float(s32(block.Coord.z)) * size + z };
     return place;
 }
@@ -246,10 +246,10 @@ void CMapStage::RemoveBlockMobils(CGameCtnBlock& block)
     const SBlock shown = std::exchange(m_Blocks[index], std::move(m_Blocks.back()));
     m_Blocks.pop_back();
     if (index < m_Blocks.size()) m_Blocks[index].Block->SceneIndex = s32(index);
-    Hide(shown);
+    RemoveBlockFromScene(shown);
 }
 
-void CMapStage::Hide(const SBlock& shown)
+void CMapStage::RemoveBlockFromScene(const SBlock& shown)
 {
     CGameCtnBlock& block = *shown.Block;
     block.SceneIndex = -1;
@@ -366,7 +366,7 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
         const std::span placements(animated->AnimPlacements);
         for (SPlugAnimPhasedClipRef part : placements.first(hasRoom ? placements.size() : 0)) {
             part.Position.MultIso4(location);
-            part.Angle = std::remainder(part.Angle + yaw, 2 * kPi);
+            part.Yaw = std::remainder(part.Yaw + yaw, 2 * kPi);
             if (taken) part.ClipName = taken->GetName(part.ClipName);
             shown.CharacterSpots.push_back(part);
         }

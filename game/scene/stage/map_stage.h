@@ -72,7 +72,7 @@ private:
 
     void AddBlockMobils(CGameCtnBlock& block);
     void RemoveBlockMobils(CGameCtnBlock& block);
-    void Hide(const SBlock& shown);
+    void RemoveBlockFromScene(const SBlock& shown);
     void AddTriggers(SBlock& shown, const GmIso4& location);
     void AddSounds(SBlock& shown, const GmIso4& location);
     GmIso4 GetBlockPlace(const CGameCtnBlock& block) const;

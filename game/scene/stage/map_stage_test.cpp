@@ -34,7 +34,7 @@ struct MapStage : testing::Test, SStagedEnvironment {
         const CMwNodRef<CPlugMapObjectPhyModel> touched = new CPlugMapObjectPhyModel;
         touched->Surface = new CPlugSurface;
         touched->Surface->OnCreate();
-        touched->AnimPlacements.push_back({ .Angle = 0.5f, .Position = { 1, 0, 0 }, .ClipName = CMwId("Lean") });
+        touched->AnimPlacements.push_back({ .Yaw = 0.5f, .Position = { 1, 0, 0 }, .ClipName = CMwId("Lean") });
         Lamp->PhyModel = touched.Get();
         Lamp->VisModelStatic = MakeSolid(6).Get();
         Lamp->ObjectInfoType = EObjectInfoType::Ornament;
@@ -54,7 +54,8 @@ struct MapStage : testing::Test, SStagedEnvironment {
     }
     CGameCtnAnchoredObject& AddLamp(const GmVec3& position, float yaw) const
     {
-        CGameCtnAnchoredObject* const lamp = Map->Grid->CreateItem(*Lamp, { .Position = position, .Yaw = yaw });
+        CGameCtnAnchoredObject* const lamp =
+            Map->Grid->CreateItem(*Lamp, { .RelativeOrAbsolutePosition = position, .Yaw = yaw });
         Game->Stage->AddAnchoredObjectMobil(*lamp);
         return *lamp;
     }
@@ -223,7 +224,7 @@ TEST_F(MapStage, BodySpotsTurnWithTheirItem)
     AddLamp({ 10, 0, 0 }, 3);
     const auto parts = Game->Stage->GetCharacterSpots();
     ASSERT_EQ(parts.size(), 1u);
-    EXPECT_NEAR(parts[0].Angle, 3.5f - 2 * kPi, 1e-4f);
+    EXPECT_NEAR(parts[0].Yaw, 3.5f - 2 * kPi, 1e-4f);
 }
 
 // Two artists have a "Chair" with a clip "Sit". One clip lasts 1 s, the other one 3 s.

@@ -38,7 +38,7 @@ void BuildWaterGrid(const CGameCtnChallenge& map, CGameScene& scene)
         for (u32 x = 0; x < map.Size.x; ++x)
             if (const CGameCtnZone* const ground = map.Grid->GetZoneAt({ x, 0, z }))
                 grid.Cells[size_t(z) * map.Size.x + x] = u8(ground->WaterType);
-    const float level = float(map.Decoration->DecoSize->BaseHeight + 1) * cells.SquareHeight + cells.GroundY;
+    const float level = float(map.Decoration->DecoSize->BaseHeight + 1) * cells.SquareHeight + cells.GridFloorY;
     zone->WaterTop = level + collection.WaterTop;
     zone->WaterBottomDeep = level + collection.WaterBottomDeep;
     zone->WaterBottomShallow = level + collection.WaterBottomShallow;
@@ -77,7 +77,7 @@ std::shared_ptr<const GmSurfMesh> BuildChallengeOffZone(CGameScene& scene, const
     quads->AddCellFaces(
         grid.Bytes, grid.Size,
         { cells.SquareSize / float(steps.x), cells.SquareHeight / float(steps.y), cells.SquareSize / float(steps.z) },
-        { 0, cells.GroundY, 0 }, { 1, 1, 1, 1 });
+        { 0, cells.GridFloorY, 0 }, { 1, 1, 1, 1 });
 
     const auto mesh = std::make_shared<GmSurfMesh>();
     for (const SPlugVisual3DVertex& vertex : quads->GetVertexArray()) mesh->Vertices.push_back(vertex.Pos);
@@ -209,7 +209,7 @@ void BuildBlockVisVolumes(CGameScene& scene, const CGameCtnChallenge& map, bool 
     for (auto& [y, layer] : layers)
         for (const CFogLayer::SBox& merged : layer.Merge()) {
             const CPlugFogVolumeBox& fog = *merged.Fog;
-            const float floor = float(y) * cells.SquareHeight + cells.GroundY;
+            const float floor = float(y) * cells.SquareHeight + cells.GridFloorY;
             GmBoxAligned box;
             box.SetMinMax(
                 { float(merged.X) * cells.SquareSize, floor + fog.OffsetMinY, float(merged.Z) * cells.SquareSize },

@@ -54,7 +54,7 @@ SDecalGrid GetDecalGrid(const GmNat3& mapSize, const SCellGeometry& cells)
              .CellCountX = (mapSize.x + 3) / 4,
              .CellCountY = RoundUpwards(float(mapSize.y) * cells.SquareHeight / size),
              .CellCountZ = (mapSize.z + 3) / 4,
-             .Origin = { 0, cells.GroundY, 0 } };
+             .Origin = { 0, cells.GridFloorY, 0 } };
 }
 
 CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SCellGeometry& cells)
@@ -63,13 +63,13 @@ CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SC
     const u32 height = RoundUpwards(float(mapSize.y) * cells.SquareHeight / size);
     return { .CellSize = { size, size, size },
              .CellCounts = { (mapSize.x + 1) / 2, height, (mapSize.z + 1) / 2 },
-             .Origin = { 0, cells.GroundY, 0 } };
+             .Origin = { 0, cells.GridFloorY, 0 } };
 }
 
 // Converts a position in blocks, counted from the map's corner, to one in the world.
 static GmVec3 BlocksToWorld(const GmInt3& blocks, const SCellGeometry& cells)
 {
-    return { float(blocks.x) * cells.SquareSize, float(blocks.y) * cells.SquareHeight + cells.GroundY,
+    return { float(blocks.x) * cells.SquareSize, float(blocks.y) * cells.SquareHeight + cells.GridFloorY,
              float(blocks.z) * cells.SquareSize };
 }
 
@@ -93,7 +93,7 @@ static SHmsVPackerParams GetPackerParams(const CGameCtnChallenge& map, CHmsLight
     params.VertexLighting = map.Collection->VertexLighting;
     params.ColorVertexMin = map.Collection->ColorVertexMin;
     params.ColorVertexMax = map.Collection->ColorVertexMax;
-    params.Flag = map.Decoration->DecoMood->BackgroundIsLocallyLighted;
+    params.BackgroundIsLocallyLighted = map.Decoration->DecoMood->BackgroundIsLocallyLighted;
     params.LightMap = lightMap;
     return params;
 }
@@ -161,7 +161,7 @@ static void SetUpWater(CHmsZone& zone, const CGameCtnChallenge& map)
     const SCellGeometry& cells = map.Grid->GetCellGeometry();
     const CGameCtnCollection& collection = *map.Collection;
     zone.MRPoint.y =
-        float(map.Decoration->DecoSize->BaseHeight + 1) * cells.SquareHeight + cells.GroundY + collection.WaterTop;
+        float(map.Decoration->DecoSize->BaseHeight + 1) * cells.SquareHeight + cells.GridFloorY + collection.WaterTop;
     zone.SetMRTileH(collection.IsWaterMultiHeight ? cells.SquareHeight : -1);
 }
 

@@ -56,7 +56,7 @@ void KeepUnsent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk)
     if (!scores) return;
     std::vector<SGamePlayerMapScore> pending;
     std::ranges::copy_if(scores->Records, std::back_inserter(pending), &SGamePlayerMapScore::IsUnsent);
-    profile.Get<CGamePlayerProfileChunk_GameScores>({}, chunk.GameName)->MergeRecordsAtNextRefresh(pending);
+    profile.Get<CGamePlayerProfileChunk_GameScores>({}, chunk.GameName)->AddPendingRecords(pending);
 }
 
 bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk, const SProfileChunkInfo& info,
@@ -66,7 +66,7 @@ bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk,
     copy->Buffer = bytes;
     copy->IsOnlineSave = true;
     if (!copy->LoadFromBuffer(false)) return false;
-    chunk.Load();
+    chunk.LoadIfNeeded();
     // The online copy was uploaded from here, but the answer was lost, and the player may have gone on since.
     if (chunk.IsLoaded && chunk.HasSent(info.Checksum)) {
         chunk.IsSynchronizedFromMS = true;
@@ -112,7 +112,7 @@ bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo&
 {
     if (!chunk.IsSynchronizedFromMS) return true;
     if (chunk.TimeStamp < info.TimeStamp) {
-        chunk.Load();
+        chunk.LoadIfNeeded();
         // older programs did not note what they had sent
         if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent();
         const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);

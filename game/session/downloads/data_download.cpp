@@ -50,11 +50,12 @@ void CGameNetDataDownload::Start()
     const CSystemFid* const old = GetFile();
     if (!CheckUpToDate || !old || !old->Exists()) return StartTransfer();
     if (PackDesc && PackDesc->IsValid) return End(0);
-    const bool isStarted = m_Server->CheckFileUpToDate(
-        &m_WebDateCheck, old, GetUrl(), { .Priority = Tag, .AllowRedirect = true, .Limits = m_Source.Limits },
-        [self = CMwNodLink<CGameNetDataDownload>(this)](auto& check) {
-            if (self) self->OnChecked(check);
-        });
+    const bool isStarted =
+        m_Server->CheckFileUpToDate(&m_WebDateCheck, old, GetUrl(),
+                                    { .Priority = Tag, .AllowRedirect = true, .Restrictions = m_Source.Restrictions },
+                                    [self = CMwNodLink<CGameNetDataDownload>(this)](auto& check) {
+                                        if (self) self->OnChecked(check);
+                                    });
     if (!isStarted) End(m_Server->LastError);
 }
 
@@ -69,7 +70,7 @@ void CGameNetDataDownload::StartTransfer()
                                                 .StopOnError = PauseOnError,
                                                 .HandOverParts = true,
                                                 .MaxSize = m_Source.MaxSize,
-                                                .Limits = m_Source.Limits },
+                                                .Restrictions = m_Source.Restrictions },
                                               [self = CMwNodLink<CGameNetDataDownload>(this)](auto& transfer) {
                                                   if (self) self->OnTransferred(transfer);
                                               });
@@ -232,7 +233,7 @@ void CGameNetDataDownload::End(s32 error)
 void CGameNetDataDownload::Tell()
 {
     const CMwNodRef<CGameNetDataDownload> held(this);
-    List(*this);
+    FirstObserver(*this);
     for (const FObserver& observer : std::vector(Observers)) observer(*this);
 }
 

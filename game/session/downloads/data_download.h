@@ -12,8 +12,8 @@ class CNetMasterServerUptoDateCheck;
 
 struct SGameWebFile {
     CFastString Url;
-    SSha256 Checksum = {};  // all zeros: any content is accepted
-    SWebLimits Limits = {}; // stricter if strangers have named the address
+    SSha256 Checksum = {};              // all zeros: any content is accepted
+    SWebRestrictions Restrictions = {}; // stricter if strangers have named the address
     u32 MaxSize = 0xFFFFFFFF;
 };
 
@@ -52,7 +52,7 @@ class CGameNetDataDownload : public CMwNod {
     u32 Tag = 0;
     std::vector<FObserver> Observers;
     // This observer is told before all others. It is CGameDownloads, which lists all downloads.
-    FObserver List;
+    FObserver FirstObserver;
 
     enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // further errors, beside ENetMasterError
     s32 ReturnedError = 0;

@@ -16,9 +16,9 @@
 
 #include <algorithm>
 
-// In ms. A page's download that has failed is tried again after kBrowserRetry at the earliest. Further failures
-// double this time, up to a limit. A download that has run for kBrowserPatience ends when a page asks for it again.
-constexpr u32 kProgressPeriod = 500, kBrowserRetry = 60000, kBrowserPatience = 600000;
+// In ms. A page's download that has failed is tried again after kPageRetry at the earliest. Further failures
+// double this time, up to a limit. A download that has run for kPagePatience ends when a page asks for it again.
+constexpr u32 kProgressPeriod = 500, kPageRetry = 60000, kPagePatience = 600000;
 
 CGameDownloads::CGameDownloads(CGameCtnApp& app, CGameMasterServer& server) : App(app), Server(server)
 {
@@ -44,8 +44,8 @@ CGameDownloads::FDownload CGameDownloads::CreatePackDescDataDownload(CSystemPack
     const bool mayBePrivate = desc.MayUrlBeInPrivateNetwork || (App.Network && IsServerInLocalNetwork(*App.Network));
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const u32 maxSize = packs ? std::min(options.MaxSize, packs->GetMaxFileSize()) : options.MaxSize;
-    const FDownload download =
-        new CGameNetDataDownload(Server, desc, { .Limits = GetUntrustedUrlLimits(mayBePrivate), .MaxSize = maxSize });
+    const FDownload download = new CGameNetDataDownload(
+        Server, desc, { .Restrictions = GetUntrustedUrlRestrictions(mayBePrivate), .MaxSize = maxSize });
     m_DownloadsByContent.emplace(&desc, download.Get());
     return Begin(download, options);
 }
@@ -73,7 +73,7 @@ CGameDownloads::FDownload CGameDownloads::Begin(FDownload download, const SOptio
     download->Tag = options.Tag;
     download->CheckUpToDate = options.CheckUpToDate;
     download->PauseOnError = options.PauseOnError;
-    download->List = { *this, &CGameDownloads::OnDownloadChanged };
+    download->FirstObserver = { *this, &CGameDownloads::OnDownloadChanged };
     if (options.Observer) download->Observers.push_back(options.Observer);
     m_Downloads.push_back(download);
     download->Start();
@@ -119,26 +119,26 @@ void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag)
     const auto running = m_DownloadsByContent.find(&desc);
     if (running != m_DownloadsByContent.end()) {
         const FDownload download = running->second;
-        download->EndIfOverdue(kBrowserPatience);
+        download->EndIfOverdue(kPagePatience);
         return download->Resume();
     }
-    const auto failure = m_BrowserFailures.find(&desc);
-    if (failure != m_BrowserFailures.end()) {
+    const auto failure = m_PageFailures.find(&desc);
+    if (failure != m_PageFailures.end()) {
         const auto& [failed, time, count] = failure->second;
-        if (failed && now - time < kBrowserRetry << std::min(count - 1, kMaxDoublings)) return;
-        if (!failed) m_BrowserFailures.erase(failure);
+        if (failed && now - time < kPageRetry << std::min(count - 1, kMaxDoublings)) return;
+        if (!failed) m_PageFailures.erase(failure);
     }
     CreatePackDescDataDownload(desc, { .Tag = tag,
                                        .CheckUpToDate = true,
-                                       .Observer = { *this, &CGameDownloads::OnBrowserDownloadChanged },
+                                       .Observer = { *this, &CGameDownloads::OnPageDownloadChanged },
                                        .MaxSize = kLargest });
 }
 
-void CGameDownloads::OnBrowserDownloadChanged(CGameNetDataDownload& download)
+void CGameDownloads::OnPageDownloadChanged(CGameNetDataDownload& download)
 {
     if (!download.IsFinished || download.ReturnedError == kNetCancelled) return;
-    if (download.ReturnedError == 0) return void(m_BrowserFailures.erase(download.PackDesc.Get()));
-    SFailure& failure = m_BrowserFailures[download.PackDesc.Get()];
+    if (download.ReturnedError == 0) return void(m_PageFailures.erase(download.PackDesc.Get()));
+    SFailure& failure = m_PageFailures[download.PackDesc.Get()];
     failure = { download.PackDesc.Get(), MwGetTime(EMwClock::Computer), failure.Count + 1 };
 }
 
@@ -303,7 +303,7 @@ CMwRoutine CGameDownloads::CheckCustomFilesToDownload(bool isSilent)
         co_await ShowMessage(dialogs, Server.CustomFilesNotice);
     for (const auto& [source, file] : wanted) {
         const SGameDownloadResult end = co_await DownloadOrUpdateFile(
-            file, { source.Url, source.Checksum }, source.Name.empty() ? file->FileName : source.Name, 0,
+            file, { source.Url, source.Checksum }, source.ShownName.empty() ? file->FileName : source.ShownName, 0,
             { .IsUpdate = file->Exists(), .IsSilent = isSilent || source.IsSilent, .OffersCancelIfSilent = !isSilent });
         if (end.IsCancelled) co_return;
     }

@@ -77,18 +77,18 @@ private:
     FDownload Begin(FDownload download, const SOptions& options);
     FDownload Join(CGameNetDataDownload& running, const SOptions& options);
     void OnDownloadChanged(CGameNetDataDownload& download);
-    void OnBrowserDownloadChanged(CGameNetDataDownload& download);
+    void OnPageDownloadChanged(CGameNetDataDownload& download);
 
     std::vector<FDownload> m_Downloads;
     // The downloads of content. They can be looked up by the content, because pages may ask for thousands of pictures
     // at once.
     std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_DownloadsByContent;
     struct SFailure {
-        // null when the content is gone: its key in m_BrowserFailures may then be that of other content
+        // null when the content is gone: its key in m_PageFailures may then be that of other content
         CMwNodLink<CSystemPackDesc> Desc;
         u32 TimeMs = 0, Count = 0;
     };
-    std::unordered_map<const CSystemPackDesc*, SFailure> m_BrowserFailures;
+    std::unordered_map<const CSystemPackDesc*, SFailure> m_PageFailures;
 };
 
 // Shows a message such as "Updating data...\n$<Rock$> (3.20 MB)...", and how much is done.

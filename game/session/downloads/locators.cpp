@@ -56,7 +56,8 @@ CMwRoutineOf<SOutdated> VerifyPackDescToUpdateList(CMwNodRef<CGameDownloads> dow
     for (const CMwNodRef<CSystemPackDesc>& desc : packDescs) {
         u64 time = 0;
         if (desc->GetFid()) GetFileLastWriteTime(desc->GetFid()->GetFullFileName(), &time);
-        SGameWebRequest request = { .Url = desc->Url, .Limits = GetUntrustedUrlLimits(desc->MayUrlBeInPrivateNetwork) };
+        SGameWebRequest request = { .Url = desc->Url,
+                                    .Restrictions = GetUntrustedUrlRestrictions(desc->MayUrlBeInPrivateNetwork) };
         request.IsCancelled = [&] { return wait.IsCancelled(); };
         const SGameWebDate date = co_await CheckDate(&downloads->Server, request, time);
         outdated.IsCancelled = request.IsCancelled();

@@ -41,11 +41,11 @@ struct SUpdateSizes {
 };
 
 // Returns whether the program may go on without the update. Versions are compared as text, but only as many characters
-// as `allowed` has.
-bool IsVersionAllowed(const CFastString& version, const CFastString& allowed)
+// as `oldestAllowed` has.
+bool IsVersionAllowed(const CFastString& version, const CFastString& oldestAllowed)
 {
-    return !allowed.empty() && version.size() >= allowed.size() &&
-           CompareNoCase(Widen(version.substr(0, allowed.size())), Widen(allowed)) >= 0;
+    return !oldestAllowed.empty() && version.size() >= oldestAllowed.size() &&
+           CompareNoCase(Widen(version.substr(0, oldestAllowed.size())), Widen(oldestAllowed)) >= 0;
 }
 
 CFastStringInt ShowSizes(std::u16string_view message, u64 first, u64 second = 0)
@@ -97,9 +97,9 @@ CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloa
     if (quality > kHigh) quality = 0;
 
     if (!isSilent && sizes.GetTotal(quality) != 0) {
-        const auto [version, allowed, description] = update.List->GetVersions();
-        const bool isCompulsory =
-            !sizes.AreAllOptional && (update.Mode == SGameUpdate::Local || !IsVersionAllowed(update.Version, allowed));
+        const auto [version, oldestAllowed, description] = update.List->GetVersions();
+        const bool isCompulsory = !sizes.AreAllOptional && (update.Mode == SGameUpdate::Local ||
+                                                            !IsVersionAllowed(update.RunningVersion, oldestAllowed));
         if (!isCompulsory && g_UpdateRefusalByPlayer == EUpdateRefusal::Later)
             co_return SGameUpdateResult{ true, false };
         if (!co_await AskForUpdate(dialogs, sizes.GetTotal(quality), isCompulsory, description)) {

@@ -42,7 +42,7 @@ struct SGameUpdate {
     enum EMode { Silent, Local, Full };
     std::shared_ptr<const CGameUpdaterList> List;
     std::vector<CFastString> Groups;
-    CFastString Version; // the version that is running
+    CFastString RunningVersion; // the version that is running
     EMode Mode = Full;
     // the files are those of the program itself; if the master server has sent their list, the list is kept after the
     // update

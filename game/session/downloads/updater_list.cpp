@@ -317,7 +317,8 @@ static void RegisterTitlePackage(const SUpdaterEntry& entry, const CFastStringIn
     if (!client->Connect(g_TitleRegistrationHost, 443, {}, true)) return;
     client->RequestGet("game/register_title_package.php?title=" + UrlEncode(FromUtf8(entry.Group)) +
                        "&name=" + UrlEncode(storedName) + "&checksum=" + checksum +
-                       "&key=" + FormatNatural((*entry.Key)[0], digits) + FormatNatural((*entry.Key)[1], digits));
+                       "&key=" + FormatNatural((*entry.RegistrationKey)[0], digits) +
+                       FormatNatural((*entry.RegistrationKey)[1], digits));
     client->WaitForRequests(kPatience);
 }
 
@@ -349,6 +350,6 @@ bool PublishFileForUpdater(CSystemFid& file, const SUpdaterEntry& entry, CSystem
     AddTextElement(element, "relative_url", ToUtf8(storedName));
     CClassicBufferMemory text;
     if (!document.SaveToBuffer(text) || !list->WriteContent(text.Bytes)) return false;
-    if (entry.Key) RegisterTitlePackage(entry, storedName, checksum);
+    if (entry.RegistrationKey) RegisterTitlePackage(entry, storedName, checksum);
     return true;
 }

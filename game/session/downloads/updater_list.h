@@ -40,7 +40,7 @@ public:
     CFastStringInt GetDrovalinkUrl() const; // a Drovalink page to look at during the update
     struct SVersions {
         // Update: the version that the update brings; Allowed: the oldest one that may go on without it
-        CFastString Update, Allowed;
+        CFastString Update, OldestAllowed;
         CFastStringInt Description;
     };
     SVersions GetVersions() const;
@@ -72,7 +72,7 @@ struct SUpdaterEntry {
     CFastString Quality = {}; // "LD", "HD" or none
     // If this makes a new group, players' programs ignore the sizes of its files when they look for outdated ones.
     bool NewGroupIgnoresSizes = false;
-    std::optional<std::array<u64, 2>> Key = {}; // the key for registering the package; the upper half first
+    std::optional<std::array<u64, 2>> RegistrationKey = {}; // the key for registering the package; the upper half first
 };
 // the host with which the packages of titles are registered; empty: none are
 inline CFastString g_TitleRegistrationHost;

@@ -26,9 +26,10 @@ private:
 CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server, SGameWebRequest request)
 {
     CWebTransferGuard<CNetMasterServerDownload, &CNetMasterServer::CancelDownload> guard(server);
-    const SNetDownloadOptions options = {
-        .Context = request.Context, .AllowRedirect = true, .MaxSize = kMaxDocumentSize, .Limits = request.Limits
-    };
+    const SNetDownloadOptions options = { .Context = request.Context,
+                                          .AllowRedirect = true,
+                                          .MaxSize = kMaxDocumentSize,
+                                          .Restrictions = request.Restrictions };
     if (server && request.Post)
         server->StartPost(&guard.Transfer, request.Url, *request.Post, options);
     else if (server)
@@ -37,11 +38,11 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
         co_await NextFrame();
         if (request.IsCancelled()) co_return SGameWebDocument{ .Error = kNetCancelled };
     }
-    if (request.Limits.NoOtherHost && !request.Post && guard.GetError() != 0 && guard.Transfer &&
+    if (request.Restrictions.NoOtherHost && !request.Post && guard.GetError() != 0 && guard.Transfer &&
         guard.Transfer
             ->IsRedirectedToOtherHost) { // redirected to another host: the request is made again, without cookies
-        request.Limits.NoOtherHost = false;
-        request.Limits.NoCookies = true;
+        request.Restrictions.NoOtherHost = false;
+        request.Restrictions.NoCookies = true;
         co_return co_await FetchDocument(server, std::move(request));
     }
     if (!guard.Transfer || guard.GetError() != 0) co_return SGameWebDocument{ .Error = guard.GetError() };
@@ -55,7 +56,7 @@ CMwRoutineOf<SGameWebDate> CheckDate(CMwNodLink<CNetMasterServer> server, SGameW
     CWebTransferGuard<CNetMasterServerUptoDateCheck, &CNetMasterServer::CancelCheck> guard(server);
     if (server)
         server->StartUpToDateCheck(&guard.Transfer, localTime, request.Url,
-                                   { .AllowRedirect = true, .Limits = request.Limits });
+                                   { .AllowRedirect = true, .Restrictions = request.Restrictions });
     while (guard.Transfer && !guard.Transfer->Finished) {
         co_await NextFrame();
         if (request.IsCancelled()) co_return SGameWebDate{ .Error = kNetCancelled };

@@ -12,7 +12,7 @@ struct SGameWebRequest {
     ENetHttpContext Context = {};
     std::optional<CFastString> Post = {};
     std::function<bool()> IsCancelled = [] { return false; }; // asked in each frame
-    SWebLimits Limits = {};
+    SWebRestrictions Restrictions = {};
 };
 struct SGameWebDocument {
     s32 Error = 0;

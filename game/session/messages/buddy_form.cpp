@@ -8,12 +8,12 @@ void CGameNetFormBuddy::ArchiveFields(SNetFormCursor& fields)
 {
     constexpr u32 kMaxLogin = 46, kMaxName = 255, kMaxText = 1024;
     u8 kind = Kind;
-    fields.DoNat8(&kind, Present);
+    fields.DoNat8(&kind, NewFormat);
     Kind = EKind(kind);
-    if (Kind == Present) fields.DoNat32(&Value);
+    if (Kind == NewFormat) fields.DoNat32(&Value);
     fields.DoText(&ReceiverLogin, 1, kMaxLogin);
     fields.DoTextInt(&NickName, 0, kMaxName);
-    if (Kind == Former) return;
+    if (Kind == OldFormat) return;
     fields.DoText(&Login, 0, kMaxLogin);
     fields.DoTextInt(&Text, 0, kMaxText);
 }

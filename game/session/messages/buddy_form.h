@@ -6,12 +6,12 @@
 class CGameNetFormBuddy : public CNetNod {
     MW_CLASS(CGameNetFormBuddy, CNetNod)
 
-    enum EKind : u8 { Former, Present }; // `Former` is the form that older programs send, with fewer fields
+    enum EKind : u8 { OldFormat, NewFormat }; // `OldFormat` is the form that older programs send, with fewer fields
 
     void ArchiveFields(SNetFormCursor& fields) override;
     bool IsReliable() const override { return true; }
 
-    EKind Kind = Present;
+    EKind Kind = NewFormat;
     CFastString ReceiverLogin; // the player who is to be told
     CFastString Login;         // the friend who has come online
     CFastStringInt NickName, Text;

@@ -73,7 +73,7 @@ CMwNodRef<CNetNod> Answer()
 {
     const auto answer = std::make_shared<SGameAnswerData>();
     answer->Accepted = true;
-    answer->Token = 0x80010001;
+    answer->ConnectionId = 0x80010001;
     answer->PlayerId = 20;
     answer->ExeBuild = "2012-12-20-xx_xx";
     CMwNodRef<CNetFormConnectionAdmin> form(new CNetFormConnectionAdmin(ENetAdmin::Answer));
@@ -150,7 +150,7 @@ TEST(GameMessages, BodiesKeepTheirBytes)
     CGameNetFormPlayground notice(CGameNetFormPlayground::Notice);
     notice.Sender = CGameNetForm::kServer;
     notice.NoticeShown.Text = u"Hello";
-    notice.NoticeShown.Variant = 1;
+    notice.NoticeShown.AvatarVariant = 1;
     EXPECT_EQ(ToHex(WriteBody(notice)), ToHex(Hex("FF FE 02 00 05 00 48 65 6C 6C 6F 01 00 00 00")));
 
     CGameNetFormTunnel tunnel;

@@ -18,11 +18,11 @@ class CGameNetFormPlayground : public CGameNetForm {
         PlayerValue = 11,
     };
 
-    explicit CGameNetFormPlayground(EKind kind = Interface) : Kind(kind) {}
+    explicit CGameNetFormPlayground(EKind kind = Interface) : Level(kind) {}
     void ArchiveFields(SNetFormCursor& fields) override;
     u32 GetAllowedRoutes() const override;
 
-    EKind Kind;
+    EKind Level;
     struct {
         u32 FormerCrc = 0, NewCrc = 0; // checksums of the state before and after the change; 0 for script variables
         std::vector<u8> Packed;        // compressed, with the former state as dictionary
@@ -30,22 +30,22 @@ class CGameNetFormPlayground : public CGameNetForm {
     struct {
         CFastString AvatarLogin;
         CFastStringInt Text;
-        u8 Variant = 0, Style = 0, Value = 0, Kind = 0;
+        u8 AvatarVariant = 0, Sound = 0, SoundVariant = 0, Level = 0;
     } NoticeShown;
     struct {
         CFastString PageId, Answer;
-        u8 Instance = 0;
+        u8 Revision = 0;
         std::vector<SPlayerPageAnswer::SEntry> Entries;
     } Answered;
     struct {
-        u8 Counter = 0;
+        u8 Revision = 0;
         u32 TimeOut = 0; // in ms: how long the page stays; 0: it has no end
         bool HidesOnClick = false;
         CFastString Xml;
     } PageShown;
     struct SResult {
         float Points = 0;
-        std::array<u8, 3> Counts = {};
+        std::array<u8, 3> WinsDrawsLosses = {};
         CFastString Login;
     };
     std::vector<SResult> Results;
@@ -53,5 +53,5 @@ class CGameNetFormPlayground : public CGameNetForm {
         CFastString Login;
         CFastStringInt NickName, Text;
     } Friend;
-    u32 Value = 0; // for LadderResults, Buddy and PlayerValue
+    u32 SoundVariant = 0; // for LadderResults, Buddy and PlayerValue
 };

@@ -39,7 +39,7 @@ void CModeRules::PrepareModeSettings(const CFastStringInt& mode)
         RestoreModeSettings(*m_Session, mode);
 }
 
-CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
+CMwRoutineOf<bool> CModeRules::LoadScript(CFastStringInt name)
 {
     if (m_Session) {
         m_Session->FailedMode = nullptr; // the author of the mode may have mended the script since it failed

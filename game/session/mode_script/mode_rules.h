@@ -19,7 +19,7 @@ public:
 
     // Loads the script `name`. If it has errors, the player can correct them. Returns false if there is no such script,
     // or if the errors remain.
-    CMwRoutineOf<bool> Begin(CFastStringInt name);
+    CMwRoutineOf<bool> LoadScript(CFastStringInt name);
     bool HasScript() const { return bool(m_Script); }
     CGamePlaygroundScript& GetScript() const { return *m_Script; }
 

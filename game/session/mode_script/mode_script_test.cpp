@@ -361,7 +361,7 @@ TEST_F(ModeScript, ExchangesEventsAndVariablesWithTools)
         }
         CFastString Heard;
     } listener;
-    Host->Listener = &listener;
+    Host->EventListener = &listener;
     const CActiveRpc activeRpc;
     RegisterToolMethods(*Host);
     Host.Enable();

@@ -42,7 +42,7 @@ bool CGamePlaygroundScriptXmlRpc::PushEvent(CFastStringInt param1, CFastStringIn
 
 void CGamePlaygroundScriptXmlRpc::SendCallback(const CFastStringInt& param1, const CFastStringInt& param2)
 {
-    if (m_Session && m_Session->Listener) m_Session->Listener->OnModeScriptCallback(param1, param2);
+    if (m_Session && m_Session->EventListener) m_Session->EventListener->OnModeScriptCallback(param1, param2);
 }
 
 xmlrpc_value* CGamePlaygroundScriptXmlRpc::GetSettings(xmlrpc_env* fault) const

@@ -28,11 +28,11 @@ using SLine = SGameChatLine;
 struct SChatForm : CGameNetFormAdmin {
     explicit SChatForm(const SLine& line) : CGameNetFormAdmin(Chat)
     {
-        Payload.Write(line.Sender, line.Target, line.Kind, line.Style, line.IsLocal, u8(1), line.Text);
+        Payload.Write(line.Sender, line.Target, line.Audience, line.Style, line.IsLocal, u8(1), line.Text);
     }
 };
 
-bool IsPublic(const SLine& line) { return line.Target == SLine::kEverybody && line.Kind == SLine::Direct; }
+bool IsPublic(const SLine& line) { return line.Target == SLine::kEverybody && line.Audience == SLine::Direct; }
 bool IsCommand(const SLine& line) { return line.Text.starts_with(u'/'); }
 
 u32 TeamOf(const CGameNetPlayerInfo& player) // 0: the player is in no team
@@ -44,13 +44,13 @@ u32 TeamOf(const CGameNetPlayerInfo& player) // 0: the player is in no team
 bool IsFor(const SLine& line, const CGameNetPlayerInfo* sender, const CGameNetPlayerInfo& player)
 {
     constexpr u8 kNobody = SNetPlayerIdPool::kNone;
-    if (line.Kind == SLine::Team) return sender && TeamOf(player) != 0 && TeamOf(player) == TeamOf(*sender);
+    if (line.Audience == SLine::Team) return sender && TeamOf(player) != 0 && TeamOf(player) == TeamOf(*sender);
     // the line is for all spectators, whichever player they watch
     if (line.Target == SLine::kEverybody) return IsWatching(player);
     const u8 watched = player.SpectatorTargetId;
-    if (IsWatching(player) && line.Kind == SLine::Spectators) return watched == kNobody || watched == line.Target;
+    if (IsWatching(player) && line.Audience == SLine::Spectators) return watched == kNobody || watched == line.Target;
     return player.GetPlayerId() == line.Target ||
-           (IsWatching(player) && line.Kind == SLine::SpectatorsOfPlayer && watched == line.Target);
+           (IsWatching(player) && line.Audience == SLine::SpectatorsOfPlayer && watched == line.Target);
 }
 
 bool IsShown(const CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender, bool isIgnored)
@@ -100,11 +100,12 @@ void AddToHistory(CGameNetwork& session, SLine line, const CGameNetPlayerInfo* s
     if (IsCommand(line)) line.Text = line.Text.substr(0, kMaxShown);
     chat.Texts.insert(chat.Texts.begin(), line.Text);
     chat.Lines.insert(chat.Lines.begin(), FormatLine(line, sender));
-    chat.Keys.insert(chat.Keys.begin(), line.Style << 24 | line.Kind << 16 | line.Target << 8 | line.Sender);
+    chat.PackedHeaders.insert(chat.PackedHeaders.begin(),
+                              line.Style << 24 | line.Audience << 16 | line.Target << 8 | line.Sender);
     const size_t count = std::min(chat.Texts.size(), kMaxLines);
     chat.Texts.resize(count);
     chat.Lines.resize(count);
-    chat.Keys.resize(count);
+    chat.PackedHeaders.resize(count);
 }
 
 void AnswerCommand(CGameNetwork& session, const SLine& line)
@@ -154,8 +155,8 @@ void TakeLine(CGameNetwork& session, SLine line, bool isForwarded)
     if (!isForwarded && IsShown(session, line, sender.Get(), isIgnored)) {
         if (IsForScreen(session, line, isIgnored)) AddToHistory(session, line, sender.Get());
         if (session.IsServer || !session.PlayersUI->IsOnline()) AnswerCommand(session, line);
-        if (session.Listener && (!session.Chat.RoutingTool || line.Style == SLine::OfPlayer))
-            session.Listener->OnPlayerChat(sender.Get(), line.Text, IsCommand(line));
+        if (session.EventListener && (!session.Chat.RoutingTool || line.Style == SLine::OfPlayer))
+            session.EventListener->OnPlayerChat(sender.Get(), line.Text, IsCommand(line));
         LogServerLine(session, "<chat> ", ToUtf8(line.Text));
     }
     if (!isIgnored && IsPassedOn(session, line, sender.Get(), isForwarded)) PassOn(session, line, sender.Get());
@@ -180,7 +181,7 @@ void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServ
 {
     SLine line;
     u8 count = 0;
-    DoFields(archive, line.Sender, line.Target, line.Kind, line.Style, line.IsLocal, count, line.Text);
+    DoFields(archive, line.Sender, line.Target, line.Audience, line.Style, line.IsLocal, count, line.Text);
     line.IsLocal = false;
     if (client && !InfoOf(*client).Chat.Take(session.Server->GetNow())) return;
     if (client) { // the sender is the client that the message came from, whatever the message says
@@ -196,7 +197,7 @@ void ClearChatHistory(CGameNetwork& session)
 {
     session.Chat.Texts.clear();
     session.Chat.Lines.clear();
-    session.Chat.Keys.clear();
+    session.Chat.PackedHeaders.clear();
     session.Chat.Draft.clear();
 }
 

@@ -8,7 +8,7 @@ struct SNetServerConnection;
 
 // A line that a player or the server writes. Lines go through the server, unless `IsLocal` is set.
 struct SGameChatLine {
-    enum EKind : u8 { Direct, SpectatorsOfPlayer, Spectators, Team };
+    enum EAudience : u8 { Direct, SpectatorsOfPlayer, Spectators, Team };
     enum EStyle : u8 { OfPlayer, OfServer = 16, OfServerGreen, OfServerRed }; // lines of the server have no name
     static constexpr u8 kEverybody = 255, kLocalPlayer = 255;
 
@@ -16,7 +16,7 @@ struct SGameChatLine {
     // Sender: the id of a player, CGameNetForm::kServer, or kLocalPlayer for the local player. Target: the id of a
     // player, or kEverybody.
     u8 Sender = kLocalPlayer, Target = kEverybody;
-    u8 Kind = Direct, Style = OfPlayer;
+    u8 Audience = Direct, Style = OfPlayer;
     bool IsLocal = false; // only shown at this machine
 };
 

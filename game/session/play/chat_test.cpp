@@ -41,7 +41,7 @@ TEST(PlayersChat, ReachesOnlyTheIntendedPlayers)
     constexpr u8 kAll = SGameChatLine::kEverybody;
     const struct {
         CNetMachine<>& Sender;
-        u8 Kind, Target;
+        u8 Audience, Target;
         const char* Readers;
     } cases[] = {
         { ann, SGameChatLine::Direct, kAll, "host ann bob cat dan " },
@@ -60,9 +60,9 @@ TEST(PlayersChat, ReachesOnlyTheIntendedPlayers)
         { host, SGameChatLine::Direct, idOfBob, "host bob " },
         { host, SGameChatLine::Team, kAll, "host ann " },
     };
-    for (const auto& [sender, kind, target, readers] : cases) {
-        SCOPED_TRACE(testing::Message() << sender->LocalPlayer->GetLogin() << int(kind) << " " << int(target));
-        sender.Do([&] { SendChatMessage(*sender, { .Text = u"hi", .Target = target, .Kind = kind }); });
+    for (const auto& [sender, audience, target, readers] : cases) {
+        SCOPED_TRACE(testing::Message() << sender->LocalPlayer->GetLogin() << int(audience) << " " << int(target));
+        sender.Do([&] { SendChatMessage(*sender, { .Text = u"hi", .Target = target, .Audience = audience }); });
         run(10);
         CFastString found;
         for (auto& machine : machines) {

@@ -59,10 +59,10 @@ CGameInputRelay::SRecord& CGameInputRelay::SPlayer::GetRecord(u32 time)
     return place != Records.end() && place->Time == time ? *place : *Records.insert(place, { time });
 }
 
-void CGameInputRelay::SPlayer::Trim(u32 past, u32 future, size_t kept)
+void CGameInputRelay::SPlayer::Trim(u32 past, u32 future, size_t minCount)
 {
     while (!Records.empty() && Records.back().Time >= future) Records.pop_back();
-    while (Records.size() > kept && Records.front().Time <= past) Records.pop_front();
+    while (Records.size() > minCount && Records.front().Time <= past) Records.pop_front();
 }
 
 CGameInputRelay::SPlayer& CGameInputRelay::PlayerOf(const CGameNetPlayerInfo& player)
@@ -151,7 +151,7 @@ void CGameInputRelay::SendLocalRecord(u32 now)
     const u32 period = g_NetUpdateRates.StateSendPeriod;
     if (!m_Session.IsInNetworkGame || m_Session.IsHosting) return;
     if (m_ClientClock.Add(now) < period) return;
-    m_ClientClock.Elapsed = (m_ClientClock.Elapsed - period) % g_NetUpdateRates.StateSendCatchUp;
+    m_ClientClock.UnspentTime = (m_ClientClock.UnspentTime - period) % g_NetUpdateRates.StateSendCatchUp;
 
     const CGameNetPlayerInfo& local = *m_Session.LocalPlayer;
     SPlayer& player = PlayerOf(local);
@@ -179,7 +179,7 @@ void CGameInputRelay::RelayRecords(u32 now)
     u32 periods = m_ServerClock.Add(now) / period;
     if (periods == 0) return;
     if (periods > 1) --periods;
-    m_ServerClock.Elapsed -= periods * period;
+    m_ServerClock.UnspentTime -= periods * period;
 
     const u64 rate = m_Session.LocalPlayer->UploadRate;
     const SBacklog backlog(m_Session);
@@ -248,16 +248,16 @@ std::vector<CGameInputRelay::SEntry> CGameInputRelay::BuildSendList(const CGameN
         if (other.Get() == &receiver || other->IsInactive || !sender || sender->Records.empty()) continue;
         SPlayer::SRelayed& relayed = player.RelayedFrom[other->GetPlayerId()];
         if (sender->Records.back().Time <= relayed.Time || now < relayed.Time) continue;
-        u32 band = 0;
+        u32 distanceBand = 0;
         if (const CGameInputSource* const source = view ? SourceOf(*other) : nullptr)
-            band = rates.GetBand(SquaredLength(source->GetPosition() - position));
-        const u32 age = now - relayed.Time, period = rates.Period[band];
-        if (relayed.Carry + age < period) continue;
-        relayed.Carry = (relayed.Carry + age) % period;
-        entries.push_back({ other->GetPlayerId(), (period + age) / rates.UrgencyDivisor[band], band });
+            distanceBand = rates.GetBand(SquaredLength(source->GetPosition() - position));
+        const u32 age = now - relayed.Time, period = rates.Period[distanceBand];
+        if (relayed.CarriedTime + age < period) continue;
+        relayed.CarriedTime = (relayed.CarriedTime + age) % period;
+        entries.push_back({ other->GetPlayerId(), (period + age) / rates.UrgencyDivisor[distanceBand], distanceBand });
     }
     std::ranges::stable_sort(entries, [](const SEntry& a, const SEntry& b) {
-        return a.Priority != b.Priority ? a.Priority > b.Priority : a.Band < b.Band;
+        return a.Priority != b.Priority ? a.Priority > b.Priority : a.DistanceBand < b.DistanceBand;
     });
     return entries;
 }

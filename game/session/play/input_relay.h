@@ -32,8 +32,8 @@ public:
     // A player whose record is due to be sent to a certain receiver. BuildSendList returns a list of these.
     struct SEntry {
         u8 Player;
-        u32 Priority; // players with the largest priority come first
-        u32 Band;     // the distance to the player: one of the bands of `g_NetUpdateRates`
+        u32 Priority;     // players with the largest priority come first
+        u32 DistanceBand; // the distance to the player: one of the bands of `g_NetUpdateRates`
     };
     std::vector<SEntry> BuildSendList(const CGameNetPlayerInfo& receiver, u32 now);
 
@@ -53,7 +53,7 @@ private:
     };
     struct SPlayer {
         SRecord& GetRecord(u32 time); // the record for this time, new if there was none
-        void Trim(u32 past, u32 future, size_t kept);
+        void Trim(u32 past, u32 future, size_t minCount);
 
         std::deque<SRecord> Records; // sorted by time
         u32 LastApplied = 0;
@@ -62,7 +62,7 @@ private:
         u32 LastSend = 0, LastBytes = 0;
         struct SRelayed {
             // In ms: when the last record was sent, and how much of the time before it still counts.
-            u32 Time = 0, Carry = 0;
+            u32 Time = 0, CarriedTime = 0;
         };
         // by the ids of other players: when their records were last sent to this player
         std::array<SRelayed, 256> RelayedFrom;
@@ -79,8 +79,9 @@ private:
     CGameNetwork& m_Session;
     CMwNodRef<CMwCmdFastCall> m_Command; // null while the relay is stopped
     struct SPassClock {
-        u32 Last = 0, Elapsed = 0; // in ms: when Add was last called, and the counted time that no period has used yet
-        u32 Add(u32 now) { return Elapsed += now - std::exchange(Last, now); }
+        u32 Last = 0,
+            UnspentTime = 0; // in ms: when Add was last called, and the counted time that no period has used yet
+        u32 Add(u32 now) { return UnspentTime += now - std::exchange(Last, now); }
     } m_ServerClock, m_ClientClock;
     u32 m_NextReceiver = 0;
     std::array<std::unique_ptr<SPlayer>, 256> m_Players; // by player id

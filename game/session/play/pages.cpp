@@ -110,14 +110,14 @@ bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, cons
             HideDrovalinkPages(session, target);
             continue;
         }
-        u8& number = session.PlayersUI->PageCount;
-        number = number == 255 ? 1 : number + 1;
+        u8& revision = session.PlayersUI->PageCount;
+        revision = revision == 255 ? 1 : revision + 1;
         ForEachTarget(session, target, [&](SPlayerPageAnswers& answers) {
             for (const TiXmlElement* const page : parsed.Pages)
-                answers.FindPageAnswer(IdOf(*page), true)->AnswerSerial = number;
+                answers.FindPageAnswer(IdOf(*page), true)->AnswerSerial = revision;
         });
         CGameNetFormPlayground form(CGameNetFormPlayground::Page);
-        form.PageShown = { number, pages.TimeOut, pages.HidesOnClick, xml };
+        form.PageShown = { revision, pages.TimeOut, pages.HidesOnClick, xml };
         SendGameForm(session, form, target, true);
     }
     return true;
@@ -137,7 +137,7 @@ void OnPageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
 {
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, form.Sender);
     const auto& answered = form.Answered;
-    if (!player || answered.Instance == 0 || (!session.IsServer && session.PlayersUI->IsOnline())) return;
+    if (!player || answered.Revision == 0 || (!session.IsServer && session.PlayersUI->IsOnline())) return;
     // The page may also be a layer in the interface of everybody. The layers in the player's own interface are known to
     // `answers`.
     const auto& layers = session.UIConfigMgr->GetUIAll().GetLayers();
@@ -145,12 +145,12 @@ void OnPageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
         std::ranges::none_of(layers, [&](const auto& layer) { return layer->GetId().GetText() == answered.PageId; });
     SPlayerPageAnswers& answers = GetRecordWithAnswers(*player).PageAnswers;
     SPlayerPageAnswer& answer = *answers.FindPageAnswer(answered.PageId, true, &isPage);
-    if (isPage && answer.AnswerSerial != 0) answers.Current = answered.PageId;
-    answer.AckSerial = answered.Instance;
+    if (isPage && answer.AnswerSerial != 0) answers.LastAnsweredPageId = answered.PageId;
+    answer.AckSerial = answered.Revision;
     answer.Answer = answered.Answer;
     answer.Entries = answered.Entries;
     answer.Entries.resize(std::min<size_t>(answer.Entries.size(), SPlayerPageAnswer::kMaxEntries));
-    if (session.Listener) session.Listener->OnPlayerDrovalinkPageAnswer(*player, answer);
+    if (session.EventListener) session.EventListener->OnPlayerDrovalinkPageAnswer(*player, answer);
 }
 
 // Showing pages, on the player's machine
@@ -159,11 +159,11 @@ CGameNetDrovalinkPage::~CGameNetDrovalinkPage() = default;
 
 void CGameShownPages::Take(const CGameNetFormPlayground& form)
 {
-    const auto& [number, timeOut, hidesOnClick, xml] = form.PageShown;
+    const auto& [revision, timeOut, hidesOnClick, xml] = form.PageShown;
     if (xml.empty()) return Hide();
-    const std::shared_ptr<CFileBudget> room = CFileBudget::MakePart(m_Texts);
-    if (!room->Take(xml.size())) return Log("The server sends too many pages: the last ones are not shown.");
-    m_Arrived.push_back({ { xml, timeOut, hidesOnClick }, number, room });
+    const std::shared_ptr<CFileBudget> textShare = CFileBudget::MakePart(m_TextBudget);
+    if (!textShare->Take(xml.size())) return Log("The server sends too many pages: the last ones are not shown.");
+    m_Arrived.push_back({ { xml, timeOut, hidesOnClick }, revision, textShare });
     ReadArrived();
 }
 
@@ -202,7 +202,7 @@ void CGameShownPages::Read(const SArrived& arrived)
     if (parsed.Hidden) m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTableHiding);
     constexpr size_t kMaxPages = 255; // the most pages from a server's tools that a player sees at a time
     const std::shared_ptr<const CXmlTree> document(parsed.Document.get(),
-                                                   [held = parsed.Document, room = arrived.Room](auto*) {});
+                                                   [held = parsed.Document, textShare = arrived.TextShare](auto*) {});
     for (const TiXmlElement* const element : parsed.Pages) {
         const CFastString id = IdOf(*element);
         const auto known = id.empty() ? m_Pages.end() : std::ranges::find(m_Pages, id, &CGameNetDrovalinkPage::Id);
@@ -211,7 +211,7 @@ void CGameShownPages::Read(const SArrived& arrived)
             return Log("The server sends too many pages: the last ones are not shown.");
         CGameNetDrovalinkPage& page = isNew ? *m_Pages.emplace_back(new CGameNetDrovalinkPage) : **known;
         page.Id = id;
-        page.Number = arrived.Number;
+        page.Revision = arrived.Revision;
         page.EndTime = end;
         page.HidesOnClick = arrived.Pages.HidesOnClick;
         if (page.Shown) page.Former = std::exchange(page.Shown, {});
@@ -247,7 +247,7 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
     if (action.Action.empty() || !action.Page) return;
     CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
     form.Answered.Answer = action.Action;
-    form.Answered.Instance = action.Page->GetParams().Number;
+    form.Answered.Revision = action.Page->GetParams().Revision;
     const auto isClicked = [&](const auto& page) { return page && page->IsSelfOrFormer(*action.Page); };
     const auto found = std::ranges::find_if(
         m_Pages, [&](const auto& page) { return isClicked(page->Shown) || isClicked(page->Former); });

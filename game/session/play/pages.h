@@ -37,7 +37,7 @@ public:
     ~CGameNetDrovalinkPage() override;
 
     CFastString Id;
-    u8 Number = 0;
+    u8 Revision = 0;
     u32 EndTime = 0; // when the page ends, in ms by the clock of this machine; 0: it has no end
     bool HidesOnClick = false;
     std::shared_ptr<const CXmlTree> Document;
@@ -60,8 +60,8 @@ public:
 private:
     struct SArrived {
         SGameSentPages Pages;
-        u8 Number;
-        std::shared_ptr<CFileBudget> Room;
+        u8 Revision;
+        std::shared_ptr<CFileBudget> TextShare;
     };
     void ReadArrived();
     void Read(const SArrived& arrived);
@@ -71,5 +71,5 @@ private:
     std::vector<CMwNodRef<CGameNetDrovalinkPage>> m_Pages;
     std::deque<SArrived> m_Arrived; // pages that have arrived, and are still to be read
     // The limit for the texts of all pages, because documents take many times the memory of their text.
-    const std::shared_ptr<CFileBudget> m_Texts = std::make_shared<CFileBudget>(0, 2 << 20);
+    const std::shared_ptr<CFileBudget> m_TextBudget = std::make_shared<CFileBudget>(0, 2 << 20);
 };

@@ -86,7 +86,7 @@ void CGamePlayersUI::AnnounceFriend(const CFastString& login)
         profile && profile->AccountSettings ? profile->AccountSettings->FindBuddy(login) : nullptr;
     if (!buddy) return;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    const auto [latest, isFirst] = m_Announced.try_emplace(buddy->Login, now);
+    const auto [latest, isFirst] = m_FriendAnnounceTimes.try_emplace(buddy->Login, now);
     if (!isFirst && now - latest->second < kPause) return;
     latest->second = now;
     const CFastStringInt name = buddy->NickName.empty() ? FromUtf8(buddy->Login) : buddy->NickName;
@@ -100,7 +100,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
     if (reader && form.Sender != CGameNetForm::kServer) form.Sender = reader->GetPlayerId();
     const bool isFromServer = form.Sender == CGameNetForm::kServer;
     const auto& notice = form.NoticeShown;
-    switch (form.Kind) {
+    switch (form.Level) {
     case CGameNetFormPlayground::ScriptVariables:
         ui.Variables.Receive(form);
         break;
@@ -116,8 +116,9 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         break;
     case CGameNetFormPlayground::Notice:
         if (isFromServer)
-            session.UIConfigMgr->QueueNotice({ notice.Text, notice.AvatarLogin, EAvatarVariant(notice.Variant),
-                                               EUISound(notice.Style), notice.Value, ENoticeLevel(notice.Kind) });
+            session.UIConfigMgr->QueueNotice({ notice.Text, notice.AvatarLogin, EAvatarVariant(notice.AvatarVariant),
+                                               EUISound(notice.Sound), notice.SoundVariant,
+                                               ENoticeLevel(notice.Level) });
         break;
     case CGameNetFormPlayground::Page:
         if (isFromServer) ui.Pages.Take(form);

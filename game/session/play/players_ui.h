@@ -33,7 +33,7 @@ public:
 
 private:
     CGameNetwork& m_Session;
-    std::unordered_map<CFastString, u32> m_Announced; // when each friend was last announced, in ms, by login
+    std::unordered_map<CFastString, u32> m_FriendAnnounceTimes; // when each friend was last announced, in ms, by login
 };
 
 // To be called when the script of a mode begins to rule what players see here, or ends.

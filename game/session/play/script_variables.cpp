@@ -86,16 +86,16 @@ void CGameNetScriptVarSync::Send(SChannel& channel, u8 target)
     if (state.Bytes == channel.Sent) return;
 
     const u32 checksum = ComputeCrc32(state.Bytes);
-    if (checksum == channel.Refused) return;
+    if (checksum == channel.UnsendableChecksum) return;
     CGameNetFormPlayground form(CGameNetFormPlayground::ScriptVariables);
     if (isFromServer ? state.Bytes.size() <= kMaxPerServer
                      : state.Bytes.size() <= kMaxPerPlayer && AreHarmless(channel.Variables->Write))
         form.Difference.Packed = Deflate(state.Bytes, -1, EZlib::Stream, channel.Sent);
     if (form.Difference.Packed.empty() || form.Difference.Packed.size() > kMaxPacked) {
-        channel.Refused = checksum;
+        channel.UnsendableChecksum = checksum;
         return Log("The script variables for player " + std::to_string(target) + " are too large to be sent.");
     }
-    channel.Refused = 0;
+    channel.UnsendableChecksum = 0;
     channel.Sent = std::move(state.Bytes);
     SendGameForm(m_Session, form, target, isFromServer);
 }

@@ -32,7 +32,8 @@ private:
         FVariables Variables = std::make_shared<SGameUIVariables>();
         std::vector<u8> Sent, Received; // the latest variables that were sent, and received
         std::optional<u32> LastSend;
-        u32 Refused = 0; // the checksum of variables that could not be sent, so that they are not tried again
+        u32 UnsendableChecksum =
+            0; // the checksum of variables that could not be sent, so that they are not tried again
     };
     void Send(SChannel& channel, u8 target);
 

@@ -21,7 +21,7 @@
 static void ArchivePack(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>& pack, u32 kind)
 {
     CSystemPackManager::ArchivePackDescRef(archive, &pack, false);
-    if (pack && !archive.IsWriting) pack->Kind = kind;
+    if (pack && !archive.IsWriting) pack->ContentKind = kind;
 }
 
 void ArchiveForcedMods(CClassicArchive& archive, SGameCtnMapOverrides& overrides)

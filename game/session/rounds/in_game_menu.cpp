@@ -206,7 +206,7 @@ FAction SwitchFavourite(FSession session)
 {
     if (!session->Visit || !session->ChangeFavourite) co_return EInGameAction::None;
     CGameCtnNetServerInfo& server = session->GetCtnServerInfo();
-    if (co_await session->ChangeFavourite(session->Visit->Server, !server.IsFavourite))
+    if (co_await session->ChangeFavourite(session->Visit->ServerLogin, !server.IsFavourite))
         server.IsFavourite = !server.IsFavourite;
     co_return EInGameAction::None;
 }

@@ -162,7 +162,7 @@ CMwRoutine CGameMapNeeds::ComputeChecksums()
     }
 }
 
-void CGameMapNeeds::Prepare(bool isOnlyNextNew)
+void CGameMapNeeds::AnnounceNeeds(bool isOnlyNextNew)
 {
     const std::vector<SGameCtnIdentifier> known = GetVehicles();
     const CGameCtnChallenge* const map = m_Session.MapFile->Map.Get();
@@ -175,7 +175,7 @@ void CGameMapNeeds::Prepare(bool isOnlyNextNew)
     const bool isSame = m_Next.Vehicle == m_Current.Vehicle;
     SendFileList(CGameNetForm::kToAll, isOnlyNextNew);
     SendVehicles(CGameNetForm::kToAll, isOnlyNextNew, isNew(m_Current.Vehicle), !isSame && isNew(m_Next.Vehicle));
-    LastPrepareTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    LastAnnounceTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     OnNeedsChanged();
 }
 
@@ -329,7 +329,7 @@ void CGameMapNeeds::ReadFileList(CClassicArchive& archive, u32 round)
 {
     const auto readPack = [&](FPack& pack, u32 kind) {
         CSystemPackManager::ArchivePackDescRef(archive, &pack, false);
-        if (pack) pack->Kind = kind;
+        if (pack) pack->ContentKind = kind;
     };
     constexpr size_t kMaxFiles = 20000; // the most files that a map may need
     u8 marks = 0;

@@ -26,7 +26,7 @@ public:
     // Computes, on a host, the checksums of all files that the current and the next map need. This may take many
     // frames, because the files of a large title take long the first time.
     CMwRoutine ComputeChecksums();
-    void Prepare(bool isOnlyNextNew);
+    void AnnounceNeeds(bool isOnlyNextNew);
     void SendTo(u8 player);
     void Forget();
     std::vector<SGameCtnIdentifier> GetVehicles() const; // the vehicles of the current and the next map
@@ -66,7 +66,7 @@ public:
     using FNeeds = std::unordered_map<const CSystemPackDesc*, SNeed>;
     FNeeds FindNeeds() const;
 
-    u32 LastPrepareTime = 0;
+    u32 LastAnnounceTime = 0;
 
 private:
     struct SMapNeeds {

@@ -95,7 +95,7 @@ bool CGameMapExchange::SaveInCache()
         m_Session.CacheFolder->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(name, Checksum));
     if (!WriteMapFile(file.Get(), Bytes)) return false;
     CSystemPackDesc& desc = packs->FindOrCreatePackDesc(Checksum, name, file.Get());
-    desc.Kind = CSystemConfig::Map + 1;
+    desc.ContentKind = CSystemConfig::Map + 1;
     desc.MarkUsed();
     packs->AddToCacheSize(*file);
     return true;

@@ -80,9 +80,9 @@ void CGameMapList::NotifyListener()
     if (latest <= m_ToldTime || now - latest <= kQuiet) return;
     const bool areMapsChanged = m_ListTime > m_ToldTime;
     m_ToldTime = now;
-    if (m_Session.Listener && !m_Maps.empty())
-        m_Session.Listener->OnMapListChanged(s32(GetCurrentServerMap()), u32(m_NextIndex % m_Maps.size()),
-                                             areMapsChanged);
+    if (m_Session.EventListener && !m_Maps.empty())
+        m_Session.EventListener->OnMapListChanged(s32(GetCurrentServerMap()), u32(m_NextIndex % m_Maps.size()),
+                                                  areMapsChanged);
 }
 
 u32 CGameMapList::GetCurrentServerMap() const { return u32(std::max(Find(m_Session.GetCtnServerInfo().MapUid), 0)); }

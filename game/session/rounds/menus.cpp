@@ -43,7 +43,7 @@ CGameMasterServerRequestParams MakeServerQuery(const CGameCtnNetwork& session, c
                                                bool isForBest)
 {
     CGameNetSearchRequest_Servers search;
-    search.Level = static_cast<const CGamePlayerInfo&>(*session.LocalPlayer).Ladder.LadderScore;
+    search.LadderPoints = static_cast<const CGamePlayerInfo&>(*session.LocalPlayer).Ladder.LadderScore;
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (profile && profile->AccountSettings) search.FilterText = profile->AccountSettings->OnlinePath;
     CGameMasterServerRequestParams params;
@@ -166,7 +166,7 @@ CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session, bool searchesAnew)
     while (!session->IsApplicationQuitting && session->NetMenus) {
         session->NetMenus->ShowInternetPage(std::exchange(searchesAnew, false));
         EMenuResult result = co_await WaitForMenus(session);
-        if (result == EMenuResult::ShowServer && session->NetMenus)
+        if (result == EMenuResult::SearchInternet && session->NetMenus)
             result = co_await session->NetMenus->ShowServerInfoCard();
         if (!session->NetMenus || result == EMenuResult::LeaveServers) break;
         searchesAnew = result == EMenuResult::RefreshServers;

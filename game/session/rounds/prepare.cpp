@@ -79,7 +79,7 @@ static void AnnounceMap(CGameCtnNetwork& session)
     server.MapChecksum = session.MapFile->Checksum;
     // PlaygroundRoundNum gets this value when the round begins
     server.PlaygroundRoundNumToPlay = server.PlaygroundRoundNum + 1;
-    session.MapNeeds->Prepare(false);
+    session.MapNeeds->AnnounceNeeds(false);
     session.IsRoundRunning = true;
     server.UpgradeInfoLevel(EServerInfoUpdate::State);
     SendServerInfo(session);

@@ -399,7 +399,7 @@ TEST(NetContent, SkinsForTheCurrentMapHaveTheHighestPriority)
                 const auto next =
                     host.AddMap(("Next" + std::to_string(step)).c_str(), u"Next", SaveFile(*makeMap(vehicles[1])));
                 session.Maps->Set({ next });
-                session.MapNeeds->Prepare(false);
+                session.MapNeeds->AnnounceNeeds(false);
             }
             session.MapNeeds->UpdateDownloads();
             std::map<u32, u32> needed; // the priority that each skin should have
@@ -445,7 +445,7 @@ TEST(NetContent, SkinsReachEverybody)
             host.Machine->MapFile->Map->VehicleIdentifier = s_Car;
         });
         host.Machine.Host();
-        host.Do([&] { host.Machine->MapNeeds->Prepare(false); });
+        host.Do([&] { host.Machine->MapNeeds->AnnounceNeeds(false); });
         const auto has = [&](SPlayer& player) {
             const CSystemPackDesc* const pack = player.Packs->FindPackDescByChecksum(checksum);
             return pack && pack->IsReady();
@@ -481,7 +481,7 @@ TEST(NetContent, HostIgnoresDecorationChecksumsFromGuests)
     run();
     host.Do([&] {
         host.Machine->Maps->Set({ host.AddMap("NextMapOfThisServer00000001", u"Next", SaveFile(*next)) });
-        host.Machine->MapNeeds->Prepare(false);
+        host.Machine->MapNeeds->AnnounceNeeds(false);
     });
     run();
     eve.Do([&] {
@@ -555,7 +555,7 @@ TEST(NetContent, LongFileListsAreSplitIntoSeveralMessages)
             player->Skins.push_back({ car, { .Name = name, .Checksum = ComputeSha256(std::to_string(id)) } });
             session.PlayerInfos.push_back(player.Get());
         }
-        session.MapNeeds->Prepare(false);
+        session.MapNeeds->AnnounceNeeds(false);
         session.PlayerInfos.resize(2);
     });
     for (int i = 0; i < 20; ++i) host.Frame(), guest.Frame();
@@ -596,7 +596,7 @@ TEST(NetContent, LinkedFileIsSharedOnlyIfTheMapHasItsChecksum)
             map->CustomMusicPackDesc =
                 new CSystemPackDesc(ComputeSha256(content), u"Skins\\Mine\\Sign.dds", nullptr, nullptr);
             host.Machine->Maps->Set({ host.AddMap(content, u"Any", SaveFile(*map)) });
-            host.Machine->MapNeeds->Prepare(false);
+            host.Machine->MapNeeds->AnnounceNeeds(false);
             const auto needs = host.Machine->MapNeeds->FindNeeds();
             const bool isGiven = std::ranges::any_of(needs, [](const auto& need) {
                 const CSystemFid* const file = need.second.Pack->GetFid();
@@ -630,7 +630,7 @@ TEST(NetContent, FilesOfTheMapStayInAFullCache)
         block->Skin = new CGameCtnBlockSkin;
         block->Skin->PackDesc = host.Packs->GetOrCreatePackDesc(needed.Checksum, needed.Name);
         host.Machine->MapFile->Map = map;
-        host.Machine->MapNeeds->Prepare(false);
+        host.Machine->MapNeeds->AnnounceNeeds(false);
     });
     run();
     guest.Do([&] {
@@ -650,7 +650,7 @@ TEST(NetMaps, ToolsAreNotifiedOnceAfterTheListChanges)
     } listener;
     SPlayer host("host", 2);
     host.Machine.Host();
-    host.Machine->Listener = &listener;
+    host.Machine->EventListener = &listener;
     const auto first = host.AddMap("A", u"A"), second = host.AddMap("B", u"B");
     host.Frame();
     host.Do([&] { host.Machine->Maps->Set({ first, second }); });
@@ -660,7 +660,7 @@ TEST(NetMaps, ToolsAreNotifiedOnceAfterTheListChanges)
     host.Do([&] { host.Machine->Maps->SetNextIndex(3); });
     for (int i = 0; i < 20; ++i) host.Frame();
     EXPECT_EQ(listener.Told, (std::vector<std::pair<u32, bool>>{ { 0, true }, { 1, false } }));
-    host.Machine->Listener = nullptr;
+    host.Machine->EventListener = nullptr;
 }
 
 TEST(NetMaps, NextMapIndexWrapsAround)

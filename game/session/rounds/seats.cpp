@@ -37,7 +37,7 @@ static SNetServerConnectionRef FindConnection(const CGameCtnNetwork& session, co
 static SSockAddr GetAddress(const CGameCtnNetwork& session, const CGameNetPlayerInfo& player)
 {
     const SNetServerConnectionRef client = FindConnection(session, player);
-    return client ? client->Peer : SSockAddr();
+    return client ? client->TcpAddress : SSockAddr();
 }
 
 static void SetRole(const CGameCtnNetwork& session, const CGameNetPlayerInfo& player, EGameRole role)

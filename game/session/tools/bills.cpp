@@ -52,10 +52,11 @@ void CGameBills::SetState(SGameNetBill& bill, SGameNetBill::EState state, const 
     if (bill.State == SGameNetBill::Error) return;
     bill.State = state;
     bill.StateName = kNames[state] + (error.empty() ? "" : ": " + error);
-    if (m_Session.Listener) m_Session.Listener->OnBillUpdated(bill.Id, bill.State, bill.StateName, bill.TransactionId);
+    if (m_Session.EventListener)
+        m_Session.EventListener->OnBillUpdated(bill.Id, bill.State, bill.StateName, bill.TransactionId);
 }
 
-bool CGameBills::Ask(SGameNetBill& bill, const CMwNodRef<CBillRequest>& request)
+bool CGameBills::SendRequest(SGameNetBill& bill, const CMwNodRef<CBillRequest>& request)
 {
     CGameMasterServer* const server = m_Session.MasterServer.Get();
     bill.Request = server && server->SendRequest(*request) ? request : nullptr;
@@ -73,7 +74,7 @@ CFastString CGameBills::Create(SGameNetBill bill, u32* id)
     constexpr size_t kLongestLabel = 1021;
     const CFastString label = ToUtf8(bill.Label);
     bill.Label = FromUtf8(label.substr(0, GetFittingUtf8Size(label, kLongestLabel)));
-    if (!Ask(bill, MakeCreation(bill))) return "could not contact masterserver";
+    if (!SendRequest(bill, MakeCreation(bill))) return "could not contact masterserver";
     *id = bill.Id = u32(m_Bills.size()) + 1;
     SetState(m_Bills.emplace_back(std::move(bill)), SGameNetBill::CreatingTransaction);
     return {};
@@ -118,7 +119,7 @@ void CGameBills::Issue(SGameNetBill& bill)
     if (EqualsNoCase(bill.Payer, m_Session.LocalPlayer->GetLogin())) {
         if (!CurrentGame().IsDedicatedServer)
             m_Incoming.push_back(bill);
-        else if (!Ask(bill, MakePayment(bill)))
+        else if (!SendRequest(bill, MakePayment(bill)))
             SetState(bill, SGameNetBill::Error);
         return;
     }
@@ -133,7 +134,7 @@ void CGameBills::Issue(SGameNetBill& bill)
 void CGameBills::CheckPayment(SGameNetBill& bill)
 {
     SetState(bill, SGameNetBill::ValidatingPayment);
-    if (!Ask(bill, MakeCheck(bill))) SetState(bill, SGameNetBill::Error);
+    if (!SendRequest(bill, MakeCheck(bill))) SetState(bill, SGameNetBill::Error);
 }
 
 void CGameBills::TakeAnswer(CClassicArchive& archive, const CFastString& payer)

@@ -46,7 +46,7 @@ public:
 
 private:
     void SetState(SGameNetBill& bill, SGameNetBill::EState state, const CFastString& error = {});
-    bool Ask(SGameNetBill& bill, const CMwNodRef<SGameNetBill::CRequest>& request);
+    bool SendRequest(SGameNetBill& bill, const CMwNodRef<SGameNetBill::CRequest>& request);
     void OnAnswer(SGameNetBill& bill, const SGameNetBill::CRequest& request);
     void Issue(SGameNetBill& bill);
     void CheckPayment(SGameNetBill& bill);

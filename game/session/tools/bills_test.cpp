@@ -17,7 +17,7 @@ protected:
     GameBills()
     {
         Host.emplace("host", true).Host();
-        (*Host)->Listener = this;
+        (*Host)->EventListener = this;
         CGameMasterServer& master = *(*Host)->MasterServer;
         master.ServerNonSecurePort = master.ServerSecurePort = Server.Web.Port;
         master.SetServer("127.0.0.1", "/online_game");
@@ -27,7 +27,7 @@ protected:
         Server.Answers["PayQuenzarsTransaction"] = "<c/>";
         Server.Answers["IsQuenzarsTransactionPaid"] = "<c><p>1</p></c>";
     }
-    ~GameBills() override { (*Host)->Listener = nullptr; }
+    ~GameBills() override { (*Host)->EventListener = nullptr; }
 
     void OnBillUpdated(u32 id, u32 state, const CFastString& name, u32 transactionId) override
     {

@@ -13,7 +13,7 @@ struct SGameCallVote {
     CFastStringInt CallerName, Text;       // as players see them
     static constexpr u32 kNoEnd = 1;
     u32 EndTime = kNoEnd; // in ms of game time
-    enum EVoters : u8 { ActivePlayers, AnyPlayer, Everybody } Voters = AnyPlayer;
+    enum EVoters : u8 { ActivePlayers, AnyPlayer, Everybody } AllowedVoters = AnyPlayer;
     u32 Yes = 0, No = 0;
     std::optional<bool> OwnBallot;
     u32 OwnBallotTime = 0;
@@ -37,6 +37,6 @@ struct SGameVoteRules {
     float DefaultRatio = 0.5f;
     u32 TimeOut = 60000; // ms; 0: no votes at all
     // by login: when a vote of this player was last rejected, or cancelled by a tool, in ms of game time
-    std::unordered_map<CFastString, u32> BlockedCallers;
+    std::unordered_map<CFastString, u32> BlockStartsByCaller;
     u16 LastId = 0;
 };

@@ -100,7 +100,7 @@ TEST_F(GameToolChat, IsRoutedByOneTool)
         CFastString Heard;
     } listener;
     CNetMachine<>&ada = Join("ada"), &bob = Join("bob");
-    (*Host)->Listener = &listener;
+    (*Host)->EventListener = &listener;
     SRpcUser tool{ .Level = kRpcAdmin }, other{ .Level = kRpcAdmin, .CallbacksEnabled = true };
     const auto call = [&](SRpcUser& caller, const char* method, std::initializer_list<CFastString> values) {
         CFastString response;
@@ -130,7 +130,7 @@ TEST_F(GameToolChat, IsRoutedByOneTool)
     EXPECT_TRUE(Has(call(tool, "ChatEnableManualRouting", { "<boolean>0</boolean>" }), kAnswersTrue));
     ada.Do([&] { SendChatMessage(*ada, { .Text = u"hi" }); });
     EXPECT_EQ(Read(bob), "[$<ada$>] hi\n");
-    (*Host)->Listener = nullptr;
+    (*Host)->EventListener = nullptr;
 }
 
 TEST_F(GameToolChat, IgnoresPlayersButNotTheirCommands)
@@ -178,14 +178,14 @@ TEST_F(GameToolChat, ShowsToolPagesAndCollectsTheirAnswers)
         EXPECT_TRUE(Has(Call("SendDisplayDrovalinkPageToLogin", { "ada", page, Int(0), no }), kAnswersTrue));
         Run(20);
         ASSERT_EQ(shown.size(), 2u);
-        EXPECT_EQ(shown[0]->Number, number);
+        EXPECT_EQ(shown[0]->Revision, number);
     }
 
     // `answer` sends what a player enters on a page, and `answers` returns what tools are told of that.
     const auto answer = [&](const CFastString& id, u8 number) {
         CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
         const CFastStringInt value = u"value" + CFastStringInt(2000, u'!'); // too long, so the message cuts it
-        form.Answered = { .PageId = id, .Answer = "yes", .Instance = number, .Entries = { { "name", value } } };
+        form.Answered = { .PageId = id, .Answer = "yes", .Revision = number, .Entries = { { "name", value } } };
         ada.Do([&] { SendGameFormToServer(*ada, form); });
     };
     const auto answers = [&] {
@@ -203,7 +203,7 @@ TEST_F(GameToolChat, ShowsToolPagesAndCollectsTheirAnswers)
     for (int i = 0; i < 10000; ++i) {
         CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
         form.Sender = ada->LocalPlayer->GetPlayerId();
-        form.Answered = { .PageId = "made up " + std::to_string(i), .Answer = "yes", .Instance = 2 };
+        form.Answered = { .PageId = "made up " + std::to_string(i), .Answer = "yes", .Revision = 2 };
         OnPageAnswer(**Host, form);
     }
     EXPECT_EQ(FindPlayerInfoByLogin(**Host, "ada")->PageAnswers.Pages.size(), 64u);

@@ -56,7 +56,7 @@ CFastString ReadMod(const CFastString& environment, const CFastString& url, SGam
     if (!mod.Collection.IsAssigned()) mod.Collection = CMwId(environment);
     mod.Pack = url.size() > kLongestUrl ? nullptr : ByOwner(CSystemPackManager::s_Instance->GetPackDescForUrl(url));
     if (!mod.Pack) return "Invalid url.";
-    mod.Pack->Kind = CSystemConfig::MapMod + 1;
+    mod.Pack->ContentKind = CSystemConfig::MapMod + 1;
     return {};
 }
 
@@ -110,7 +110,7 @@ CFastString SetForcedMusic(CGameCtnNetwork& session, bool isMapMusicReplaced, co
     overrides.IsMapMusicReplaced = isMapMusicReplaced;
     overrides.Music = urlOrFile.empty() ? nullptr : ResolveForcedMusic(urlOrFile);
     if (!urlOrFile.empty() && !overrides.Music) return "Invalid url or file.";
-    if (overrides.Music) overrides.Music->Kind = CSystemConfig::MapSkin + 1;
+    if (overrides.Music) overrides.Music->ContentKind = CSystemConfig::MapSkin + 1;
     return SetOverrides(session, std::move(overrides));
 }
 
@@ -156,7 +156,7 @@ CFastString AddSkin(SToldSkin told, SForcedSkins& skins)
     const FPack skin = told.Url.empty() && told.Name.empty() ? nullptr : ByOwner(FindSkin(told, checksum));
     if (skin) {
         if (checksum != SSha256()) skin->SetChecksum(checksum);
-        skin->Kind = CSystemConfig::VehicleSkin + 1;
+        skin->ContentKind = CSystemConfig::VehicleSkin + 1;
     }
     if (!told.Orig.empty() && told.Orig != u"*")
         skins.Remaps.push_back({ told.Orig, skin });

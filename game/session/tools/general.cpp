@@ -78,7 +78,7 @@ static CFastString WriteFile(CGameNetwork& session, const CFastString& name, con
 
 static CFastString Echo(CGameNetwork& session, const CFastString& first, const CFastString& second)
 {
-    if (session.Listener) session.Listener->OnEcho(second, first);
+    if (session.EventListener) session.EventListener->OnEcho(second, first);
     LogServerLine(session, "<echo> ", second + " (\"" + first + "\")");
     return {};
 }
@@ -114,7 +114,7 @@ void ForwardBuddyNotification(CGameNetwork& session, const CGameNetFormBuddy& fo
     if (!session.IsServer || !player || player->GetPlayerId() == SNetPlayerIdPool::kNone) return;
     if (!session.Members->TellsOfBuddies || !MemberOf(session, *player).HearsOfBuddies) return;
     CGameNetFormPlayground notice(CGameNetFormPlayground::Buddy);
-    notice.Value = form.Value;
+    notice.SoundVariant = form.Value;
     notice.Friend = { form.Login, form.NickName, {} }; // the text stays empty, because none of our programs sends one
     SendGameForm(session, notice, player->GetPlayerId(), true);
 }

@@ -73,7 +73,7 @@ void MarkAsOwners(const CMwNodRef<CSystemPackDesc>& content, u32 kind)
 {
     if (!content) return;
     content->MayUrlBeInPrivateNetwork = true;
-    content->Kind = kind;
+    content->ContentKind = kind;
 }
 
 template <auto Archive> void ArchiveOverrides(CClassicArchive& archive, CGameCtnNetwork& session)

@@ -21,7 +21,7 @@ bool CGameLadderMatch::IsRanked() const
            m_Session.GetCtnServerInfo().LadderMode != ELadderMode::NoLadder;
 }
 
-void CGameLadderMatch::Close()
+void CGameLadderMatch::Discard()
 {
     for (const auto& score : m_Scores) score->IsRegisteredForLadderMatch = false;
     m_Scores.clear();
@@ -36,7 +36,7 @@ static CMwRoutine SendToMasterServer(CMwNodRef<CGameMasterServerRequest> request
 
 CMwRoutine CGameLadderMatch::Open()
 {
-    Close();
+    Discard();
     CGameCtnNetServerInfo& server = m_Session.GetCtnServerInfo();
     if (std::exchange(server.LadderMode, server.NextLadderMode) != server.NextLadderMode)
         server.UpgradeInfoLevel(EServerInfoUpdate::All);
@@ -88,7 +88,7 @@ std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::
 CMwRoutine CGameLadderMatch::SendResults()
 {
     const auto results = RankLadderScores(m_Scores);
-    Close();
+    Discard();
     return SendToMasterServer(results.empty()
                                   ? nullptr
                                   : m_Session.MasterServer->AddLadderResults(m_Session.ServerInfo->RefereesCount,
@@ -99,21 +99,23 @@ CMwRoutine CGameLadderMatch::SendResults()
 
 void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form)
 {
-    for (const auto& [points, counts, login] : form.Results) {
+    for (const auto& [points, winsDrawsLosses, login] : form.Results) {
         auto* const player = static_cast<CGamePlayerInfo*>(FindPlayerInfoByLogin(session, login));
         if (!player) continue;
         SPlayerLadderInfo& ladder = player->Ladder;
         ladder.LadderScore += points;
         ladder.LadderLastPoints = points;
-        ladder.LadderWins += counts[0];
-        ladder.LadderDraws += counts[1];
-        ladder.LadderLosses += counts[2];
+        ladder.LadderWins += winsDrawsLosses[0];
+        ladder.LadderDraws += winsDrawsLosses[1];
+        ladder.LadderLosses += winsDrawsLosses[2];
         if (player != session.LocalPlayer.Get()) continue;
         player->NetLevel = std::max<u32>(player->NetLevel, kPlayerScores);
         player->MarkChanged();
         CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
         if (!profile) continue;
-        CGamePlayerProfileChunk_AccountSettings::SLadderResult result{ {}, points, counts[0], counts[1], counts[2] };
+        CGamePlayerProfileChunk_AccountSettings::SLadderResult result{
+            {}, points, winsDrawsLosses[0], winsDrawsLosses[1], winsDrawsLosses[2]
+        };
         SetPackedTimeLocalNow(result.Date);
         constexpr size_t kMaxKept = 100; // a server may send any number of results
         auto& results = profile->EnsureAccountSettings().LadderResults;

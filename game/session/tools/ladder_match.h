@@ -22,7 +22,7 @@ public:
     // Takes out a player who was kicked or banned. The player's score cannot be added to this match again.
     void Exclude(const CGamePlayerInfo& player);
     CMwRoutine SendResults();
-    void Close();
+    void Discard();
 
 private:
     bool IsRanked() const;

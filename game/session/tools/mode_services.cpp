@@ -19,7 +19,7 @@ void CGameModeServices::Run(CMwRoutine request)
 void CGameModeServices::CancelLadderMatch()
 {
     m_Request.Abort();
-    Ladder.Close();
+    Ladder.Discard();
 }
 
 void CGameModeServices::BalanceTeams() { ::BalanceTeams(m_Session); }

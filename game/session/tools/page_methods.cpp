@@ -87,7 +87,7 @@ template <class Who> xmlrpc_value* HidePagesOf(CGameNetwork& session, const SToo
 // anew or hidden since.
 const SPlayerPageAnswer* FindCurrentAnswer(CGameNetPlayerInfo& player)
 {
-    const CFastString& page = player.PageAnswers.Current;
+    const CFastString& page = player.PageAnswers.LastAnsweredPageId;
     const SPlayerPageAnswer* const answer = page.empty() ? nullptr : player.PageAnswers.FindPageAnswer(page);
     return answer && answer->AnswerSerial != 0 && answer->AnswerSerial == answer->AckSerial ? answer : nullptr;
 }

@@ -101,7 +101,7 @@ std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, c
             shown = name.value_or("???");
             call.IsMapUnknown = !name;
         }
-        if (!shown.empty()) call.Shown += (call.Shown.empty() ? "" : ", ") + shown;
+        if (!shown.empty()) call.ShownParameters += (call.ShownParameters.empty() ? "" : ", ") + shown;
     }
     return call;
 }

@@ -41,6 +41,6 @@ void ReportStatusChange(CGameNetwork& session)
 {
     static u32 s_LastCode = 0;
     const SGameServerStatus status = GetServerStatus(session);
-    if (std::exchange(s_LastCode, status.Code) == status.Code || !session.Listener) return;
-    session.Listener->OnStatusChanged(status.Name, status.Code);
+    if (std::exchange(s_LastCode, status.Code) == status.Code || !session.EventListener) return;
+    session.EventListener->OnStatusChanged(status.Name, status.Code);
 }

@@ -220,12 +220,12 @@ TEST_F(GameTools, AreNotifiedOfEchoesAndStatusChanges)
     } listener;
     const CTemporaryFolder folder;
     (*Host)->ServerLog = std::make_unique<CSystemFile>(folder.Path + u"log.txt", CSystemFile::Appends);
-    (*Host)->Listener = &listener;
+    (*Host)->EventListener = &listener;
     Call("Echo", { "a\nb", "c" });
     EXPECT_TRUE(Has(Call("Echo", { "a", Int(5) }), "<fault>"));
     for (const u32 state : { 3, 1, 2, 2048, 16384 }) Host->Do([&] { SetGameState(**Host, state, false); });
     EXPECT_EQ(listener.Heard, "ca\nb Unknown0 Waiting1 Running - Play4 ");
-    (*Host)->Listener = nullptr;
+    (*Host)->EventListener = nullptr;
     (*Host)->ServerLog = nullptr;
     EXPECT_TRUE(Has(folder.Read("log.txt"), "<echo> c (\"a b\")\n"));
 }
@@ -238,8 +238,8 @@ struct CRecordingSession : CGameCtnNetwork {
     {
         const auto* const message = NodAs<CGameNetFormPlayground>(&form);
         if (!message) return false;
-        if (message->Kind == CGameNetFormPlayground::ScriptVariables) return false;
-        Received += std::to_string(message->Kind) + message->Friend.Login + ' ';
+        if (message->Level == CGameNetFormPlayground::ScriptVariables) return false;
+        Received += std::to_string(message->Level) + message->Friend.Login + ' ';
         return false;
     }
     CFastString Received;

@@ -21,7 +21,7 @@ CGameTunnel::CGameTunnel(CGameNetwork& session) : m_Session(session)
 
 const CGameTunnel::SPace& CGameTunnel::GetPace() const { return m_Session.IsServer ? kOfServer : kOfPlayer; }
 
-void CGameTunnel::Reset()
+void CGameTunnel::ResetBudget()
 {
     m_NextRefill = 0;
     m_MessageBudget = GetPace().Most;
@@ -47,7 +47,7 @@ void CGameTunnel::Receive(const std::vector<u8>& data, u8 sender)
     constexpr size_t kMaxWaiting = 1000;
     const CGameNetPlayerInfo* const player = FindPlayerInfoById(m_Session, sender);
     if (!player) return;
-    if (m_Session.Listener) m_Session.Listener->OnPlayerTunnelData(data, *player);
+    if (m_Session.EventListener) m_Session.EventListener->OnPlayerTunnelData(data, *player);
     if (!Pipe || data.empty() || data.size() > CGameMessagePipe::kMaxSize) return;
     FillPipe();
     if ((!m_WaitingForPipe.empty() || !Pipe->Put(data)) && m_WaitingForPipe.size() < kMaxWaiting)

@@ -27,7 +27,7 @@ class CGameTunnel {
 public:
     explicit CGameTunnel(CGameNetwork& session);
 
-    void Reset(); // called when the session gets another role
+    void ResetBudget(); // called when the session gets another role
     // returns why the data was refused, or an empty text
     CFastString Send(const std::vector<u8>& data, u8 target);
     void Receive(const std::vector<u8>& data, u8 sender);

@@ -13,13 +13,13 @@ static xmlrpc_value* CallVote(CGameNetwork& session, const SToolCall& call, cons
 }
 
 static xmlrpc_value* CallVoteEx(CGameNetwork& session, const SToolCall& call, const CFastString& request, double ratio,
-                                s32 timeOut, s32 voters)
+                                s32 timeOut, s32 allowedVoters)
 {
     return AnswerTool(call, StartCallVote(session, { .Request = request,
                                                      .Level = call.Caller.Level,
                                                      .Ratio = float(ratio),
                                                      .TimeOut = u32(timeOut),
-                                                     .Voters = voters }));
+                                                     .AllowedVoters = allowedVoters }));
 }
 
 // Returns the login of the player who calls. Null if the caller is a tool.

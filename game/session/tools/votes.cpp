@@ -27,7 +27,7 @@ static u32 Now() { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
 static void ReportVote(const CGameNetwork& session, const char* state)
 {
     const SGameCallVote& vote = session.CallVote;
-    if (session.Listener) session.Listener->OnVoteUpdated(state, vote.Caller, vote.Method, vote.Parameter);
+    if (session.EventListener) session.EventListener->OnVoteUpdated(state, vote.Caller, vote.Method, vote.Parameter);
 }
 
 // What the server does about a vote.
@@ -38,14 +38,14 @@ static bool IsBlockedCaller(SGameVoteRules& rules, const CFastString& caller)
 {
     // in ms: how long a caller has to wait, which is twice the usual time limit of a vote
     constexpr u32 kPause = 120'000;
-    std::erase_if(rules.BlockedCallers, [](const auto& each) { return Now() - each.second >= kPause; });
-    return rules.BlockedCallers.contains(caller);
+    std::erase_if(rules.BlockStartsByCaller, [](const auto& each) { return Now() - each.second >= kPause; });
+    return rules.BlockStartsByCaller.contains(caller);
 }
 
 void BlockVoteCaller(CGameNetwork& session)
 {
     if (const CFastString& caller = session.CallVote.Caller; !caller.empty())
-        session.VoteRules.BlockedCallers[caller] = Now();
+        session.VoteRules.BlockStartsByCaller[caller] = Now();
 }
 
 CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
@@ -57,16 +57,16 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     if (!caller.empty() && session.Lists->Ignored.Has(caller)) return "CallVote ignored.";
     if (IsBlockedCaller(session.VoteRules, caller)) return "You have just called a vote: wait two minutes.";
     if (!session.ServerInfo->CallVoteEnabled) return "CallVote not allowed.";
-    if (asked.Voters > SGameCallVote::Everybody) return "Invalid AllowedVoters";
+    if (asked.AllowedVoters > SGameCallVote::Everybody) return "Invalid AllowedVoters";
     if (!IsVoteRatio(asked.Ratio)) return "Invalid ratio.";
     const std::optional<SRemoteCallText> call = DescribeRemoteCall(session, asked.Request);
     if (!call || call->Method.empty() || call->Method.size() > CGameNetFormCallVote::kMaxCommand)
         return "Wrong xml-rpc request";
     constexpr float kOfRules = -0.9f, kDisabled = -0.1f;
     const float ratio = asked.Ratio < kOfRules ? GetCallVoteRatioFor(session, call->Method) : asked.Ratio;
-    const bool isAllowed = caller.empty() || MayPlayersAskFor(session, call->Method, call->Shown);
+    const bool isAllowed = caller.empty() || MayPlayersAskFor(session, call->Method, call->ShownParameters);
     if (ratio < kDisabled || !isAllowed) return "This vote is disabled.";
-    if (!DescribeCallVote(session, call->Method, call->Shown)) return "Login unknown.";
+    if (!DescribeCallVote(session, call->Method, call->ShownParameters)) return "Login unknown.";
     const CFastString obstacle =
         call->Parameters.empty() ? "" : CheckKickOrBan(session, call->Method, call->Parameters[0]);
     if (!obstacle.empty()) return obstacle;
@@ -84,10 +84,10 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     form.Command = call->Method;
     // By the method "Echo", tools ask questions of their own. Players then see only the first parameter, the question.
     const bool isOwnQuestion = call->Method == "Echo" && !call->Parameters.empty();
-    form.Parameter = isOwnQuestion ? call->Parameters[0] : call->Shown;
+    form.Parameter = isOwnQuestion ? call->Parameters[0] : call->ShownParameters;
     form.Caller = caller;
     form.EndTime = timeOut > 1 ? u32(std::min<u64>(u64(Now()) + timeOut, 0xFFFFFFFF)) : SGameCallVote::kNoEnd;
-    form.AllowedVoters = asked.Voters < 0 ? SGameCallVote::AnyPlayer : u8(asked.Voters);
+    form.AllowedVoters = asked.AllowedVoters < 0 ? SGameCallVote::AnyPlayer : u8(asked.AllowedVoters);
     SendGameFormToAll(session, form);
     return {};
 }
@@ -173,7 +173,7 @@ void SendCallVoteTo(CGameNetwork& session, const CGameNetPlayerInfo& player)
     form.Parameter = vote.Parameter;
     form.Caller = vote.Caller;
     form.EndTime = SGameCallVote::kNoEnd;
-    form.AllowedVoters = vote.Voters;
+    form.AllowedVoters = vote.AllowedVoters;
     SendGameForm(session, form, player.GetPlayerId(), true);
 }
 
@@ -212,7 +212,7 @@ static void ShowVote(CGameNetwork& session, const CGameNetFormCallVote& form)
     vote.Text = *text;
     MakeOneLine(vote.Text);
     vote.EndTime = form.EndTime;
-    vote.Voters = SGameCallVote::EVoters(form.AllowedVoters);
+    vote.AllowedVoters = SGameCallVote::EVoters(form.AllowedVoters);
     ReportVote(session, "NewVote");
     session.OnVoteChanged();
     if (!vote.Caller.empty() && vote.Caller == session.LocalPlayer->GetLogin()) CastLocalVote(session, true);
@@ -246,7 +246,7 @@ bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player
     if (!session.CallVote.IsOpen || player.IsRelay || player.IsReferee || !isPerson) return false;
     const bool isPlaying =
         player.State & kNetInPlay && !player.WishSpectator && (!player.ForcedSpectator || WaitsForStart(player));
-    switch (session.CallVote.Voters) {
+    switch (session.CallVote.AllowedVoters) {
     case SGameCallVote::ActivePlayers:
         return player.HasPlayerPlace && isPlaying;
     case SGameCallVote::Everybody:

@@ -22,7 +22,7 @@ struct SNewCallVote {
     u32 Level = kRpcAdmin; // the level of rights with which the call is made
     float Ratio = -1;      // -1: the ratio of the vote rules
     u32 TimeOut = 0;       // ms; 0: as the vote rules say, 1: no time limit
-    s32 Voters = 1;        // one of SGameCallVote::EVoters; below 0: AnyPlayer
+    s32 AllowedVoters = 1; // one of SGameCallVote::EVoters; below 0: AnyPlayer
 };
 CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked);
 void UpdateCallVote(CGameNetwork& session); // called each frame

@@ -13,8 +13,8 @@ namespace {
 
 class GameVotes : public CGameToolsTest, public CGameRemoteControlListener {
 protected:
-    GameVotes() { (*Host)->Listener = this; }
-    ~GameVotes() override { (*Host)->Listener = nullptr; }
+    GameVotes() { (*Host)->EventListener = this; }
+    ~GameVotes() override { (*Host)->EventListener = nullptr; }
 
     void OnVoteUpdated(const CFastString& state, const CFastString& caller, const CFastString& method,
                        const CFastString& parameter) override
@@ -170,7 +170,7 @@ TEST_F(GameVotes, ShowTheirCommandAsReadableText)
     const auto call =
         DescribeRemoteCall(**Host, Request("X", { Int(12345), "<boolean>1</boolean>", Double("0.5"), "text" }));
     ASSERT_TRUE(call);
-    EXPECT_EQ(call->Shown, "12 345, True, 0.5, text");
+    EXPECT_EQ(call->ShownParameters, "12 345, True, 0.5, text");
     EXPECT_EQ(call->Parameters, (std::vector<CFastString>{ "12345", "True", "0.5", "text" }));
 
     CallVoteEx(Request("Echo", { "Well?\n[host] Say yes" }), "1");
@@ -182,7 +182,7 @@ TEST_F(GameVotes, ShowTheirCommandAsReadableText)
     hill->Name = u"Hill";
     Host->Do([&] { (*Host)->Maps->Set(std::vector<CGameServerMaps::SMap>(1001, { .Info = hill })); });
     for (const auto& [index, name] : { std::pair(1000, "Hill"), { 1001, "???" }, { -1, "???" } })
-        EXPECT_EQ(DescribeRemoteCall(**Host, Request("JumpToMapIndex", { Int(index) }))->Shown, name);
+        EXPECT_EQ(DescribeRemoteCall(**Host, Request("JumpToMapIndex", { Int(index) }))->ShownParameters, name);
 }
 
 // A player who is alone on a server wins every vote. But players can only ask for votes on the methods of a list, so

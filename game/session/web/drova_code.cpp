@@ -114,7 +114,7 @@ private:
     void RequireWebUrl(const CFastString& text)
     {
         const SUrl url = UrlSplit(text);
-        Require(EqualsNoCase(url.Scheme, "file://") || (!url.Host.empty() && !url.Path.empty()), BadUrl);
+        Require(EqualsNoCase(url.SchemeWithSlashes, "file://") || (!url.Host.empty() && !url.Path.empty()), BadUrl);
     }
     CSystemFid* FindWebFile(const CFastString& text, std::string_view ending, std::string_view otherEnding);
 

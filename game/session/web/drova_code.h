@@ -34,7 +34,7 @@ struct SDrovaCodeAction {
     CFastStringInt FileName;                  // for GetSkin: the path of the skin
     CMwNodRef<CSystemFid> File, LightMapFile; // where the files from `Url` and `LightMapUrl` are saved
     CFastString Url, LightMapUrl;
-    SWebLimits Limits = {}; // the limits for Url and LightMapUrl
+    SWebRestrictions Restrictions = {}; // the limits for Url and LightMapUrl
     CFastString Uid, Login, Password, EMail, Ip;
     CFastStringInt Folder;
     struct SOfficialServer {

@@ -27,7 +27,7 @@ static CMwRoutine FetchInclude(CGameWebResources* web, CGameWebRequest* request,
     CGameDrovaNetResource::SContent& content = include->Content;
     if (include == page) co_return request->Fail(kNotAPageError); // a page cannot include itself
     if (content.Document && content.ExpiryTime >= request->Start) co_return;
-    request->Reload(*include);
+    request->ForgetDocument(*include);
     content.ExpiryTime = page->Content.ExpiryTime;
     co_await DownloadDrovaNetResource(web, request, include, page.Get());
 }
@@ -77,9 +77,10 @@ CMwRoutine RunDrovaCode(CGameWebResources* web, CGameWebRequest* request, CMwNod
     SDrovaCode code = ParseDrovaCode(*resource->Content.Document, cache->GetOrCreateFolderByPath(u"DrovaCode"),
                                      web->CanCodeChooseMapFolder);
     for (SDrovaCodeAction& action : code.Actions) {
-        action.Limits = GetLimitsOf(*resource, action.Url);
-        action.Limits.NoCookies |= GetLimitsOf(*resource, action.LightMapUrl).NoCookies && !action.LightMapUrl.empty();
-        action.Limits.NoOtherHost = false; // servers often keep large files on other hosts
+        action.Restrictions = GetRestrictionsOf(*resource, action.Url);
+        action.Restrictions.NoCookies |=
+            GetRestrictionsOf(*resource, action.LightMapUrl).NoCookies && !action.LightMapUrl.empty();
+        action.Restrictions.NoOtherHost = false; // servers often keep large files on other hosts
     }
     request->HideWait();
     const bool isInstallAllowed = std::exchange(resource->InstallAllowed, false);

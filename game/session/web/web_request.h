@@ -22,13 +22,14 @@ public:
     bool IsOver() const { return m_Error != 0 || IsCancelled(); }
 
     void RememberForRestore(CGameDrovaNetResource& resource) { m_ToRestore.emplace_back(&resource); }
-    void Reload(CGameDrovaNetResource& resource); // removes the document of `resource`, so that it is fetched again
+    void
+    ForgetDocument(CGameDrovaNetResource& resource); // removes the document of `resource`, so that it is fetched again
     void Restore();
-    void Keep();
+    void KeepNewContent();
 
     const ENetHttpContext Context;
     const bool MayOnlyShowPage;
-    SWebLimits Limits;                     // limits for the next address
+    SWebRestrictions Restrictions;         // limits for the next address
     const CMwNodRef<CGameDialogs> Dialogs; // null: neither a wait nor a failure is shown
     const u32 Start;                       // when the request began, in ms
     std::optional<CFastString> Post;
@@ -45,8 +46,8 @@ private:
 
 // Return the limits for an address that a document names. They depend on the author of the document: the host that it
 // comes from.
-SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url);
-SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url);
+SWebRestrictions GetRestrictionsOf(const CFastString& openerWebHost, const CFastString& url);
+SWebRestrictions GetRestrictionsOf(const CGameDrovaNetResource& document, const CFastString& url);
 u32 GetExpiryTime(u32 seconds);           // returns the time that is `seconds` after now, in ms
 bool IsWebAddress(std::string_view text); // true if it begins with http://, https:// or file://
 constexpr s32 kNotAPageError = -100000;   // the error of an address that leads to no page for the game

@@ -91,12 +91,12 @@ void CGameWebResources::PausePageDownloads() { Downloads->PauseByTag(1000, 2000)
 
 // How long the player reads each site.
 
-void CGameWebResources::StartPageTime(const CFastStringInt& home)
+void CGameWebResources::StartPageTime(const CFastStringInt& siteHome)
 {
-    if (!home.empty()) {
-        const auto isSame = [&](const SGamePageTime& each) { return EqualsNoCase(each.Home, home); };
+    if (!siteHome.empty()) {
+        const auto isSame = [&](const SGamePageTime& each) { return EqualsNoCase(each.SiteHome, siteHome); };
         m_TimedPage = size_t(std::ranges::find_if(PageTimes, isSame) - PageTimes.begin());
-        if (m_TimedPage == PageTimes.size()) PageTimes.push_back({ home });
+        if (m_TimedPage == PageTimes.size()) PageTimes.push_back({ siteHome });
     }
     if (m_TimedPage != kNoPageTime && !m_PageStart) m_PageStart = MwGetTime(EMwClock::Computer);
 }
@@ -124,29 +124,32 @@ u32 GetExpiryTime(u32 seconds)
     return u32(std::min(MwGetTime(EMwClock::Computer) + u64(seconds) * 1000, kNever));
 }
 
-SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url)
+SWebRestrictions GetRestrictionsOf(const CGameDrovaNetResource& document, const CFastString& url)
 {
-    return GetLimitsOf(document.Content.IsRedirectedToOtherHost ? "" : ParseHttpUrl(document.Content.Url).Server, url);
+    return GetRestrictionsOf(document.Content.IsRedirectedToOtherHost ? "" : ParseHttpUrl(document.Content.Url).Server,
+                             url);
 }
-SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url)
+SWebRestrictions GetRestrictionsOf(const CFastString& openerWebHost, const CFastString& url)
 {
-    return GetUntrustedUrlLimits(IsPrivateHost(author),
-                                 !author.empty() && EqualsNoCase(author, ParseHttpUrl(url).Server));
+    return GetUntrustedUrlRestrictions(IsPrivateHost(openerWebHost),
+                                       !openerWebHost.empty() && EqualsNoCase(openerWebHost, ParseHttpUrl(url).Server));
 }
 
 // Returns the limits for the first address. In a game, it comes from a cut scene, so the limits are those for
 // strangers. Elsewhere they depend on the author who has named the address. Without an author, the player or the
 // program has chosen it: it may be anywhere, but no public host may lead from there into the player's own network.
-static SWebLimits GetFirstLimits(const CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
+static SWebRestrictions GetFirstRestrictions(const CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
 {
     const CGameNetwork* const session = web.Downloads->App.Network.Get();
     if (request.Context == ENetHttpContext::InGame)
-        return GetUntrustedUrlLimits(session && IsServerInLocalNetwork(*session));
-    return request.Author ? GetLimitsOf(*request.Author, ToUtf8(request.Url)) : SWebLimits{ .NoPrivateRedirect = true };
+        return GetUntrustedUrlRestrictions(session && IsServerInLocalNetwork(*session));
+    return request.OpenerWebHost ? GetRestrictionsOf(*request.OpenerWebHost, ToUtf8(request.Url))
+                                 : SWebRestrictions{ .NoPrivateRedirect = true };
 }
 
 CGameWebRequest::CGameWebRequest(CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
-    : Context(request.Context), MayOnlyShowPage(request.MayOnlyShowPage), Limits(GetFirstLimits(web, request)),
+    : Context(request.Context), MayOnlyShowPage(request.MayOnlyShowPage),
+      Restrictions(GetFirstRestrictions(web, request)),
       Dialogs(request.HasDialogs ? web.Downloads->App.BasicDialogs : nullptr), Start(MwGetTime(EMwClock::Computer)),
       m_Web(web), m_CancelCount(web.GetCancelCount())
 {
@@ -183,7 +186,7 @@ void CGameWebRequest::Fail(s32 error, CFastStringInt text)
                                 : m_Web.Downloads->Server.GetErrorText(error);
 }
 
-void CGameWebRequest::Reload(CGameDrovaNetResource& resource)
+void CGameWebRequest::ForgetDocument(CGameDrovaNetResource& resource)
 {
     RememberForRestore(resource);
     resource.TakeSnapshot();
@@ -197,7 +200,7 @@ void CGameWebRequest::Restore()
     for (const auto& resource : std::exchange(m_ToRestore, {})) resource->RestoreSnapshot();
 }
 
-void CGameWebRequest::Keep()
+void CGameWebRequest::KeepNewContent()
 {
     for (const auto& resource : std::exchange(m_ToRestore, {})) resource->DropSnapshot();
 }
@@ -229,7 +232,7 @@ bool IsWebAddress(std::string_view text) { return StartsWithOneOf(text, { "http:
 static CFastString GetRequestAddress(const CGameDrovaNetResource::SContent& content, const CGameMasterServer& server)
 {
     const SUrl url = UrlSplit(content.Url);
-    const bool isPrivate = EqualsNoCase(url.Scheme, "https://") || IsThisMachine(url.Host);
+    const bool isPrivate = EqualsNoCase(url.SchemeWithSlashes, "https://") || IsThisMachine(url.Host);
     const std::pair<CFastString, CFastString> parameters[] = {
         { content.LoginParam, server.Login },
         { isPrivate ? content.SessionParam : CFastString(), server.Session },
@@ -251,7 +254,7 @@ CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* req
     const SGameWebDocument answer = co_await FetchDocument(
         &server, { GetRequestAddress(content, server), request->Context, includedBy ? std::nullopt : request->Post,
                    [request] { return request->IsCancelled(); },
-                   includedBy ? GetLimitsOf(*includedBy, content.Url) : request->Limits });
+                   includedBy ? GetRestrictionsOf(*includedBy, content.Url) : request->Restrictions });
     if (request->IsCancelled()) co_return;
     if (answer.Error != 0) co_return request->Fail(answer.Error);
     const auto document = std::make_shared<CXmlTree>();
@@ -283,11 +286,11 @@ static CMwRoutine CheckDocument(CGameWebResources* web, CGameWebRequest* request
         const SGameWebDate date = co_await CheckDate(&server,
                                                      { .Url = GetRequestAddress(content, server),
                                                        .IsCancelled = [request] { return request->IsCancelled(); },
-                                                       .Limits = request->Limits },
+                                                       .Restrictions = request->Restrictions },
                                                      content.FileTime);
         isOld = !date.IsUpToDate;
     }
-    if (isOld && !request->IsCancelled()) request->Reload(*resource);
+    if (isOld && !request->IsCancelled()) request->ForgetDocument(*resource);
 }
 
 static CMwRoutine OpenResource(CGameWebResources* web, CGameWebRequest* request,
@@ -316,7 +319,7 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
     for (int redirections = 0; !request.IsOver(); ++redirections) {
         NormalizeUrlString(address);
         if (StartsWithOneOf(address, { "drovasphere://", "#" })) {
-            if (!asked.MayOnlyShowPage) Downloads->App.Links->SetCmdLineUrl(address);
+            if (!asked.MayOnlyShowPage) Downloads->App.LinkHandler->SetCmdLineUrl(address);
             co_return SDocument{};
         }
         if (!IsWebAddress(address) && Downloads->Server.HasFeature("Drovalinks")) {
@@ -331,16 +334,16 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
         if (!request.IsOver()) co_await OpenResource(this, &request, resource);
         if (request.IsOver() || resource->Content.Kind != EDrovaNetKind::Redirect) break;
         address = XmlReadElementText(resource->Content.Document->FirstChildElement("redirect"));
-        const SWebLimits limits = GetLimitsOf(*resource, address);
-        request.Limits.NoPrivateAddress |= limits.NoPrivateAddress;
-        request.Limits.NoCookies |= limits.NoCookies;
+        const SWebRestrictions restrictions = GetRestrictionsOf(*resource, address);
+        request.Restrictions.NoPrivateAddress |= restrictions.NoPrivateAddress;
+        request.Restrictions.NoCookies |= restrictions.NoCookies;
         request.Restore();
         if (address.empty()) request.Fail(kNotAPageError);
         if (redirections == kMaxRedirections) request.Fail(kNotAPageError, TranslateMessage(u"Too many redirections."));
     }
     request.HideWait();
     if (!request.IsOver()) {
-        request.Keep();
+        request.KeepNewContent();
         if (request.Post && FindResourceByUrl(resource->Content.Url) != resource.Get()) resource->CheckUpToDate = false;
         AddResource(resource);
         co_return SDocument{ resource->Content.Kind == EDrovaNetKind::Page ? resource : nullptr };

@@ -27,7 +27,7 @@ public:
     void AddSystemData(CSystemData& data) override;
 
     // StartPageTime, StopPageTime and EndPageTime measure how long the player reads the pages of a site.
-    void StartPageTime(const CFastStringInt& home);
+    void StartPageTime(const CFastStringInt& siteHome);
     void StopPageTime();
     void EndPageTime() override;
     std::vector<SGamePageTime> PageTimes;

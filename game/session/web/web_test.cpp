@@ -236,7 +236,7 @@ TEST_F(WebPages, AskNoQuestionsWhenOpenedAutomatically)
     EXPECT_FALSE(show(GetUrl("/code"), {}).Resource);
     EXPECT_EQ(Codes, "");
     EXPECT_FALSE(show("#addbuddy=eve", {}).Resource);
-    EXPECT_EQ(App->Links->GetCmdLineUrl(), "");
+    EXPECT_EQ(App->LinkHandler->GetCmdLineUrl(), "");
     for (const char* infos : { "<a>1</a><c>5</c>", "<a>0</a>" }) {
         Server.Answers["GetDrovalinkInfos"] = "<c><u>" + GetUrl("/page") + "</u><v>0</v>" + infos + "</c>";
         EXPECT_FALSE(show("cars", {}).Resource) << infos;
@@ -251,22 +251,22 @@ TEST_F(WebPages, AskNoQuestionsWhenOpenedAutomatically)
 // there.
 TEST_F(WebPages, PublicSitesCannotOpenPrivateAddresses)
 {
-    const auto opens = [&](const std::string& address, std::optional<CFastString> author) {
-        return bool(
-            Run(Web->GetDrovaNetResource({ .Url = FromUtf8(address), .Context = {}, .Author = std::move(author) }))
-                .Resource);
+    const auto opens = [&](const std::string& address, std::optional<CFastString> openerWebHost) {
+        return bool(Run(Web->GetDrovaNetResource(
+                            { .Url = FromUtf8(address), .Context = {}, .OpenerWebHost = std::move(openerWebHost) }))
+                        .Resource);
     };
     const std::pair<std::optional<CFastString>, bool> cases[] = {
         { std::nullopt, true }, { "127.0.0.1", true },     { "192.168.1.1", true },
         { "", false },          { "evil.example", false },
     };
-    for (const auto& [author, isAllowed] : cases) {
-        SCOPED_TRACE(author.value_or("the player"));
-        const std::string page = "/" + author.value_or("his"), on = page + "/on";
+    for (const auto& [openerWebHost, isAllowed] : cases) {
+        SCOPED_TRACE(openerWebHost.value_or("the player"));
+        const std::string page = "/" + openerWebHost.value_or("his"), on = page + "/on";
         Server.Files[page] = "<drovalink/>";
         Server.Files[on] = "<redirect>" + GetUrl(page) + "</redirect>";
-        EXPECT_EQ(opens(GetUrl(on), author), isAllowed);
-        EXPECT_EQ(opens(GetUrl(page), author), isAllowed);
+        EXPECT_EQ(opens(GetUrl(on), openerWebHost), isAllowed);
+        EXPECT_EQ(opens(GetUrl(page), openerWebHost), isAllowed);
     }
 
     // The player goes to a public site, which leads back into the player's network.

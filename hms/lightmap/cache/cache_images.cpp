@@ -108,7 +108,7 @@ void ForTexelsOfBlock(const CPlugFileImg& image, const SHmsLightMapMapping& mapp
 template <class F>
 void ConvertBlock(CPlugFileImg& image, const SHmsLightMapMapping& mapping, size_t block, const F& convert)
 {
-    if (mapping.Bytes[block] == 0 || mapping.Bytes[block] == 255) return;
+    if (mapping.BrightestValues[block] == 0 || mapping.BrightestValues[block] == 255) return;
     ForTexelsOfBlock(image, mapping, block, [&](u32 x, u32 y) {
         const auto [blue, green, red, alpha] = GetTexel(image, x, y);
         SetTexel(image, x, y, { convert(blue), convert(green), convert(red), alpha });
@@ -155,9 +155,9 @@ CMwNodRef<CPlugFileImg> CopyAsSquareBgra(const CPlugFileImg& image, u32 size)
 
 void NormaliseBlocks(CPlugFileImg& image, SHmsLightMapMapping& mapping)
 {
-    mapping.Bytes.assign(mapping.IsUsable() ? mapping.Entries.size() : 0, 0);
-    for (size_t block = 0; block < mapping.Bytes.size(); ++block) {
-        u8& brightest = mapping.Bytes[block];
+    mapping.BrightestValues.assign(mapping.IsUsable() ? mapping.Entries.size() : 0, 0);
+    for (size_t block = 0; block < mapping.BrightestValues.size(); ++block) {
+        u8& brightest = mapping.BrightestValues[block];
         ForTexelsOfBlock(image, mapping, block, [&](u32 x, u32 y) {
             const STexel texel = GetTexel(image, x, y);
             brightest = std::max({ brightest, texel[0], texel[1], texel[2] });
@@ -168,10 +168,12 @@ void NormaliseBlocks(CPlugFileImg& image, SHmsLightMapMapping& mapping)
 
 void DenormaliseBlocks(CPlugFileImg& image, const SHmsLightMapMapping& mapping)
 {
-    if (!mapping.IsUsable() || mapping.Bytes.size() != mapping.Entries.size() || !AreSideBySide(image, mapping)) return;
-    for (size_t block = 0; block < mapping.Bytes.size(); ++block)
+    if (!mapping.IsUsable() || mapping.BrightestValues.size() != mapping.Entries.size() ||
+        !AreSideBySide(image, mapping))
+        return;
+    for (size_t block = 0; block < mapping.BrightestValues.size(); ++block)
         ConvertBlock(image, mapping, block,
-                     [&](u8 channel) { return u8((channel * mapping.Bytes[block] + 127) / 255); });
+                     [&](u8 channel) { return u8((channel * mapping.BrightestValues[block] + 127) / 255); });
 }
 
 CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference)

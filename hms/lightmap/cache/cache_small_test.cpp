@@ -137,7 +137,7 @@ TEST(LightMapCacheSmall, BlocksAreBrightenedWhenSavedAndRestoredWhenRead)
 
     const CPlainCodec codec(EImageCodec::WebP);
     ASSERT_TRUE(small.SetDiffuseWebP(*image));
-    EXPECT_EQ(small.Cache->Mapping.Bytes, (SBytes{ 0x33, 17 }));
+    EXPECT_EQ(small.Cache->Mapping.BrightestValues, (SBytes{ 0x33, 17 }));
     const CMwNodRef<CPlugFileImg> stored = CPlainCodec::Decode(small.Diffuse);
     for (const auto& [at, rgb] :
          { std::pair{ 4, 0x111111 }, { 5, 0x555555 }, { 10, 0x00FF00 }, { 11, 0x111111 }, { 1023, 0xFFFFFF } })
@@ -145,7 +145,7 @@ TEST(LightMapCacheSmall, BlocksAreBrightenedWhenSavedAndRestoredWhenRead)
     ASSERT_TRUE(small.DecodeDiffuse(bitmap));
     EXPECT_TRUE(bitmap.Image->Pixels() == image->Pixels());
 
-    small.Cache->Mapping.Bytes.pop_back();
+    small.Cache->Mapping.BrightestValues.pop_back();
     ASSERT_TRUE(small.DecodeDiffuse(bitmap));
     EXPECT_TRUE(bitmap.Image->Pixels() == stored->Pixels()) << "maxima of other blocks";
     const CPlugFileImg* const shown = bitmap.Image.Get();
@@ -156,7 +156,7 @@ TEST(LightMapCacheSmall, BlocksAreBrightenedWhenSavedAndRestoredWhenRead)
     // DecodeDiffuse does not convert 100,000 large blocks: that would take half an hour.
     small.DiffuseSize.Height = 1024;
     small.Cache->Mapping.Entries.assign(100'000, { {}, 0, {}, { 2048, 2048 } });
-    small.Cache->Mapping.Bytes.assign(100'000, 254);
+    small.Cache->Mapping.BrightestValues.assign(100'000, 254);
     ASSERT_TRUE(small.DecodeDiffuse(bitmap));
     EXPECT_TRUE(bitmap.Image->Pixels() == stored->Pixels()) << "blocks that all lie on each other";
 }
@@ -174,7 +174,7 @@ TEST(LightMapCacheSmall, DoesNotChangeTheFullCache)
     SHmsLightMapCacheSmall small;
     small.SetCache(&full);
     ASSERT_TRUE(small.SetDiffuseWebP(*Grey(17)));
-    EXPECT_EQ(small.Cache->Mapping.Bytes, (SBytes{ 17, 17 }));
+    EXPECT_EQ(small.Cache->Mapping.BrightestValues, (SBytes{ 17, 17 }));
     EXPECT_EQ(small.Cache->Key.BumpMode, 1u);
     EXPECT_TRUE(full.IsValid(key, kQuality, 0, &param));
     EXPECT_EQ(Save(full), before);

@@ -126,7 +126,7 @@ CMwRoutine CHmsLightMapComputation::ComputeLighting()
     const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
     description->Fill(m_Map.MapKey, m_Map.Param, m_Map.Quality, m_Map.Receivers.CopyListAs<SHmsLightMapReceiver>());
     co_await RenderTiles();
-    Finish(*description);
+    SaveResult(*description);
     if (m_Map.PassBitmaps.ShTargets && !m_Map.ReceiversFlagged.empty()) co_await ComputeSH();
     if (m_Map.Param.ComputeLightIndex) co_await ComputeLightIndex();
     Success = true;
@@ -253,7 +253,7 @@ void CHmsLightMapComputation::KeepTile()
     m_TiledImage->PasteAt(*tile, m_TileSize.Width * m_Map.TileX, m_TileSize.Height * m_Map.TileY);
 }
 
-void CHmsLightMapComputation::Finish(CHmsLightMapCache& description)
+void CHmsLightMapComputation::SaveResult(CHmsLightMapCache& description)
 {
     if (m_Map.YieldOnTimeOut.RenderErrorCount != 0) return;
     if (m_TiledImage) {

@@ -73,7 +73,7 @@ private:
     void FillGutters();
     void FillGutter(CPlugBitmap& target);
     void KeepTile();
-    void Finish(CHmsLightMapCache& description);
+    void SaveResult(CHmsLightMapCache& description);
 
     // The images that light is drawn into, and how they are read back: defined in targets.cpp.
     void PrepareTile();
@@ -85,7 +85,7 @@ private:
     void SetUpShadows(u32 size);
     ImageRef ReadBack(CPlugBitmap& target);
     void ReadBackAndCompress(bool isWhole);
-    void CompressTarget(CPlugBitmap& target, bool isCompressed, std::vector<s8>* error);
+    void CompressTarget(CPlugBitmap& target, bool compresses, std::vector<s8>* error);
     void BuildCompactForm();
 
     // Functions of drawing.cpp. They draw the scenery, and whole images into each other.
@@ -103,8 +103,8 @@ private:
     void DrawHarmonics(const BitmapRef& target, bool isForProbes = false);
     void DrawSkyOfSprites(CPlugBitmap& target);
     void DrawShadow(const GxLight& light, const GmIso4& location, const GmBoxAligned& receivers,
-                    const BitmapRef& target, bool isClipped = false);
-    void BeginSamples(u32 lightCount, float weight);
+                    const BitmapRef& target, bool isClippedToReceivers = false);
+    void BeginSamples(u32 samplesPerLight, float totalWeight);
     void SetTexelOffset(std::array<u32, 2> subSample);
     // Draws into all targets, once for each sample of a texel. `light` is what the shaders get, and `frame` has its
     // axes.
@@ -163,5 +163,5 @@ private:
     SHmsPassConstants m_Constants;
     CHmsSampleJitter m_Jitter;
     u32 m_SampleCount = 1, m_BounceIndex = 0;
-    float m_LodBias = 0;
+    float m_TextureLodBias = 0;
 };

@@ -23,7 +23,7 @@ static void ComputeLightMap(benchmark::State& state)
     const CMwNodRef<CHmsLightMap> map = new CHmsLightMap;
     map->Param.IsHdr = map->IsRenderReady = true;
     map->LightMap = map->ShadowMap = map->ShadowMap2 = new CPlugBitmap;
-    map->PassBitmaps.Lighting = map->PassBitmaps.PeeledLighting = map->ColorPeeled = new CPlugBitmap;
+    map->PassBitmaps.BounceSource = map->PassBitmaps.PeeledLighting = map->ColorPeeled = new CPlugBitmap;
     map->PointsInSphere = new CPlugPointsInSphereOpt;
     std::mt19937 random(1);
     for (u32 i = 0; i < 64; ++i) {

@@ -38,7 +38,7 @@ protected:
         };
         Map->PointsInSphere->Sets = { { 6, 0 } };
         SPlugPreLight light;
-        light.Used = light.Reserved = { { 0, 0 }, { 1, 1 } };
+        light.FirstUvRect = light.SecondUvRect = { { 0, 0 }, { 1, 1 } };
         NewSolid(light);
         PlaceAll();
     }
@@ -59,7 +59,7 @@ protected:
     }
     void EnableBounces()
     {
-        Map->PassBitmaps.Lighting = new CPlugBitmap;
+        Map->PassBitmaps.BounceSource = new CPlugBitmap;
         Map->PassBitmaps.PeeledLighting = new CPlugBitmap;
         Map->ColorPeeled = new CPlugBitmap;
         Map->Param.PeelPrePassFlag = false;
@@ -227,8 +227,8 @@ TEST_F(LightMapComputing, FinishesWithManyCombinationsOfParameters)
     bitmaps.Sprite = new CPlugBitmap;
     bitmaps.SpritePeel = new CPlugBitmap;
     bitmaps.SpritePositions = new CPlugBitmap;
-    bitmaps.SpriteDirections = new CPlugBitmap;
-    Items[0]->GetSolid()->PreLight->Width = Items[0]->GetSolid()->PreLight->Height = 2;
+    bitmaps.SpriteExtents = new CPlugBitmap;
+    Items[0]->GetSolid()->PreLight->SpriteBlockWidth = Items[0]->GetSolid()->PreLight->SpriteBlockHeight = 2;
     Zone.RemoveItem(*Items[0]);
     PlaceAll();
     Zone.GetLightProbePartition().Probes.resize(3);
@@ -513,8 +513,8 @@ TEST_F(LightMapComputing, LampsAreListedForEachTexel)
     for (auto& map : Map->LightIndexMaps) map = new CPlugBitmap;
     Map->PassBitmaps = { .Sprite = new CPlugBitmap,
                          .SpritePositions = new CPlugBitmap,
-                         .SpriteDirections = new CPlugBitmap };
-    Items[0]->GetSolid()->PreLight->Width = Items[0]->GetSolid()->PreLight->Height = 2;
+                         .SpriteExtents = new CPlugBitmap };
+    Items[0]->GetSolid()->PreLight->SpriteBlockWidth = Items[0]->GetSolid()->PreLight->SpriteBlockHeight = 2;
     Zone.RemoveItem(*Items[0]);
     PlaceAll();
     Map->Param.ComputeLightIndex = true;

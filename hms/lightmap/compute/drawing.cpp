@@ -140,7 +140,7 @@ void CHmsLightMapComputation::DrawImage(CPlugBitmap& target, const BitmapRef& so
     SDraw draw;
     draw.Target = &target;
     draw.Source = CHmsLightMapRenderer::ESource::Image;
-    draw.Shaders = { shader.Get() };
+    draw.QuadShaders = { shader.Get() };
     draw.Replaces = MarkDrawn(target);
     draw.Channels = channels;
     Check(m_Renderer->Draw(draw));
@@ -163,7 +163,7 @@ void CHmsLightMapComputation::DrawHarmonics(const BitmapRef& target, bool isForP
         CPlugShader* const shader = m_Shaders.GetForCoef(isIndirect, isSunAlone ? kSunInAlpha : coef);
         const CScopedValue count(m_Constants.ShCoefCount, kCoefCount), index(m_Constants.ShCoefIndex, coef);
         if (shader) m_Constants.Apply(*shader);
-        draw.Shaders.push_back(shader);
+        draw.QuadShaders.push_back(shader);
     }
     Check(m_Renderer->Draw(draw));
 }
@@ -177,12 +177,12 @@ void CHmsLightMapComputation::DrawSkyOfSprites(CPlugBitmap& target)
     draw.Source = CHmsLightMapRenderer::ESource::Harmonics;
     draw.Replaces = MarkDrawn(target);
     for (u32 coef = 0; coef < std::min(kCoefCount, sky.BandCount * sky.BandCount); ++coef)
-        draw.Colors.push_back({ sky.GetChannel(0)[coef], sky.GetChannel(1)[coef], sky.GetChannel(2)[coef] });
+        draw.QuadColors.push_back({ sky.GetChannel(0)[coef], sky.GetChannel(1)[coef], sky.GetChannel(2)[coef] });
     Check(m_Renderer->Draw(draw));
 }
 
 void CHmsLightMapComputation::DrawShadow(const GxLight& light, const GmIso4& location, const GmBoxAligned& receivers,
-                                         const BitmapRef& target, bool isClipped)
+                                         const BitmapRef& target, bool isClippedToReceivers)
 {
     m_Constants.Shadow = SHmsPassConstants::kNoShadow;
     if (!m_Map.AreTargetsSized || !target) return;
@@ -190,17 +190,17 @@ void CHmsLightMapComputation::DrawShadow(const GxLight& light, const GmIso4& loc
                                        .Light = &light,
                                        .Location = location,
                                        .Receivers = receivers,
-                                       .LodBias = m_LodBias,
-                                       .IsClippedToReceivers = isClipped })))
+                                       .LodBias = m_TextureLodBias,
+                                       .IsClippedToReceivers = isClippedToReceivers })))
         m_Constants.Shadow = m_Renderer->GetShadowMatrix();
 }
 
-void CHmsLightMapComputation::BeginSamples(u32 lightCount, float weight)
+void CHmsLightMapComputation::BeginSamples(u32 samplesPerLight, float totalWeight)
 {
-    m_SampleCount = GetSubSampleGrid() * GetSubSampleGrid() * std::max(lightCount, 1u);
+    m_SampleCount = GetSubSampleGrid() * GetSubSampleGrid() * std::max(samplesPerLight, 1u);
     m_Constants.SampleIndex = 0;
-    m_Constants.SampleWeight = weight / float(m_SampleCount);
-    m_LodBias = GetShadowLodBias(lightCount);
+    m_Constants.SampleWeight = totalWeight / float(m_SampleCount);
+    m_TextureLodBias = GetShadowTextureLodBias(samplesPerLight);
 }
 
 void CHmsLightMapComputation::SetTexelOffset(std::array<u32, 2> subSample)

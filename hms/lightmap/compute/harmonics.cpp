@@ -31,7 +31,7 @@ CMwRoutine CHmsLightMapComputation::ComputeSH()
         co_await YieldWhenDue();
         SetUpPeeling();
         MakeBounceDirections(SHmsLightMapSampling::Of(m_Map.Quality).BounceDirectionCounts[0]);
-        BitmapRef& source = m_Map.PassBitmaps.Lighting;
+        BitmapRef& source = m_Map.PassBitmaps.BounceSource;
         SetUpTarget(source, { m_LitSceneryImage->Layout().Width, m_LitSceneryImage->Layout().Height },
                     { .IsFloat = true });
         SetUpTarget(m_Map.PassBitmaps.PeeledLighting, atlas, { .IsFloat = true });

@@ -49,7 +49,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
     if (m_Map.SavesEachBounce) m_Map.SaveBounce(0, m_TargetImages, m_SpriteImage.Get());
 
     SetUpPeeling();
-    SetUpTarget(m_Map.PassBitmaps.Lighting, m_TileSize, { .IsFloat = true });
+    SetUpTarget(m_Map.PassBitmaps.BounceSource, m_TileSize, { .IsFloat = true });
     SetUpTarget(m_Map.PassBitmaps.PeeledLighting, m_TileSize, { .IsFloat = true });
     if (sprites) {
         const SPlugImgLayout& layout = sprites->Image->Layout();
@@ -72,11 +72,11 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
         FillBounceSource();
         if (m_BounceIndex == 0 && isSunIndirect) {
             co_await RenderLightDir0ToBitmap(direct.Suns[0], receivers, m_Map.LightMap);
-            DrawImage(*m_Map.PassBitmaps.Lighting, m_Map.LightMap, EHmsImageProgram::Normalise);
+            DrawImage(*m_Map.PassBitmaps.BounceSource, m_Map.LightMap, EHmsImageProgram::Normalise);
             if (sprites) m_SpriteImage = ReadBack(*sprites);
         }
-        if (m_EmittedLight) DrawImage(*m_Map.PassBitmaps.Lighting, m_EmittedLight, EHmsImageProgram::Copy);
-        FillGutter(*m_Map.PassBitmaps.Lighting);
+        if (m_EmittedLight) DrawImage(*m_Map.PassBitmaps.BounceSource, m_EmittedLight, EHmsImageProgram::Copy);
+        FillGutter(*m_Map.PassBitmaps.BounceSource);
         co_await YieldWhenDue();
 
         co_await RenderLightIndirectDome(receivers);
@@ -116,7 +116,7 @@ void CHmsLightMapComputation::MakeBounceDirections(u32 count)
 // Puts the direct light, or that of the last bounce, into one target, from which the next bounce takes its light.
 void CHmsLightMapComputation::FillBounceSource()
 {
-    CPlugBitmap& source = *m_Map.PassBitmaps.Lighting;
+    CPlugBitmap& source = *m_Map.PassBitmaps.BounceSource;
     m_Drawn.erase(&source);
     if (m_Targets.size() > 1) return DrawImage(source, m_Targets[0], EHmsImageProgram::SumDirections);
     Check(m_Renderer->Copy(source, *m_Targets[0]));
@@ -188,8 +188,8 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectPeel(GmVec3 direction, Gm
                                        .Receivers = receivers,
                                        .Peel = CHmsLightMapRenderer::SPeel{
                                            .Layer = layer,
-                                           .Depth = m_PeelDepth.Get(),
-                                           .Color = m_Map.ColorPeeled.Get(),
+                                           .FormerDepth = m_PeelDepth.Get(),
+                                           .ColorTarget = m_Map.ColorPeeled.Get(),
                                            .SkyFactor = m_BounceIndex == 0 && mood ? mood->PeelValue : 0,
                                            .HasContext = m_Map.Param.PeelContextFlag,
                                            .IsSwitched = m_Map.Param.IndirectPeelFlag && mood && mood->PeelSwitch } }));

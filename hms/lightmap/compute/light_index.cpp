@@ -99,7 +99,8 @@ void CHmsLightMapComputation::WriteLightLists(const CHmsLightLists& lists)
 {
     const CHmsLightLists::SResult result = lists.Build();
     auto& maps = m_Map.LightIndexMaps;
-    for (const auto& [index, image] : { std::pair(0, result.Strengths), { 1, result.Places }, { 2, result.Pages } }) {
+    for (const auto& [index, image] :
+         { std::pair(0, result.Strengths), { 1, result.Places }, { 2, result.PageNumbers } }) {
         maps[index]->SetImage(image);
         maps[index]->Flags.IsImageFromFile = false;
         maps[index]->SetUsage(CPlugBitmap::kColor);

@@ -13,8 +13,9 @@ bool CHmsLightMap::UsePeeledIndirect() const
     const std::span<const u32> counts = SHmsLightMapSampling::Of(Quality).BounceDirectionCounts;
     const CPlugRenderer* const renderer = CPlugRenderer::Get();
     return !counts.empty() && counts[0] > 3 && Param.IsHdr && AreTargetsSized && !Param.AmbDirOccAsRedGreen &&
-           PassBitmaps.Lighting && PassBitmaps.PeeledLighting && ColorPeeled && TileCountX <= 1 && TileCountY <= 1 &&
-           renderer && renderer->GetDevice().Caps & (CPlugRenderer::kDepthShadows | CPlugRenderer::kFilteredShadows);
+           PassBitmaps.BounceSource && PassBitmaps.PeeledLighting && ColorPeeled && TileCountX <= 1 &&
+           TileCountY <= 1 && renderer &&
+           renderer->GetDevice().Caps & (CPlugRenderer::kDepthShadows | CPlugRenderer::kFilteredShadows);
 }
 
 CHmsLightMap::SLightDirect CHmsLightMap::PrepareLights(GmBoxAligned* receiverBox, CHmsCorpusLight::ERadius radius)

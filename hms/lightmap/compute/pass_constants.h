@@ -58,7 +58,8 @@ struct SHmsPassConstants {
 // (-1, 1) and (1, -1).
 GmScaleOffset2 GetScreenTransform(SHmsAtlasSize tile, std::array<u32, 2> tileCount, std::array<u32, 2> index,
                                   const GmScaleOffset2& cell = {});
-float GetShadowLodBias(u32 sampleCount); // negative if a light has several samples, which together blur its shadow
+float GetShadowTextureLodBias(
+    u32 sampleCount); // negative if a light has several samples, which together blur its shadow
 
 // Returns the colour that a light has in the passes.
 GmVec3 GetPassLightColor(const CHmsLightMap& map, const GxLight& light, float localScale);

@@ -34,9 +34,10 @@ public:
         std::span<const SBlock> Blocks = {};
         // may return null: the surface is then left out
         std::function<CPlugShader*(const CPlugShader& surface)> SelectShader = {};
-        std::vector<CPlugShader*> Shaders = {};
-        std::vector<GmVec3> Colors = {}; // for ESource::Harmonics, in place of shaders: the colour of each coefficient
-        bool Replaces = false;           // replaces what the target holds; otherwise the drawing is added to it
+        std::vector<CPlugShader*> QuadShaders = {};
+        std::vector<GmVec3>
+            QuadColors = {};   // for ESource::Harmonics, in place of shaders: the colour of each coefficient
+        bool Replaces = false; // replaces what the target holds; otherwise the drawing is added to it
         float Weight = 1;
         GmVec2 TexelOffset = {}; // moves all blocks, in the coordinates of the target
         // If not 0: draws nothing but a border of this width around each block, in the colours at the block's edge.
@@ -46,7 +47,7 @@ public:
     // A request to draw only what lies behind the surfaces of the layer before.
     struct SPeel {
         u32 Layer = 0;
-        CPlugBitmap *Depth = nullptr, *Color = nullptr;
+        CPlugBitmap *FormerDepth = nullptr, *ColorTarget = nullptr;
         float SkyFactor = 0; // the factor for the sky's light, which is drawn where no surface is left
         bool HasContext = false, IsSwitched = false;
     };

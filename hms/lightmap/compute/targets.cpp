@@ -94,7 +94,7 @@ CMwNodRef<CPlugFileImg> CHmsLightMapComputation::ReadBack(CPlugBitmap& target)
 void CHmsLightMapComputation::ReadBackAndCompress(bool isWhole)
 {
     const CHmsLightMapParam& param = m_Map.Param;
-    const bool isCompressed =
+    const bool compresses =
         isWhole && m_Map.Quality > EHmsLightMapQuality::VeryFast && m_Map.GetForm() != CHmsLightMap::EForm::Compact;
     m_TargetImages.clear();
     for (const BitmapRef& target : m_Targets) {
@@ -105,7 +105,7 @@ void CHmsLightMapComputation::ReadBackAndCompress(bool isWhole)
     m_LitSceneryImage = m_TargetImages[0];
     if (param.IsHdr && param.IsBump) BuildCompactForm();
     std::vector<s8> error;
-    for (const BitmapRef& target : m_Targets) CompressTarget(*target, isCompressed, &error);
+    for (const BitmapRef& target : m_Targets) CompressTarget(*target, compresses, &error);
     if (param.AllocT3Sprite && m_Map.PassBitmaps.Sprite)
         if (const ImageRef sprites = ReadBack(*m_Map.PassBitmaps.Sprite)) {
             m_Map.PassBitmaps.Sprite->SetImage(sprites);
@@ -116,14 +116,14 @@ void CHmsLightMapComputation::ReadBackAndCompress(bool isWhole)
 
 // The error that compression leaves in a target is added to the next one, so that their sum stays close to the light
 // that was computed.
-void CHmsLightMapComputation::CompressTarget(CPlugBitmap& target, bool isCompressed, std::vector<s8>* error)
+void CHmsLightMapComputation::CompressTarget(CPlugBitmap& target, bool compresses, std::vector<s8>* error)
 {
     const u32 mipCount = m_Map.Param.Alloc ? m_Map.Param.Alloc->GetAlignShift() : 1;
     target.SetUsage(CPlugBitmap::kColor);
     target.WantedColorDepth = CPlugBitmap::kColor32b;
     target.SetTexFilter(2);
-    target.SetWantMipMapping(isCompressed || (mipCount > 1 && m_Map.Quality >= EHmsLightMapQuality::Default));
-    if (!isCompressed || !target.Image || target.Image->Layout().Format != EPlugImgFormat::Bgra) return;
+    target.SetWantMipMapping(compresses || (mipCount > 1 && m_Map.Quality >= EHmsLightMapQuality::Default));
+    if (!compresses || !target.Image || target.Image->Layout().Format != EPlugImgFormat::Bgra) return;
 
     const ImageRef wanted = new CPlugFileImg, compressed = new CPlugFileImg;
     std::vector<u8> pixels = target.Image->Pixels();

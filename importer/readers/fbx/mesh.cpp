@@ -108,7 +108,7 @@ SElement CMeshReader::ReadElement(const CFbxRecord& record, std::string_view val
     if (GetChildText(record, "ReferenceInformationType") == "Index") return {};
     element.Values = record.ReadList<float>(values);
     if (GetChildText(record, "ReferenceInformationType") != "Direct") element.Indices = record.ReadList<s32>(indices);
-    element.Name.SetName(m_Document.Decode(GetChildText(record, "Name")));
+    element.Name.SetName(m_Document.DecodeEntities(GetChildText(record, "Name")));
     return element;
 }
 

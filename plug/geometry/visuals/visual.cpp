@@ -220,7 +220,7 @@ CPlugVisual::SChanges CPlugVisual::TakeChanges()
 
 void CPlugVisual::MarkChanged()
 {
-    OnGeometryChanged();
+    OnVerticesOrIndicesChanged();
     if (m_Flags.IsGeometryChanged) return;
     m_Flags.IsGeometryChanged = true;
     CPlugRenderer::NotifyChanged(*this);
@@ -228,7 +228,7 @@ void CPlugVisual::MarkChanged()
 
 void CPlugVisual::MarkIndexationChanged()
 {
-    OnGeometryChanged();
+    OnVerticesOrIndicesChanged();
     if (m_Flags.IsIndexationChanged || !m_Flags.IsIndexationStatic) return;
     m_Flags.IsIndexationChanged = true;
     CPlugRenderer::NotifyChanged(*this);

@@ -171,7 +171,7 @@ protected:
     std::vector<SPlugTexCoordLayer> m_TexCoordLayers;
     std::optional<SPlugVisualSkin> m_Skin;
 
-    virtual void OnGeometryChanged() {}
+    virtual void OnVerticesOrIndicesChanged() {}
 
 private:
     void ArchiveContent(CClassicArchive& archive);

@@ -69,7 +69,8 @@ struct SPlugVisualMergeEntry {
     GmIso4 Location = {};
     CPlugShader* Shader = nullptr;     // the shader that will draw the combined visual
     GmScaleOffset2 LightMapPlace = {}; // this visual's place in the light map of the combined one
-    std::optional<u32> Stamp = {};     // marks the vertices of this visual in the combined one, if they are in a stream
+    std::optional<u32>
+        VertexStamp = {}; // marks the vertices of this visual in the combined one, if they are in a stream
 };
 
 // The base class of visuals that are drawn in space.
@@ -175,7 +176,7 @@ private:
 
     void BuildTriangleTree(const SPlugVertexValues<GmVec3>& positions, std::span<const u16> indices);
     void DropTriangleTree();
-    void OnGeometryChanged() override { DropTriangleTree(); }
+    void OnVerticesOrIndicesChanged() override { DropTriangleTree(); }
 
     bool UseTgtU() const { return !m_TangentsU.empty(); }
     bool UseTgtV() const { return !m_TangentsV.empty(); }

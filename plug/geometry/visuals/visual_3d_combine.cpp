@@ -117,8 +117,8 @@ void CPlugVisual3D::FillFrom(const SPlugVisualMergeEntry& entry, u32 first)
         if (usage == lightMap)
             for (GmVec2& uv : to.As<GmVec2>()) uv = entry.LightMapPlace.Map(uv);
     }
-    if (const auto stamps = FindVertexData<u32>(EPlugVertexUsage::BlendIndices); stamps && entry.Stamp)
-        for (u32 i = 0; i < source.GetVertexCount(); ++i) stamps[first + i] = *entry.Stamp;
+    if (const auto stamps = FindVertexData<u32>(EPlugVertexUsage::BlendIndices); stamps && entry.VertexStamp)
+        for (u32 i = 0; i < source.GetVertexCount(); ++i) stamps[first + i] = *entry.VertexStamp;
 
     if (!m_Skin || !source.m_Skin) return;
     const std::vector<u32> joints = JoinJoints(m_Skin->Joints, source.m_Skin->Joints);
@@ -187,7 +187,7 @@ void CPlugVisual3D::SetMergedFormat(std::span<const SPlugVisualMergeEntry> entri
     m_TangentsV.clear();
     if (!first.VertexStreams.empty()) {
         ResizeVertexArrays(0);
-        const u32 stamp = entries[0].Stamp ? VertexFormatBit(EPlugVertexUsage::BlendIndices) : 0;
+        const u32 stamp = entries[0].VertexStamp ? VertexFormatBit(EPlugVertexUsage::BlendIndices) : 0;
         VertexStreams.emplace_back(new CPlugVertexStream);
         VertexStreams[0]->SetFormat(first.GetVertexFormat() | stamp, vertexCount);
         return;

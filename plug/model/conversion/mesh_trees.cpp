@@ -59,13 +59,13 @@ void ExportLodMeshTrees(const CPlugModelLodMesh& lodMesh, const GmIso4& location
 void ExportMeshTrees(CPlugModelMesh& source, const GmIso4& location, CPlugTree& tree,
                      const SPlugModelConvertParams& params)
 {
-    const float enlargement = GetEnlargement(GmIso4(location).MultLeft(tree.GetLocationToAncestor()));
+    const float scaleInModel = GetScaleInModel(GmIso4(location).MultLeft(tree.GetLocationToAncestor()));
     struct SPart {
         CMwNodRef<CPlugVisual3D> Visual; // null: nothing to see
         SPlugModelMeshMaterial Material;
     };
     std::vector<SPart> parts;
-    CMeshPartsForVisuals meshes(source, params, enlargement);
+    CMeshPartsForVisuals meshes(source, params, scaleInModel);
     while (const auto part = meshes.Next()) {
         const auto material = part->Materials.empty() ? SPlugModelMeshMaterial() : part->Materials[0];
         const CPlugMaterial* const engineMaterial = material.Material.Get();

@@ -74,8 +74,8 @@ void SplitNodeMeshesByGrids(CPlugModelTree& node)
 
 void MergeNodeSurfaces(CPlugModelTree& node, const SPlugModelMeshTolerances& tolerances)
 {
-    const float enlargement = GetEnlargement(node.GetGlobalLocation());
-    if (const auto merged = MergeSurfaceMeshes(node.Surfaces, tolerances, enlargement))
+    const float scaleInModel = GetScaleInModel(node.GetGlobalLocation());
+    if (const auto merged = MergeSurfaceMeshes(node.Surfaces, tolerances, scaleInModel))
         node.Surfaces = { { merged, {} } };
 }
 
@@ -132,7 +132,7 @@ void ExportMeshes(const CPlugModelTree& node, CPlugTree& tree, const SPlugModelC
 // the only content of `tree`, which is then moved to it. All others go into trees below `tree`.
 void ExportSurfaces(const CPlugModelTree& node, CPlugTree& tree)
 {
-    const auto surfaces = BuildSurfaces(node.Surfaces, GetEnlargement(tree.GetLocationToAncestor()));
+    const auto surfaces = BuildSurfaces(node.Surfaces, GetScaleInModel(tree.GetLocationToAncestor()));
     for (const auto& [surface, location] : surfaces) {
         CPlugTree* target = &tree;
         if (surfaces.size() == 1 && !tree.Visual && tree.GetChilds().empty())

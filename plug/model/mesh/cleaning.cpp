@@ -103,7 +103,7 @@ SJoinedVertices::SJoinedVertices(std::vector<GmVec3>& positions, float tolerance
                 cells.emplace(std::sqrt(squaredReach), count);
                 for (const u32 vertex : order) cells->Add(positions[vertex]);
             }
-            for (const u32 other : cells->Find(position, place + 1, end)) joinIfNear(other);
+            for (const u32 other : cells->FindCandidates(position, place + 1, end)) joinIfNear(other);
         }
         if (joined) position = sum * (1.f / float(joined + 1));
         HaveMoved.push_back(joined > 0);
@@ -112,15 +112,15 @@ SJoinedVertices::SJoinedVertices(std::vector<GmVec3>& positions, float tolerance
 
 } // namespace
 
-void CleanMesh(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement)
+void CleanMesh(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float scaleInModel)
 {
     CompactMaterials(mesh);
     RemoveUnusedVertices(mesh);
-    RemoveDegeneratePolygons(mesh, tolerances, enlargement);
-    WeldVertices(mesh, tolerances, enlargement);
+    RemoveDegeneratePolygons(mesh, tolerances, scaleInModel);
+    WeldVertices(mesh, tolerances, scaleInModel);
 }
 
-float GetEnlargement(const GmMat3& location)
+float GetScaleInModel(const GmMat3& location)
 {
     const float volume = Dot(location.GetAxisX(), Cross(location.GetAxisY(), location.GetAxisZ()));
     return std::max(1.f, std::cbrt(std::fabs(volume)));
@@ -143,22 +143,22 @@ void RemoveUnusedVertices(CPlugModelMesh& mesh)
     mesh.SetVertices(mesh, used);
 }
 
-void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement)
+void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float scaleInModel)
 {
     if (!HasSpritesOrLines(mesh))
-        RemoveDegeneratePolygons(mesh, tolerances, enlargement, [](std::span<const u32>) { return true; });
+        RemoveDegeneratePolygons(mesh, tolerances, scaleInModel, [](std::span<const u32>) { return true; });
 }
 
-void WeldVertices(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement)
+void WeldVertices(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float scaleInModel)
 {
     const float tolerance = tolerances.PositionTolerance;
-    const float squaredReach = (tolerance * tolerance + 1e-5f) / (enlargement * enlargement);
+    const float squaredReach = (tolerance * tolerance + 1e-5f) / (scaleInModel * scaleInModel);
     if (tolerance == 0 || squaredReach == 0 || HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return;
 
-    const SJoinedVertices joined(mesh.Positions, tolerance / enlargement, squaredReach);
+    const SJoinedVertices joined(mesh.Positions, tolerance / scaleInModel, squaredReach);
     if (joined.Kept.size() == mesh.GetVertexCount()) return;
     mesh.SetVertices(mesh, joined.Kept);
-    RemoveDegeneratePolygons(mesh, tolerances, enlargement, [&](std::span<u32> vertices) {
+    RemoveDegeneratePolygons(mesh, tolerances, scaleInModel, [&](std::span<u32> vertices) {
         bool hasMoved = false;
         for (u32& vertex : vertices) {
             vertex = joined.NewIndices[vertex];

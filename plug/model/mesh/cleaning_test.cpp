@@ -165,6 +165,6 @@ TEST(MeshCleaning, WeldingToleranceDependsOnTheScaleOfTheLocation)
     const auto same = small->Copy();
     CleanMesh(*small, {});
     EXPECT_EQ(small->GetPolyCount(), 0u);
-    CleanMesh(*same, {}, GetEnlargement(thousandfold));
+    CleanMesh(*same, {}, GetScaleInModel(thousandfold));
     EXPECT_EQ(same->GetPolyCount(), 6u);
 }

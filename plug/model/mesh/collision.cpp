@@ -27,8 +27,8 @@ bool IsCollidable(const CPlugMaterial* material)
 }
 
 // Returns a mesh of the triangles that things can collide with, with nothing but their materials. CleanMesh explains
-// `enlargement`.
-CMwNodRef<CPlugModelMesh> ExtractCollidable(const CPlugModelMesh& mesh, float enlargement = 1)
+// `scaleInModel`.
+CMwNodRef<CPlugModelMesh> ExtractCollidable(const CPlugModelMesh& mesh, float scaleInModel = 1)
 {
     const CMwNodRef<CPlugModelMesh> part(new CPlugModelMesh);
     part->PolyFormat.IsMaterialIndex = true;
@@ -52,7 +52,7 @@ CMwNodRef<CPlugModelMesh> ExtractCollidable(const CPlugModelMesh& mesh, float en
     part->AddPolygons(3, u32(materials.size()));
     part->PolyGroups[0].VertexIndices = std::move(vertices);
     part->PolyMaterialIndices = std::move(materials);
-    CleanMesh(*part, {}, enlargement);
+    CleanMesh(*part, {}, scaleInModel);
     return part;
 }
 
@@ -114,7 +114,7 @@ CMwNodRef<CPlugSurface> MakeSurface(GmSurfRef surf, const CMaterials& materials)
 } // namespace
 
 CMwNodRef<CPlugModelMesh> MergeSurfaceMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes,
-                                             const SPlugModelMeshTolerances& tolerances, float enlargement)
+                                             const SPlugModelMeshTolerances& tolerances, float scaleInModel)
 {
     const CMwNodRef<CPlugModelMesh> merged(new CPlugModelMesh);
     merged->PolyFormat.IsMaterialIndex = true;
@@ -130,12 +130,12 @@ CMwNodRef<CPlugModelMesh> MergeSurfaceMeshes(std::span<const SPlugPlaced<CPlugMo
     }
     if (merged->Positions.empty() && merged->Spheres.empty() && merged->Boxes.empty()) return {};
     if (merged->Materials.empty()) merged->Materials.push_back({ {}, GetBareSurfaceMaterial(ESurfaceId::Concrete) });
-    CleanMesh(*merged, tolerances, enlargement);
+    CleanMesh(*merged, tolerances, scaleInModel);
     return merged;
 }
 
 std::vector<SPlugPlaced<CPlugSurface>> BuildSurfaces(std::span<const SPlugPlaced<CPlugModelMesh>> meshes,
-                                                     float enlargement)
+                                                     float scaleInModel)
 {
     std::vector<SPlugPlaced<CPlugSurface>> surfaces;
     for (const auto& [mesh, location] : meshes) {
@@ -147,7 +147,7 @@ std::vector<SPlugPlaced<CPlugSurface>> BuildSurfaces(std::span<const SPlugPlaced
         };
         addPrimitives(mesh->Spheres);
         addPrimitives(mesh->Boxes);
-        const CMwNodRef<CPlugModelMesh> triangles = ExtractCollidable(*mesh, enlargement);
+        const CMwNodRef<CPlugModelMesh> triangles = ExtractCollidable(*mesh, scaleInModel);
         const CMaterials materials = GetMaterials(*triangles);
         if (triangles->GetPolyCount())
             surfaces.push_back({ MakeSurface(MakeSurf(*triangles, materials), materials), location });

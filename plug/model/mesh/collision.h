@@ -7,14 +7,14 @@ class CPlugModelMesh;
 class CPlugSurface;
 
 // Merges the meshes that things collide with into one, in the space around them. Returns null if they are all empty.
-// CleanMesh explains `enlargement`.
+// CleanMesh explains `scaleInModel`.
 CMwNodRef<CPlugModelMesh> MergeSurfaceMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes,
-                                             const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
+                                             const SPlugModelMeshTolerances& tolerances, float scaleInModel = 1);
 
 // Returns a surface for each sphere and ellipsoid, and one for the triangles of each mesh. Leaves out what has no
 // material, or one that nothing collides with.
 std::vector<SPlugPlaced<CPlugSurface>> BuildSurfaces(std::span<const SPlugPlaced<CPlugModelMesh>> meshes,
-                                                     float enlargement = 1);
+                                                     float scaleInModel = 1);
 
 // Turns a mesh into one surface. Spheres and ellipsoids are included whatever their material is.
 CMwNodRef<CPlugSurface> BuildCompoundSurface(const CPlugModelMesh& mesh);

@@ -106,7 +106,7 @@ void CCornerWelder::FindCrowdNear(std::span<const u32> corners)
     if (isNew)
         for (const u32 corner : all) crowd->second.Add(uvOf(corner));
     m_Alike.assign(1, corners[0]);
-    for (const u32 place : crowd->second.Find(uvOf(corners[0]), u32(all.size() - corners.size()) + 1))
+    for (const u32 place : crowd->second.FindCandidates(uvOf(corners[0]), u32(all.size() - corners.size()) + 1))
         m_Alike.push_back(all[place]);
 }
 

@@ -14,10 +14,10 @@ static const SLibraryMaterial* FindLibraryMaterial(CMwId name, std::span<const S
                                                    CFastStringInt* error)
 {
     const auto parsed = ParseLibraryMaterialName(name.GetText());
-    const CMwId record = parsed ? CMwId(parsed->Record) : name;
-    const auto material = std::ranges::find(library, record, &SLibraryMaterial::Name);
+    const CMwId libraryMaterialName = parsed ? CMwId(parsed->LibraryMaterial) : name;
+    const auto material = std::ranges::find(library, libraryMaterialName, &SLibraryMaterial::Name);
     if (material != library.end()) return &*material;
-    *error += u"Mesh : material not found : " + FromUtf8OrLatin1(record.GetText(true));
+    *error += u"Mesh : material not found : " + FromUtf8OrLatin1(libraryMaterialName.GetText(true));
     return nullptr;
 }
 

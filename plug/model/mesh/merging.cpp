@@ -93,7 +93,7 @@ CPlacedMeshes CollectLevel(const std::vector<SPlugPlaced<CPlugModelLodMesh>>& lo
 }
 
 CMwNodRef<CPlugModelLodMesh> MergeLodMeshes(const std::vector<SPlugPlaced<CPlugModelLodMesh>>& lodMeshes,
-                                            const SPlugModelMeshTolerances& tolerances, float enlargement)
+                                            const SPlugModelMeshTolerances& tolerances, float scaleInModel)
 {
     const CMwNodRef<CPlugModelLodMesh> merged(new CPlugModelLodMesh);
     static_cast<SPlugModelLodMeshData&>(*merged) = *lodMeshes[0].Nod;
@@ -106,7 +106,7 @@ CMwNodRef<CPlugModelLodMesh> MergeLodMeshes(const std::vector<SPlugPlaced<CPlugM
             if (isOnly && !isInPlace && mesh->GetRefCount() == 2) // nobody else holds the mesh, so it needs no copy
                 TransformMesh(*mesh, alike[0].Location);
             else if (!isOnly || !isInPlace)
-                mesh = MergeMeshes(alike, merged->OptimFlags.OptimIsCreateSubInfluences, tolerances, enlargement);
+                mesh = MergeMeshes(alike, merged->OptimFlags.OptimIsCreateSubInfluences, tolerances, scaleInModel);
             if (name.IsAssigned()) mesh->NameId = name;
             merged->Levels[i].Meshes.push_back({ mesh, {} });
         }
@@ -144,7 +144,7 @@ void AppendMesh(CPlugModelMesh& mesh, CPlugModelMesh& part)
 }
 
 CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool turnsMeshesIntoBones,
-                                      const SPlugModelMeshTolerances& tolerances, float enlargement)
+                                      const SPlugModelMeshTolerances& tolerances, float scaleInModel)
 {
     if (meshes.empty()) return {};
     if (meshes.size() == 1) return CopyToPlace(meshes[0]);
@@ -157,14 +157,14 @@ CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh
         if (turnsMeshesIntoBones) SetOneInfluence(*part, part->NameId);
         AppendMesh(*merged, *part);
     }
-    CleanMesh(*merged, tolerances, enlargement);
+    CleanMesh(*merged, tolerances, scaleInModel);
     return merged;
 }
 
 void MergeNodeLodMeshes(CPlugModelTree& node, const SPlugModelMeshTolerances& tolerances)
 {
-    const float enlargement = GetEnlargement(node.GetGlobalLocation());
+    const float scaleInModel = GetScaleInModel(node.GetGlobalLocation());
     const auto groups = GroupMergeable(node.LodMeshes);
     node.LodMeshes.clear();
-    for (const auto& group : groups) node.LodMeshes.push_back({ MergeLodMeshes(group, tolerances, enlargement), {} });
+    for (const auto& group : groups) node.LodMeshes.push_back({ MergeLodMeshes(group, tolerances, scaleInModel), {} });
 }

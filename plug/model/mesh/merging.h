@@ -4,9 +4,9 @@
 #include "plug/model/model_tree.h"
 
 // Makes one new mesh of meshes that have the same format. If there are several, CleanMesh cleans the result with
-// `enlargement`, and with `turnsMeshesIntoBones` each former mesh becomes a bone with its name.
+// `scaleInModel`, and with `turnsMeshesIntoBones` each former mesh becomes a bone with its name.
 CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool turnsMeshesIntoBones,
-                                      const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
+                                      const SPlugModelMeshTolerances& tolerances, float scaleInModel = 1);
 
 // Adds the vertices and elements of `part`, which must have the same format, except for lists that `mesh` does not
 // have. This changes the indices in `part`.

@@ -16,19 +16,19 @@ static void ReplaceSmoothingGroupsByNormals(CPlugModelMesh& mesh)
 }
 
 static CMwNodRef<CPlugModelMesh> MakeCleanMesh(CPlugModelMesh& source, const SPlugModelConvertParams& params,
-                                               float enlargement)
+                                               float scaleInModel)
 {
     const bool isFree = params.IsModelUsedUp && source.GetRefCount() == 1;
     const CMwNodRef<CPlugModelMesh> mesh = isFree ? CMwNodRef<CPlugModelMesh>(&source) : source.Copy();
-    CleanMesh(*mesh, params.Tolerances, enlargement);
+    CleanMesh(*mesh, params.Tolerances, scaleInModel);
     CompactMaterialsByLook(*mesh);
     ReplaceSmoothingGroupsByNormals(*mesh);
     return mesh;
 }
 
 CMeshPartsForVisuals::CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugModelConvertParams& params,
-                                           float enlargement)
-    : m_Mesh(MakeCleanMesh(source, params, enlargement)), m_Splitter(*m_Mesh)
+                                           float scaleInModel)
+    : m_Mesh(MakeCleanMesh(source, params, scaleInModel)), m_Splitter(*m_Mesh)
 {
     for (const SMeshSelection& ofMaterial : m_Splitter.SelectByMaterial())
         for (SMeshSelection& selection : m_Splitter.SplitByVertexCount(ofMaterial)) {

@@ -4,11 +4,11 @@
 #include "plug/model/mesh/splitting.h"
 
 // Splits a mesh into clean parts for visuals. Each part has at most one material, as many vertices as
-// SplitByVertexCount allows, and normals in place of smoothing groups. CleanMesh explains `enlargement`. With
+// SplitByVertexCount allows, and normals in place of smoothing groups. CleanMesh explains `scaleInModel`. With
 // IsModelUsedUp, `source` itself changes unless others hold it too.
 class CMeshPartsForVisuals {
 public:
-    CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugModelConvertParams& params, float enlargement);
+    CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugModelConvertParams& params, float scaleInModel);
 
     CMwNodRef<CPlugModelMesh> Next(); // null after the last one
 

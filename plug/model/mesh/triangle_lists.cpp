@@ -31,24 +31,24 @@ static std::vector<STriangleList> CutTriangles(std::vector<u32> indices, u32 ver
     std::vector<STriangleList> parts(1);
     if (vertexCount <= maxVertexCount) {
         parts[0].Indices = std::move(indices);
-        parts[0].Vertices.resize(vertexCount);
-        std::iota(parts[0].Vertices.begin(), parts[0].Vertices.end(), 0);
+        parts[0].WeldedVertices.resize(vertexCount);
+        std::iota(parts[0].WeldedVertices.begin(), parts[0].WeldedVertices.end(), 0);
         return parts;
     }
     std::vector<u32> places(vertexCount, kNoVertex); // the place of each vertex in the current part
     for (size_t i = 0; i < indices.size(); i += 3) {
         const std::span triangle = std::span(indices).subspan(i, 3);
-        const size_t room = maxVertexCount - parts.back().Vertices.size();
+        const size_t room = maxVertexCount - parts.back().WeldedVertices.size();
         if (room < 3 && room < size_t(std::ranges::count(
                                    triangle, kNoVertex, [&](u32 vertex) { return places[vertex]; }))) {
-            for (const u32 vertex : parts.back().Vertices) places[vertex] = kNoVertex;
+            for (const u32 vertex : parts.back().WeldedVertices) places[vertex] = kNoVertex;
             parts.emplace_back();
         }
         STriangleList& part = parts.back();
         for (const u32 vertex : triangle) {
             if (places[vertex] == kNoVertex) {
-                places[vertex] = u32(part.Vertices.size());
-                part.Vertices.push_back(vertex);
+                places[vertex] = u32(part.WeldedVertices.size());
+                part.WeldedVertices.push_back(vertex);
             }
             part.Indices.push_back(places[vertex]);
         }
@@ -65,7 +65,7 @@ std::vector<STriangleList> MakeTriangleLists(const CPlugModelMesh& mesh, SWelded
 void OptimizeFaceAndVertexOrder(STriangleList& triangles)
 {
     std::vector<u32>& indices = triangles.Indices;
-    const size_t count = triangles.Vertices.size();
+    const size_t count = triangles.WeldedVertices.size();
     // meshopt_optimizeVertexCache gives the better order, but its time grows with the square of the number of triangles
     // at one vertex.
     constexpr u32 kManyTriangles = 5000, kCacheSize = 16;
@@ -77,11 +77,11 @@ void OptimizeFaceAndVertexOrder(STriangleList& triangles)
         meshopt_optimizeVertexCacheFifo(indices.data(), indices.data(), indices.size(), count, kCacheSize);
     std::vector<u32> places(count);
     size_t end = meshopt_optimizeVertexFetchRemap(places.data(), indices.data(), indices.size(), count);
-    std::vector<u32> vertices(count);
+    std::vector<u32> weldedVertices(count);
     for (size_t i = 0; i < count; ++i) {
         if (places[i] == kNoVertex) places[i] = u32(end++); // vertices that no triangle uses come last
-        vertices[places[i]] = triangles.Vertices[i];
+        weldedVertices[places[i]] = triangles.WeldedVertices[i];
     }
-    triangles.Vertices = std::move(vertices);
+    triangles.WeldedVertices = std::move(weldedVertices);
     for (u32& index : indices) index = places[index];
 }

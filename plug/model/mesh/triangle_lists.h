@@ -2,10 +2,10 @@
 
 #include "plug/model/mesh/corner_welding.h"
 
-// Triangles, and the welded vertices that they need. The indices are positions in `Vertices`.
+// Triangles, and the welded vertices that they need. The indices are positions in `WeldedVertices`.
 struct STriangleList {
     std::vector<u32> Indices;
-    std::vector<u32> Vertices;
+    std::vector<u32> WeldedVertices;
 };
 
 // Makes triangles of the polygons of a mesh, in as many lists as are needed for `maxVertexCount` vertices in each.

@@ -65,10 +65,10 @@ public:
     CMwNodRef<CPlugVisual3D> Build(const STriangleList& triangles) const
     {
         const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
-        const u32 count = u32(triangles.Vertices.size()), sideCount = GetSideCount();
+        const u32 count = u32(triangles.WeldedVertices.size()), sideCount = GetSideCount();
         visual->SetVertexCount(count * sideCount * u32(m_Blocks.size()));
-        FillVertices(triangles.Vertices, visual->GetVertexArray());
-        FillUvs(triangles.Vertices, *visual);
+        FillVertices(triangles.WeldedVertices, visual->GetVertexArray());
+        FillUvs(triangles.WeldedVertices, *visual);
 
         CFastBuffer<u16>& indices = visual->GetIndices();
         indices.assign(triangles.Indices.begin(), triangles.Indices.end());
@@ -80,8 +80,8 @@ public:
             visual->IndexRanges.push_back({ frame * count * sideCount, 0, u32(indices.size()) });
 
         if (!m_Mesh.GetFrameCount()) {
-            FillSkin(triangles.Vertices, *visual);
-            AddBlendShapes(triangles.Vertices, *visual);
+            FillSkin(triangles.WeldedVertices, *visual);
+            AddBlendShapes(triangles.WeldedVertices, *visual);
         }
         visual->SetIsGeometryStatic(m_Mesh.BlendShapes.empty());
         visual->SetIsIndexationStatic(true);
@@ -97,35 +97,35 @@ private:
     };
     u32 GetSideCount() const { return m_Mesh.PolyFormat.IsDoubleSide ? 2 : 1; }
 
-    void FillVertices(std::span<const u32> vertices, std::span<SPlugVisual3DVertex> records) const
+    void FillVertices(std::span<const u32> weldedVertices, std::span<SPlugVisual3DVertex> records) const
     {
         auto record = records.begin();
         for (const auto& [positions, normals] : m_Blocks)
             for (u32 side = 0; side < GetSideCount(); ++side)
-                for (const u32 vertex : vertices) {
+                for (const u32 vertex : weldedVertices) {
                     const u32 position = m_Welded.Positions[vertex];
                     const GmVec3 normal = normals.empty() ? m_Welded.Normals[vertex] : normals[position];
                     *record++ = { positions[position], side ? -normal : normal,
                                   m_Welded.Colors.empty() ? GmVec4{ 1, 1, 1, 1 } : m_Welded.Colors[vertex] };
                 }
     }
-    void FillUvs(std::span<const u32> vertices, CPlugVisual3D& visual) const
+    void FillUvs(std::span<const u32> weldedVertices, CPlugVisual3D& visual) const
     {
         const u32 layerCount = m_Mesh.PolyFormat.UvLayerCount();
         for (u32 layer = 0; layer < m_Needs.UvLayerCount; ++layer) {
             if (visual.AddTexCoordLayer() < 0) return; // a material may ask for more layers than there can be
             const auto uvs = visual.FindVertexData<GmVec2>(TexCoordUsage(layer));
-            for (u32 first = 0; first < uvs.Count && layer < layerCount; first += u32(vertices.size()))
-                for (u32 i = 0; i < vertices.size(); ++i)
-                    uvs[first + i] = m_Welded.Uvs[size_t(vertices[i]) * layerCount + layer];
+            for (u32 first = 0; first < uvs.Count && layer < layerCount; first += u32(weldedVertices.size()))
+                for (u32 i = 0; i < weldedVertices.size(); ++i)
+                    uvs[first + i] = m_Welded.Uvs[size_t(weldedVertices[i]) * layerCount + layer];
         }
     }
 
-    u32 PositionOf(std::span<const u32> vertices, u32 record) const
+    u32 PositionOf(std::span<const u32> weldedVertices, u32 record) const
     {
-        return m_Welded.Positions[vertices[record % vertices.size()]];
+        return m_Welded.Positions[weldedVertices[record % weldedVertices.size()]];
     }
-    void FillSkin(std::span<const u32> vertices, CPlugVisual3D& visual) const
+    void FillSkin(std::span<const u32> weldedVertices, CPlugVisual3D& visual) const
     {
         const u32 count = m_Mesh.VertexInfluenceCount;
         if (!count || !visual.SetSkinInfluenceCount(count)) return;
@@ -133,7 +133,7 @@ private:
         for (const CMwId name : m_Mesh.InfluenceIds) skin.Joints.push_back({ name });
         u8* influences = skin.Vertices.data();
         for (u32 i = 0; i < visual.GetOwnVertexCount(); ++i, influences += CPlugVisual::GetSkinVertexSize(count)) {
-            const size_t position = PositionOf(vertices, i);
+            const size_t position = PositionOf(weldedVertices, i);
             std::copy_n(&m_Mesh.InfluenceIndices[position * count], count, influences);
             if (count > 1)
                 std::memcpy(influences + 4, &m_Mesh.InfluenceWeights[position * (count - 1)],
@@ -142,7 +142,7 @@ private:
     }
     // Gives the visual the blend shapes of the mesh. These have no normals, so the normals of the visual stay as they
     // are while its vertices move.
-    void AddBlendShapes(std::span<const u32> vertices, CPlugVisual3D& visual) const
+    void AddBlendShapes(std::span<const u32> weldedVertices, CPlugVisual3D& visual) const
     {
         if (m_Mesh.BlendShapes.empty()) return;
         const CMwNodRef<CPlugBlendShapes> shapes = new CPlugBlendShapes;
@@ -150,7 +150,7 @@ private:
         shapes->BlendNormals = false;
         std::vector<std::vector<u32>> records(m_Mesh.GetVertexCount());
         for (u32 i = 0; i < visual.GetOwnVertexCount(); ++i) {
-            records[PositionOf(vertices, i)].push_back(i);
+            records[PositionOf(weldedVertices, i)].push_back(i);
             shapes->RestVertices.push_back({ visual.GetVertexArray()[i].Pos, visual.GetVertexArray()[i].Normal });
         }
         for (const SPlugModelMeshBlendShape& source : m_Mesh.BlendShapes) {

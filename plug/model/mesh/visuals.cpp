@@ -40,7 +40,7 @@ static CMwNodRef<CPlugVisual3D> BuildSprites(const CPlugModelMesh& mesh)
     if (bitmap && bitmap->SpriteParam)
         param.CopyFrom(*bitmap->SpriteParam);
     else {
-        param.SetFlags(std::bit_cast<CPlugSpriteParam::SFlags>(u32(flags.SpriteParamFlags)));
+        param.SetFlags(std::bit_cast<CPlugSpriteParam::SFlags>(u32(flags.SpriteDrawFlags)));
         param.GlobalDirection = format.GlobalDirection;
         param.PivotPoint = format.PivotPoint;
     }

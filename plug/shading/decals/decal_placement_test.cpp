@@ -134,6 +134,6 @@ TEST(DecalShape, ASpriteOfASolidIsPackedForDrawing)
     const SDecalDrawItem item = PackDecalDrawItem(Make3dDecal(decal).value(), GmIso4());
     EXPECT_EQ(item.Aspect, -0.5f);
     EXPECT_EQ(item.Direction, (std::array<u8, 3>{ 128, 128, 0 }));
-    EXPECT_EQ(item.Uv, (std::array<u16, 2>{ 0xFFFF, 0xFFFF }));
+    EXPECT_EQ(item.LightMapUv, (std::array<u16, 2>{ 0xFFFF, 0xFFFF }));
     EXPECT_EQ(PackDecalUv({ -1, 0.5f }), (std::array<u16, 2>{ 0, 0x8000 }));
 }

@@ -89,7 +89,7 @@ std::optional<SDecalSprite> FindDecalSpriteBitmap(const CPlugDecalModel& model, 
 std::array<u16, 2> PackDecalUv(GmVec2 uv) { return { u16(Quantize(uv.x, 0xFFFF)), u16(Quantize(uv.y, 0xFFFF)) }; }
 
 SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmVec3& direction, const GmVec3& position,
-                                 std::optional<GmVec2> uv)
+                                 std::optional<GmVec2> lightMapUv)
 {
     const auto byte = [](float component) { return u8(Quantize(component * 0.5f + 0.5f, 0xFF)); };
     return { decal.Model,
@@ -97,7 +97,7 @@ SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmVec3& direction,
              decal.NegatesAspect ? -decal.Aspect : decal.Aspect,
              { byte(direction.x), byte(direction.y), byte(direction.z) },
              decal.Index,
-             PackDecalUv(uv.value_or(GmVec2{ 1, 1 })),
+             PackDecalUv(lightMapUv.value_or(GmVec2{ 1, 1 })),
              position };
 }
 

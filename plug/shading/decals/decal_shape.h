@@ -43,11 +43,11 @@ struct SDecalDrawItem {
     float Size, Aspect; // Aspect is negative if S3dDecal::NegatesAspect is set
     std::array<u8, 3> Direction;
     u8 Index;
-    std::array<u16, 2> Uv;
+    std::array<u16, 2> LightMapUv;
     GmVec3 Position;
 };
 SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmVec3& direction, const GmVec3& position,
-                                 std::optional<GmVec2> uv);
+                                 std::optional<GmVec2> lightMapUv);
 // Takes the direction and the position from `location`.
 SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmIso4& location);
 std::array<u16, 2> PackDecalUv(GmVec2 uv);

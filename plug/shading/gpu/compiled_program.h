@@ -29,7 +29,7 @@ struct SGpuCompiledProgram {
 
     struct SSamplerDecl {
         CMwId Name;
-        u32 Stage = 0;
+        u32 TextureRegister = 0;
     };
     // Registers of the device that are filled before the program runs.
     struct SLoad {

@@ -105,17 +105,18 @@ void CPlugFileGPU::ParseTweakDefine(std::string_view variant)
     if (variant.starts_with(kSkipMap)) SkipMaps.emplace_back(variant.substr(kSkipMap.size()));
     if (variant.starts_with(kNatural)) Naturals.emplace_back(variant.substr(kNatural.size()));
     if (!variant.starts_with(kQualityLess)) return;
-    const u32 quality = u32(std::ranges::find(kQualities, variant.substr(kQualityLess.size())) - kQualities);
-    if (quality < std::size(kQualities) && !std::ranges::count(QualityVariants, quality, &SQualityVariant::Quality))
-        QualityVariants.push_back({ WithStage(kTweakPrefix, variant), quality });
+    const u32 belowQuality = u32(std::ranges::find(kQualities, variant.substr(kQualityLess.size())) - kQualities);
+    if (belowQuality < std::size(kQualities) &&
+        !std::ranges::count(QualityVariants, belowQuality, &SQualityVariant::BelowQuality))
+        QualityVariants.push_back({ WithStage(kTweakPrefix, variant), belowQuality });
 }
 
 void CPlugFileGPU::CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                                        std::vector<SFidDependency>&)
 {
     CPlugParameterReader parameters(source, used);
-    for (const auto& [define, quality] : QualityVariants)
-        if (SPlugDeviceLevel::GetCurrent().Quality < quality) SetDefine(define, "1");
+    for (const auto& [define, belowQuality] : QualityVariants)
+        if (SPlugDeviceLevel::GetCurrent().Quality < belowQuality) SetDefine(define, "1");
     for (const CFastString& sampler : SkipMaps) {
         const bool isSkipped = parameters.Read<SPlugParamSkipProgramSampler>(CMwId(sampler));
         if (parameters.ReadNumberForShaders(sampler) || isSkipped)
@@ -132,7 +133,7 @@ bool CPlugFileGPU::UsesEngineDefine(std::string_view name) const { return std::r
 bool CPlugFileGPU::DependsOnParam(std::string_view param) const
 {
     return std::ranges::any_of(GetEngineDefines(), [&](const SEngineDefine& define) {
-        return !param.empty() && define.Param == param && UsesEngineDefine(define.Name);
+        return !param.empty() && define.LoadParameter == param && UsesEngineDefine(define.Name);
     });
 }
 
@@ -144,7 +145,7 @@ s32 CPlugFileGPU::ReadParamIfUsed(CPlugParameterReader& parameters, std::string_
 void CPlugFileGPU::SetDefineFromIdParam(std::string_view param, s32 value)
 {
     const std::span<const SEngineDefine> defines = GetEngineDefines();
-    if (value) SetDefine(std::ranges::find(defines, param, &SEngineDefine::Param)->Name, std::to_string(value));
+    if (value) SetDefine(std::ranges::find(defines, param, &SEngineDefine::LoadParameter)->Name, std::to_string(value));
 }
 
 const CFastString* CPlugFileGPU::FindDefine(std::string_view name) const

@@ -41,7 +41,7 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
 
     struct SQualityVariant {
         CFastString Define;
-        u32 Quality; // the define is set on devices whose quality is lower than this
+        u32 BelowQuality; // the define is set on devices whose quality is lower than this
     };
 
     SGpuCompiledProgram Compiled;
@@ -55,7 +55,7 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
 protected:
     struct SEngineDefine {
         std::string_view Name;
-        std::string_view Param = {}; // a text that uses the define depends on this load parameter
+        std::string_view LoadParameter = {}; // a text that uses the define depends on this load parameter
     };
     virtual std::span<const SEngineDefine> GetEngineDefines() const = 0;
     virtual bool IsEngineDefine(std::string_view name) const;

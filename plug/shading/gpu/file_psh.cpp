@@ -95,13 +95,15 @@ bool CDirectiveReader::ReadComment(std::string_view comment)
 
 bool CDirectiveReader::ReadDecl(const Arguments& arguments)
 {
-    constexpr u32 kStageCount = 8;
-    u32 stage;
-    if (arguments.size() < 2 || !ParseRegister(arguments[0], "t", &stage) || stage >= kStageCount) return false;
-    Program.SamplerDecls.push_back({ CMwId(arguments[1]), stage });
+    constexpr u32 kTextureRegisterCount = 8;
+    u32 textureRegister;
+    if (arguments.size() < 2 || !ParseRegister(arguments[0], "t", &textureRegister) ||
+        textureRegister >= kTextureRegisterCount)
+        return false;
+    Program.SamplerDecls.push_back({ CMwId(arguments[1]), textureRegister });
     if (arguments.size() == 2) return true;
     if (arguments.size() > 3 || arguments[2] != "Opacity") return false;
-    Program.OpacitySampler = stage;
+    Program.OpacitySampler = textureRegister;
     return true;
 }
 
@@ -211,7 +213,7 @@ bool CPlugFilePsh::IsEngineDefine(std::string_view name) const
 void CPlugFilePsh::SetEngineDefinesFrom(CPlugParameterReader& parameters)
 {
     for (const SEngineDefine& define : GetEngineDefines())
-        if (ReadParamIfUsed(parameters, define.Param)) SetDefine(define.Name, "1");
+        if (ReadParamIfUsed(parameters, define.LoadParameter)) SetDefine(define.Name, "1");
     Compile();
 }
 

@@ -30,12 +30,12 @@ struct SAnimCharInputs {
         u32 StartTime = 0;
     } Actions[2];
     u32 WallPushTime = kNoTime; // when the last push away from a wall began; a new value starts another push
-    float WallPushYaw = kPi / 2;
-    u32 ForcedClip = 0, ForcedClipTime = 0; // ForcedClip is an index in the BakedClips of OverrideBinding's AnimFile
+    float WallNormalYaw = kPi / 2;
+    u32 ForcedClip = 0, ForcedClipTime = 0; // ForcedClip is an index in the BakedClips of ForcedClipBinding's AnimFile
     float ForcedClipYaw = 0;
     float CameraDistance = 0;
     bool IsAiming = false, IsLooking = false, IsPoseFrozen = false;
-    GmTransQuat Root; // moves the whole pose along the axes of the world, and turns it around Pos
+    GmTransQuat PoseOffset; // moves the whole pose along the axes of the world, and turns it around Pos
     SAnimFootTarget GroundContacts[kMaxFeet]; // used only without a collision zone
     float FootCenteringCoef = 0;
 };
@@ -44,7 +44,7 @@ struct SAnimCharInputs {
 struct SAnimCharMotion {
     struct SWallPush {
         u32 StartTime = SAnimCharInputs::kNoTime;
-        float Yaw = 0;
+        float WallNormalYaw = 0;
     };
     struct SSettings {
         bool VelFromPos = false, ForceNullInputSpeed = false;
@@ -55,7 +55,7 @@ struct SAnimCharMotion {
     void UpdateAim(const SAnimCharInputs& inputs, float dt);
 
     float AimYaw = 0, AimPitch = 0;
-    float AimingCoef = 1, LookCoef = 1;
+    float AimingCoef = 1, LookShare = 1;
     SAnimFootTarget Feet[SAnimCharInputs::kMaxFeet];
     float FootCenteringCoef = 0, HipsLowering = 0;
     u32 LastWallPush = SAnimCharInputs::kNoTime;
@@ -74,7 +74,7 @@ struct SAnimCharMotion {
 // Values that only the debug view shows: how the feet look for the ground, and how the joints have moved.
 struct SAnimCharDebug {
     struct SFootRay {
-        GmVec3 Foot, Origin, Displacement;
+        GmVec3 Foot, RayOrigin, RayDisplacement;
         bool IsHit;
         GmVec3 Point;
     };
@@ -93,12 +93,12 @@ struct SAnimChar {
     static constexpr u32 kMaxLayers = 4;
 
     // Null removes the binding, and so does a binding of another skeleton.
-    void SetOverrideBinding(CSceneAnimFileSkelBinding* binding)
+    void SetForcedClipBinding(CSceneAnimFileSkelBinding* binding)
     {
-        OverrideBinding = binding && binding->Skel == Binding->Skel ? binding : nullptr;
+        ForcedClipBinding = binding && binding->Skel == Binding->Skel ? binding : nullptr;
     }
 
-    CMwNodRef<CSceneAnimFileSkelBinding> Binding, OverrideBinding;
+    CMwNodRef<CSceneAnimFileSkelBinding> Binding, ForcedClipBinding;
     std::span<GmIso4> Output;
     SAnimCharInputs Inputs;
     SAnimCharMotion Motion;

@@ -158,7 +158,7 @@ TEST(AnimPose, FadingInALayerWithTheSamePoseMovesNoJoint)
     EXPECT_EQ(character.Char->LayerCount, 2u);
     character.Char->Inputs.Actions[0] = { CMwId("Wave"), 1000 };
     character.Run(10);
-    EXPECT_NEAR(character.Char->Layers[1].Weight, 0.5f, 1e-5f);
+    EXPECT_NEAR(character.Char->Layers[1].StateWeight, 0.5f, 1e-5f);
     EXPECT_LT(GetLargestDifference(character.Joints, file.Skels[0]->RefGlobalJoints), 1e-5f);
 }
 
@@ -237,7 +237,7 @@ TEST(AnimLimbs, WallPushBrieflyMovesTheFootNearTheWall)
     SAnimated character(file);
     SAnimCharInputs& inputs = character.Char->Inputs;
     inputs.WallPushTime = 1000;
-    inputs.WallPushYaw = kPi / 2; // away from a wall at -x, on the side of the right foot
+    inputs.WallNormalYaw = kPi / 2; // away from a wall at -x, on the side of the right foot
     character.Run(1);
     const CPlugSkel& skel = *file.Skels[0];
     const auto getMove = [&](const char* joint) {

@@ -90,8 +90,8 @@ private:
     void PrintLayer(const SAnimLayer& layer)
     {
         Print(3, Format("Layer = \"%s\"\r\n", layer.Graph->Name.GetText().c_str()));
-        if (layer.State) PrintState("Cur", *layer.State, layer.Node, layer.Weight);
-        if (layer.PrevState) PrintState("Prev", *layer.PrevState, layer.PrevNode, 1 - layer.Weight);
+        if (layer.State) PrintState("Cur", *layer.State, layer.Node, layer.StateWeight);
+        if (layer.PrevState) PrintState("Prev", *layer.PrevState, layer.PrevNode, 1 - layer.StateWeight);
         SAnimPoseGridList grids;
         layer.CollectPoseGrids(&grids);
         Print(3, Format("PoseGrid Count = %u\r\n", grids.Count));
@@ -163,7 +163,7 @@ void PrintChar(const SAnimChar& character, CSceneDebugTextCursor& cursor)
     cursor.PrintFloat("AimYaw", motion.AimYaw);
     cursor.PrintFloat("AimPitch", motion.AimPitch);
     cursor.PrintFloat("AimingCoef", motion.AimingCoef);
-    cursor.PrintFloat("AimLook", motion.LookCoef);
+    cursor.PrintFloat("AimLook", motion.LookShare);
     CGraphDump(character, cursor);
 }
 

@@ -73,7 +73,7 @@ void UpdateRootYaw(const SAnimStepContext& step, const SPlugAnimRootYaw& yaw, SA
 {
     constexpr float kQuarter = kPi / 2;
     const float aim = step.Inputs.AimYaw;
-    float high = 1.5f;
+    float maxSpeedFactor = 1.5f;
     switch (yaw.Type) {
     case SPlugAnimRootYaw::AimHysteresis:
         while (AngleDistance(player.YawTarget, aim) > kQuarter) {
@@ -85,7 +85,7 @@ void UpdateRootYaw(const SAnimStepContext& step, const SPlugAnimRootYaw& yaw, SA
         player.YawTarget = aim;
         break;
     case SPlugAnimRootYaw::Vel:
-        high = 1;
+        maxSpeedFactor = 1;
         player.YawTarget = WrapAngle(step.Motion.MoveYaw + yaw.YawDelta * kPi / 180);
         if (AngleDistance(player.Yaw, player.YawTarget) > kQuarter)
             player.YawTarget = WrapAngle(player.Yaw + std::copysign(kQuarter, AngleDelta(player.Yaw, aim)));
@@ -96,7 +96,8 @@ void UpdateRootYaw(const SAnimStepContext& step, const SPlugAnimRootYaw& yaw, SA
     default:
         break;
     }
-    ConvergeAngle(&player.Yaw, player.YawTarget, { .Speed = yaw.YawSpeed * kPi / 180, .High = high }, step.Dt);
+    ConvergeAngle(&player.Yaw, player.YawTarget,
+                  { .Speed = yaw.YawSpeed * kPi / 180, .MaxSpeedFactor = maxSpeedFactor }, step.Dt);
 }
 
 u32 GetPhaseClip(const CPlugAnimNodeJump& node, u32 phase)
@@ -404,7 +405,7 @@ void SAnimLayer::Enter(const SPlugAnimStateBase& state, bool isTransitionState, 
     m_TransitionTime = 0;
     if (m_Transition.Type != SPlugAnimTransition::None && !isArrival && step.Dt != 0 && PrevState) return;
     m_TransitionTime = -1;
-    Weight = 1;
+    StateWeight = 1;
     PrevState = nullptr;
 }
 
@@ -415,11 +416,11 @@ void SAnimLayer::AdvanceTransition(const SAnimStepContext& step)
     const float duration = float(m_Transition.Duration) * 0.001f;
     if (m_TransitionTime >= duration) {
         m_TransitionTime = -1;
-        Weight = 1;
+        StateWeight = 1;
         PrevState = nullptr;
         return;
     }
-    Weight = GetAnimTransitionWeight(m_Transition.Curve, m_TransitionTime, duration);
+    StateWeight = GetAnimTransitionWeight(m_Transition.Curve, m_TransitionTime, duration);
     if (m_Transition.Type != SPlugAnimTransition::Frozen) AdvanceNode(step, *PrevState, PrevNode);
 }
 
@@ -443,8 +444,8 @@ void SAnimLayer::Update(const SAnimStepContext& step)
 void SAnimLayer::CollectClips(SAnimClipList* clips) const
 {
     clips->Count = 0;
-    if (State && State->Node) std::visit(SCollectClips{ Node, Weight, *clips }, *State->Node);
-    if (PrevState && PrevState->Node) std::visit(SCollectClips{ PrevNode, 1 - Weight, *clips }, *PrevState->Node);
+    if (State && State->Node) std::visit(SCollectClips{ Node, StateWeight, *clips }, *State->Node);
+    if (PrevState && PrevState->Node) std::visit(SCollectClips{ PrevNode, 1 - StateWeight, *clips }, *PrevState->Node);
 }
 
 void SAnimLayer::CollectPoseGrids(SAnimPoseGridList* grids) const
@@ -461,6 +462,6 @@ void SAnimLayer::CollectPoseGrids(SAnimPoseGridList* grids) const
         } else if (const auto* aim = state.AimNode ? std::get_if<CPlugAnimNodeAim>(&*state.AimNode) : nullptr)
             add(aim->PoseGridIndex, weight);
     };
-    if (State) collect(*State, Node, Weight);
-    if (PrevState) collect(*PrevState, PrevNode, 1 - Weight);
+    if (State) collect(*State, Node, StateWeight);
+    if (PrevState) collect(*PrevState, PrevNode, 1 - StateWeight);
 }

@@ -35,7 +35,7 @@ struct SAnimClipPlayer {
 struct SAnimClipContribution {
     u32 Clip;
     float Time, Weight;
-    GmTransQuat Root;
+    GmTransQuat RootOffset;
 };
 struct SAnimPoseGridContribution {
     u32 PoseGrid;
@@ -87,15 +87,15 @@ public:
     // Calls `use` for each active state, with its weight.
     template <class F> void ForEachActiveState(const F& use)
     {
-        if (State) use(*State, Node, Weight);
-        if (PrevState) use(*PrevState, PrevNode, 1 - Weight);
+        if (State) use(*State, Node, StateWeight);
+        if (PrevState) use(*PrevState, PrevNode, 1 - StateWeight);
     }
 
     const SPlugAnimGraph* Graph = nullptr;
     // `PrevState` is the state that a transition leaves; otherwise null.
     const SPlugAnimStateBase *State = nullptr, *PrevState = nullptr;
     SAnimNodeState Node, PrevNode;
-    float Weight = 1;
+    float StateWeight = 1;
 
 private:
     struct SActionKey {

@@ -105,11 +105,11 @@ SFootGround FindGround(const SAnimStepContext& step, const CHmsCollZone* zone, S
     for (size_t i = 0; i < places.size(); ++i) {
         const SPlugSkelFoot& foot = step.Skel.Setup->Feet[i];
         bool isOverGround = true;
-        if (flags.Casting) {
+        if (flags.PutsFeetOnGround) {
             const std::optional<SAnimFootTarget> target = rays.FindGround(foot, places[i]);
             isOverGround = target.has_value();
             ground.Feet[i] = target.value_or(SAnimFootTarget());
-        } else if (flags.Centering)
+        } else if (flags.CentersFeetInAir)
             isOverGround = rays.HasGround(foot, places[i]);
         if (!isOverGround) ground.FootCenteringCoef = 1;
     }
@@ -182,7 +182,7 @@ void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& set
     const size_t footCount = std::min<size_t>(setup->Feet.size(), SAnimCharInputs::kMaxFeet);
     const auto getChain = [&](size_t i) -> const SPlugSkelIkChain& { return setup->IkChains[setup->Feet[i].Chain]; };
     if (start != SAnimCharInputs::kNoTime && start != motion.LastWallPush) {
-        const float yaw = step.Inputs.WallPushYaw;
+        const float yaw = step.Inputs.WallNormalYaw;
         const GmVec3 normal = { std::sin(yaw), 0, std::cos(yaw) };
         for (size_t i = 0; i < footCount; ++i) { // only limbs on the side of the wall push against it
             const GmTransQuat limb = motion.RootOffset * step.Skel.RefGlobalTransQuats[getChain(i).RootJoint];
@@ -195,8 +195,9 @@ void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& set
         if (pushStart == SAnimCharInputs::kNoTime || time - pushStart > settings.Duration) continue;
         const float strength = AnimPushProfile(time, settings.Duration, pushStart, settings.TopDuration);
         GmTransQuat target = step.Skel.GetJointGlobal(pose, getChain(i).EndJoint);
-        target.Trans +=
-            GmVec3{ -settings.HDist * std::sin(yaw), settings.VDist, -settings.HDist * std::cos(yaw) } * strength;
+        target.Trans += GmVec3{ -settings.FootMoveToWall * std::sin(yaw), settings.FootMoveUp,
+                                -settings.FootMoveToWall * std::cos(yaw) } *
+                        strength;
         AnimReach(step, getChain(i), target, true, pose);
     }
 }

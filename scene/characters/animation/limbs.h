@@ -11,17 +11,17 @@ void AnimReach(const SAnimStepContext& step, const SPlugSkelIkChain& chain, cons
                std::span<GmTransQuat> pose);
 
 struct SAnimFootFlags {
-    bool Casting = false; // the feet stand on the ground below them, and come together where there is none
+    bool PutsFeetOnGround = false; // the feet stand on the ground below them, and come together where there is none
     // The feet come together where there is no ground, and elsewhere stay as the clips have them. Without effect if
     // Casting is set.
-    bool Centering = false;
+    bool CentersFeetInAir = false;
 };
 void AnimFootGroundIK(const SAnimStepContext& step, const CHmsCollZone* zone, SAnimFootFlags flags,
                       SAnimCharDebug* debug, std::span<GmTransQuat> pose);
 
 struct SAnimWallPushSettings {
     u32 Duration, TopDuration; // in ms: of the whole push, and until it is strongest
-    float HDist, VDist;
+    float FootMoveToWall, FootMoveUp;
 };
 void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& settings, u32 time,
                   std::span<GmTransQuat> pose);

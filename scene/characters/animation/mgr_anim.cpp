@@ -45,13 +45,14 @@ SAnimStepContext CSceneMgrAnim::GetContext(SAnimChar& character, float dt)
              .Stats = m_Stats };
 }
 
-SAnimChar* CSceneMgrAnim::CreateAnimChar(CSceneAnimFileSkelBinding& binding, CSceneAnimFileSkelBinding* overrideBinding,
-                                         std::span<GmIso4> output, const SAnimCharInputs& inputs)
+SAnimChar* CSceneMgrAnim::CreateAnimChar(CSceneAnimFileSkelBinding& binding,
+                                         CSceneAnimFileSkelBinding* forcedClipBinding, std::span<GmIso4> output,
+                                         const SAnimCharInputs& inputs)
 {
     SAnimChar& character = *m_Chars.emplace_back(std::make_unique<SAnimChar>());
     character.Place = u32(m_Chars.size() - 1);
     character.Binding = &binding;
-    character.SetOverrideBinding(overrideBinding);
+    character.SetForcedClipBinding(forcedClipBinding);
     character.Output = output;
     character.Inputs = inputs;
     ResetAnimChar(character);
@@ -132,24 +133,24 @@ bool CSceneMgrAnim::ApplyForcedClip(const SAnimStepContext& step, const SAnimCha
                                     SAnimFootFlags* flags)
 {
     const SAnimCharInputs& inputs = character.Inputs;
-    if (inputs.ForcedClipTime == 0 || !character.OverrideBinding) return false;
-    const CSceneAnimFileSkelBinding& binding = *character.OverrideBinding;
+    if (inputs.ForcedClipTime == 0 || !character.ForcedClipBinding) return false;
+    const CSceneAnimFileSkelBinding& binding = *character.ForcedClipBinding;
     if (inputs.ForcedClip >= binding.AnimFile->BakedClips.size()) return false;
     const float seconds = float(std::max(s32(time - inputs.ForcedClipTime), 0)) * 0.001f;
     SAnimClipList clips;
     clips.Add({ inputs.ForcedClip, seconds, 1, { GmQuat().SetRotY(inputs.ForcedClipYaw), {} } });
-    const SAnimStepContext ofOverride = { .Inputs = step.Inputs,
-                                          .Motion = step.Motion,
-                                          .Binding = binding,
-                                          .File = *binding.AnimFile,
-                                          .Skel = step.Skel,
-                                          .Level = step.Level,
-                                          .Dt = step.Dt,
-                                          .SpeedKmh = step.SpeedKmh,
-                                          .FacingYaw = step.FacingYaw,
-                                          .Stats = step.Stats };
+    const SAnimStepContext ofForcedClip = { .Inputs = step.Inputs,
+                                            .Motion = step.Motion,
+                                            .Binding = binding,
+                                            .File = *binding.AnimFile,
+                                            .Skel = step.Skel,
+                                            .Level = step.Level,
+                                            .Dt = step.Dt,
+                                            .SpeedKmh = step.SpeedKmh,
+                                            .FacingYaw = step.FacingYaw,
+                                            .Stats = step.Stats };
     AnimClearPose(m_Sum, step.Skel.GetJointCount());
-    BlendClips(ofOverride, clips, m_Sum, nullptr);
+    BlendClips(ofForcedClip, clips, m_Sum, nullptr);
     MakePoseFromSum(step.Skel);
     const SPlugAnimClipParams& params = binding.AnimFile->BakedClips[inputs.ForcedClip].Params;
     *flags = { params.FootCasting, params.FootCentering };
@@ -164,8 +165,8 @@ void CSceneMgrAnim::ApplyLayers(SAnimStepContext& step, SAnimChar& character, SA
 
     SAnimPoseGridList grids;
     character.Layers[0].CollectPoseGrids(&grids);
-    AnimApplyPoseGrids(step, (1 - motion.LookCoef) * motion.AimingCoef, grids, m_Pose, m_Aim);
-    AnimApplyLookIK(step, motion.LookCoef * motion.AimingCoef * lookFactor, m_Pose);
+    AnimApplyPoseGrids(step, (1 - motion.LookShare) * motion.AimingCoef, grids, m_Pose, m_Aim);
+    AnimApplyLookIK(step, motion.LookShare * motion.AimingCoef * lookFactor, m_Pose);
     for (u32 i = 1; i < character.LayerCount; ++i) ApplyLayer(step, character.Layers[i]);
 }
 
@@ -188,8 +189,8 @@ void CSceneMgrAnim::MoveClipsAtWallOrWater(const SAnimStepContext& step, SAnimCl
     for (SAnimClipContribution& clip : clips) {
         const auto align = step.File.BakedClips[clip.Clip].Params.AlignOffset;
         if (align == SPlugAnimClipParams::Cling)
-            clip.Root.Trans -= GmVec3{ std::sin(cling), 0, std::cos(cling) } * EdClingOffsetDist;
-        if (align == SPlugAnimClipParams::Water) clip.Root.Trans.y += EdWaterOffset;
+            clip.RootOffset.Trans -= GmVec3{ std::sin(cling), 0, std::cos(cling) } * EdClingOffsetDist;
+        if (align == SPlugAnimClipParams::Water) clip.RootOffset.Trans.y += EdWaterOffset;
     }
 }
 
@@ -225,7 +226,7 @@ void CSceneMgrAnim::ApplyLayer(const SAnimStepContext& step, SAnimLayer& layer)
     layer.Update(step);
     SAnimClipList clips;
     layer.CollectClips(&clips);
-    for (SAnimClipContribution& clip : clips) clip.Root = {};
+    for (SAnimClipContribution& clip : clips) clip.RootOffset = {};
     AnimClearPose(m_Sum, step.Skel.GetJointCount());
     if (!BlendClips(step, clips, m_Sum, nullptr)) return;
     const auto apply = layer.Graph->Blending == SPlugAnimGraph::Additive ? AnimApplyAdditive : AnimApplyOverride;
@@ -264,7 +265,7 @@ void CSceneMgrAnim::MakePoseFromSum(const CPlugSkel& skel)
 void CSceneMgrAnim::WriteOutput(const SAnimStepContext& step, SAnimChar& character)
 {
     GmTransQuat& root = m_Pose[step.Binding.GetRootJoint()];
-    root = step.Inputs.Root * root;
+    root = step.Inputs.PoseOffset * root;
     m_Places.resize(m_Pose.size());
     step.Skel.LocalsToGlobalIsos(m_Pose, m_Places);
     std::copy_n(m_Places.begin(), std::min(m_Places.size(), character.Output.size()), character.Output.begin());

@@ -10,9 +10,9 @@
 class CSceneMgrAnim : public CSceneManager {
     MW_CLASS(CSceneMgrAnim, CSceneManager)
 
-    // `overrideBinding` may be null, and is ignored if it belongs to another skeleton. `output` must last as long as
+    // `forcedClipBinding` may be null, and is ignored if it belongs to another skeleton. `output` must last as long as
     // the character.
-    SAnimChar* CreateAnimChar(CSceneAnimFileSkelBinding& binding, CSceneAnimFileSkelBinding* overrideBinding,
+    SAnimChar* CreateAnimChar(CSceneAnimFileSkelBinding& binding, CSceneAnimFileSkelBinding* forcedClipBinding,
                               std::span<GmIso4> output, const SAnimCharInputs& inputs);
     void ResetAnimChar(SAnimChar& character);
     void DestroyAnimChar(SAnimChar*& character);

@@ -3,12 +3,16 @@
 
 bool SAnimCharInputs::IsFinite() const
 {
-    const float sums[] = { SquaredLength(Pos),          SquaredLength(LinearVel),  SquaredLength(MoveInput),
-                           SquaredLength(AttractorDir), SquaredLength(Root.Trans), Root.Rot.w + Root.Rot.x,
-                           Root.Rot.y + Root.Rot.z };
+    const float sums[] = { SquaredLength(Pos),
+                           SquaredLength(LinearVel),
+                           SquaredLength(MoveInput),
+                           SquaredLength(AttractorDir),
+                           SquaredLength(PoseOffset.Trans),
+                           PoseOffset.Rot.w + PoseOffset.Rot.x,
+                           PoseOffset.Rot.y + PoseOffset.Rot.z };
     for (const float sum : sums)
         if (!IsRealValid(sum)) return false;
-    for (const float angle : { AimPitch, AimYaw, ClingYaw, LowerJaw, HipsLowering, WallPushYaw, ForcedClipYaw })
+    for (const float angle : { AimPitch, AimYaw, ClingYaw, LowerJaw, HipsLowering, WallNormalYaw, ForcedClipYaw })
         if (!IsRealValid(angle)) return false;
     return true;
 }
@@ -76,9 +80,9 @@ void SAnimCharMotion::UpdateAim(const SAnimCharInputs& inputs, float dt)
     constexpr SAnimConvergence kAim = { .Speed = 18.849556f };
     const bool isAiming = inputs.IsAiming || inputs.IsLooking;
     ConvergeReal(&AimingCoef, isAiming, { .Speed = isAiming ? 20.f : 1.f }, dt);
-    if (inputs.IsAiming) LookCoef = 0;
-    ConvergeReal(&LookCoef, inputs.IsLooking, { .Speed = inputs.IsLooking ? 2.f : 20.f }, dt);
-    ConvergeReal(&HipsLowering, inputs.HipsLowering, { .Speed = 5, .Low = 1, .High = 1 }, dt);
+    if (inputs.IsAiming) LookShare = 0;
+    ConvergeReal(&LookShare, inputs.IsLooking, { .Speed = inputs.IsLooking ? 2.f : 20.f }, dt);
+    ConvergeReal(&HipsLowering, inputs.HipsLowering, { .Speed = 5, .MinSpeedFactor = 1, .MaxSpeedFactor = 1 }, dt);
     ConvergeAngle(&AimYaw, inputs.AimYaw, kAim, dt);
     ConvergeReal(&AimPitch, inputs.AimPitch, kAim, dt);
     AimPitch = ClampReal(AimPitch, -kPi / 2, kPi / 2);

@@ -47,8 +47,8 @@ void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, floa
 
 void ConvergeReal(float* value, float target, const SAnimConvergence& convergence, float dt)
 {
-    const auto& [speed, low, high] = convergence;
-    const GmApproachParams params = { speed, speed * low, speed * high };
+    const auto& [speed, minSpeedFactor, maxSpeedFactor] = convergence;
+    const GmApproachParams params = { speed, speed * minSpeedFactor, speed * maxSpeedFactor };
     GmApproachProportional(value, target, params, params, dt);
 }
 

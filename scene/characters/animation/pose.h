@@ -38,7 +38,7 @@ void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, floa
 
 // How fast a value approaches its target: Speed times the distance, which counts as at least Low and at most High.
 struct SAnimConvergence {
-    float Speed, Low = 0.2f, High = 1.5f;
+    float Speed, MinSpeedFactor = 0.2f, MaxSpeedFactor = 1.5f;
 };
 void ConvergeReal(float* value, float target, const SAnimConvergence& convergence, float dt);
 void ConvergeAngle(float* value, float target, const SAnimConvergence& convergence, float dt);

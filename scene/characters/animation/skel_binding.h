@@ -10,8 +10,8 @@
 struct SAnimLevelBinding {
     struct SClosureJoint {
         u16 Joint;
-        u16 Track;  // kNoJoint: no track moves this joint, which lies between joints that are moved
-        u16 Parent; // the index of the parent in Closure, or kNoJoint
+        u16 Track;           // kNoJoint: no track moves this joint, which lies between joints that are moved
+        u16 ParentInClosure; // the index of the parent in Closure, or kNoJoint
     };
 
     std::vector<u16> Tracks, Joints; // both have the same length

@@ -24,7 +24,7 @@ template <class T> static CMwNodRef<T> LoadData(std::u16string_view path)
     return fid ? LoadNodRefFromFid<T>(*fid) : nullptr;
 }
 
-CMwNodRef<CSceneBodyVisParams> CSceneBodyVisParams::Load(CScene& scene)
+CMwNodRef<CSceneBodyVisParams> CSceneBodyVisParams::LoadFromGameData(CScene& scene)
 {
     const auto model = LoadData<CPlugCharVisModel>(u":data:\\Projects\\Borrakvist\\CharParams\\Man.CharVisModel.Kvz");
     if (!model) return {};

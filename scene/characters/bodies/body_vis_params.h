@@ -9,7 +9,7 @@ public:
     CSceneBodyVisParams(CScene& scene, CSceneCharVisModelHandle& handle);
     ~CSceneBodyVisParams() override;
     // Loads the look from the program's data. Returns null if it is missing there.
-    static CMwNodRef<CSceneBodyVisParams> Load(CScene& scene);
+    static CMwNodRef<CSceneBodyVisParams> LoadFromGameData(CScene& scene);
 
     const CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
 

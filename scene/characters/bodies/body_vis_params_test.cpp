@@ -13,7 +13,7 @@ TEST(BodyVisParams, TheCharacterWearsItsDefaultSkin)
     const CMwNodRef<CScene3d> scene = new CScene3d;
     scene->OnCreate();
     scene->CreateManager(ClassIdOf<CSceneMgrCharVis>);
-    EXPECT_FALSE(CSceneBodyVisParams::Load(*scene));
+    EXPECT_FALSE(CSceneBodyVisParams::LoadFromGameData(*scene));
 
     const auto store = [&](const char16_t* path, const CMwNodRef<CMwNod>& nod) {
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\" + CFastStringInt(path), *nod));
@@ -29,7 +29,7 @@ TEST(BodyVisParams, TheCharacterWearsItsDefaultSkin)
                      ZipOf({ { "Player_1.Solid2.kvz", files.Disk.Read("app/Player_1.Solid2.kvz") },
                              { "Player.Anim.kvz", files.Disk.Read("app/Player.Anim.kvz") } }));
 
-    CMwNodRef<CSceneBodyVisParams> params = CSceneBodyVisParams::Load(*scene);
+    CMwNodRef<CSceneBodyVisParams> params = CSceneBodyVisParams::LoadFromGameData(*scene);
     ASSERT_TRUE(params);
     const CPlugSkinnedPlayerModel* worn = params->ModelHandle->Model->SkinnedPlayerModel.Get();
     EXPECT_EQ(worn->Evolutions[0].Model->Skel->GetJointCount(), 42u);

@@ -132,8 +132,8 @@ const SPlugAnimPhasedClipRef* CSceneMgrBody::FindSpot(s32 vertex) const
 {
     const auto vertices = m_Graph->GetVertices();
     if (size_t(vertex) >= vertices.size()) return nullptr;
-    const u32 key = vertices[size_t(vertex)].Key;
-    return key < m_Spots.size() ? &m_Spots[key] : nullptr;
+    const u32 spotIndex = vertices[size_t(vertex)].SpotIndex;
+    return spotIndex < m_Spots.size() ? &m_Spots[spotIndex] : nullptr;
 }
 
 // Returns whether the spot has only one clip, instead of one for each phase. The body walks on after this clip.
@@ -147,7 +147,7 @@ bool CSceneMgrBody::HasSingleClip(s32 vertex) const
 void CSceneMgrBody::EnterPhase(SBody& body, SBody::EPhase phase, u32 startTime)
 {
     body.Phase = phase;
-    body.Progress = 0;
+    body.TimeInPhase = 0;
     body.Clip = kNoAnimIndex;
     body.ClipStart = std::max(startTime, 1u);
     const SPlugAnimPhasedClipRef* const spot = phase == SBody::Walking ? nullptr : FindSpot(body.Vertex);
@@ -174,7 +174,7 @@ float CSceneMgrBody::GetDuration(const SBody& body) const
     return float(u64(timing.KeyCount) * timing.PeriodMs);
 }
 
-bool CSceneMgrBody::Finish(SBody& body)
+bool CSceneMgrBody::ChooseNextPhase(SBody& body)
 {
     const auto vertices = m_Graph->GetVertices();
     if (body.Phase == SBody::Walking) {
@@ -202,33 +202,33 @@ void CSceneMgrBody::Advance(SBody& body, u32 now, float ms)
     for (u32 i = 0; i < kMaxPhases; ++i) {
         const float speed = body.Phase == SBody::Walking ? SpeedCoeff : 1, duration = GetDuration(body);
         if (!(speed > 0)) return;
-        body.Progress += ms * speed;
-        if (body.Progress < duration) return;
-        ms = std::min((body.Progress - duration) / speed, ms);
-        body.Progress = duration;
-        if (!Finish(body)) return;
+        body.TimeInPhase += ms * speed;
+        if (body.TimeInPhase < duration) return;
+        ms = std::min((body.TimeInPhase - duration) / speed, ms);
+        body.TimeInPhase = duration;
+        if (!ChooseNextPhase(body)) return;
         EnterPhase(body, body.Phase, now - u32(ms));
     }
 }
 
-void CSceneMgrBody::Place(SBody& body, float seconds) const
+void CSceneMgrBody::UpdatePose(SBody& body, float elapsedSeconds) const
 {
     SBody::SPose& pose = body.Pose;
     if (body.Phase == SBody::Walking) {
         if (const CPlugBodyPath* path = FindPath(*m_Graph, body.HalfEdge))
-            pose.Pos =
-                path->GetPositionAt(u32(body.Progress), m_Graph->GetHalfEdges()[size_t(body.HalfEdge)].Direction == 1);
+            pose.Pos = path->GetPositionAt(u32(body.TimeInPhase),
+                                           m_Graph->GetHalfEdges()[size_t(body.HalfEdge)].RunsAgainstPath == 1);
     } else if (const SPlugAnimPhasedClipRef* spot = FindSpot(body.Vertex)) {
         GmPlanarPose place;
         if (m_AnimFile && body.Clip < m_AnimFile->BakedClips.size()) {
-            const GmVec4 root = m_AnimFile->BakedClips[body.Clip].SampleRoot(body.Progress * 0.001f);
+            const GmVec4 root = m_AnimFile->BakedClips[body.Clip].SampleRoot(body.TimeInPhase * 0.001f);
             place = { { root.x, root.y, root.z }, root.w };
         }
-        GmPlanarPoseIntegrate(&place, { spot->Position, spot->Angle });
+        GmPlanarPoseIntegrate(&place, { spot->Position, spot->Yaw });
         pose.Pos = place.Pos;
         pose.Yaw = place.Heading;
     }
-    pose.Vel = seconds > 0 ? (pose.Pos - body.PrevPose.Pos) / seconds : GmVec3();
+    pose.Vel = elapsedSeconds > 0 ? (pose.Pos - body.PrevPose.Pos) / elapsedSeconds : GmVec3();
 }
 
 void CSceneMgrBody::Simulate(u32 now, u32 step, std::span<const SBodyTarget> players)
@@ -238,12 +238,12 @@ void CSceneMgrBody::Simulate(u32 now, u32 step, std::span<const SBodyTarget> pla
         SpawnBody();
         SBody& body = *m_Bodies.back();
         EnterPhase(body, HasSingleClip(body.Vertex) ? SBody::Enter : SBody::In, now);
-        Place(body, 0);
+        UpdatePose(body, 0);
     }
     for (const std::unique_ptr<SBody>& body : m_Bodies) {
         body->PrevPose = body->Pose;
         Advance(*body, now, float(elapsed));
-        Place(*body, float(elapsed) * 0.001f);
+        UpdatePose(*body, float(elapsed) * 0.001f);
         UpdateTarget(*body, now, players);
         UpdateGun(*body, now);
         if (!body->CollItem) continue;
@@ -308,7 +308,8 @@ void CSceneMgrBody::UpdateGun(SBody& body, u32 now)
         --body.Ammo;
         gun.LastShotTime = now;
         if (auto* visuals = GetScene() ? GetScene()->GetManager<CSceneMgrCharVis>() : nullptr)
-            visuals->PostEvent({ .Type = kFireEvent, .Time = now, .Id = body.Id, .Kind = u8(BulletModelIndex) });
+            visuals->PostEvent(
+                { .Type = kFireEvent, .Time = now, .Id = body.Id, .SurfaceOrWeapon = u8(BulletModelIndex) });
     }
     gun.IsTriggerHeld = wantsToFire;
 }

@@ -31,7 +31,7 @@ struct SBody {
     s32 Vertex = 0;    // the vertex where the body stands or, while it walks, from which it came
     s32 HalfEdge = -1; // the half-edge on which the body walks; -1: it does not walk
     EPhase Phase = In;
-    float Progress = 0; // in ms: how much of `Phase`, or of the way along the path, is over
+    float TimeInPhase = 0; // in ms: how much of `Phase`, or of the way along the path, is over
     // The clip that the body plays, as an index in the BakedClips of the animation file, and the time when it began.
     // While the body walks, Clip is kNoAnimIndex.
     u32 Clip = kNoAnimIndex, ClipStart = 0;
@@ -92,11 +92,11 @@ private:
     void SpawnBody();
     void RemoveBody(SBody& body);
     void Advance(SBody& body, u32 now, float ms);
-    bool Finish(SBody& body); // sets the body's next phase; returns false if there is none
+    bool ChooseNextPhase(SBody& body); // sets the body's next phase; returns false if there is none
     bool HasSingleClip(s32 vertex) const;
     float GetDuration(const SBody& body) const;
     void EnterPhase(SBody& body, SBody::EPhase phase, u32 startTime);
-    void Place(SBody& body, float seconds) const;
+    void UpdatePose(SBody& body, float elapsedSeconds) const;
     bool CanSee(const SBody& body, const SBodyTarget& player) const;
     void UpdateTarget(SBody& body, u32 now, std::span<const SBodyTarget> players) const;
     void UpdateGun(SBody& body, u32 now);

@@ -18,9 +18,9 @@ STmFilmCurve STmFilmCurve::GetPreset(u32 index)
 
 float STmFilmCurve::GetOutScale() const { return 0.5f / GetUnscaled(std::numbers::ln2_v<float>); }
 
-std::array<GmVec4, 2> STmFilmCurve::GetShaderConstants(float stops, float grey) const
+std::array<GmVec4, 2> STmFilmCurve::GetShaderConstants(float stops, float desaturation) const
 {
-    const float light = std::exp2(stops), scale = GetOutScale(), share = std::clamp(grey, 0.f, 1.f);
+    const float light = std::exp2(stops), scale = GetOutScale(), share = std::clamp(desaturation, 0.f, 1.f);
     return { GmVec4{ A * light * light, B * light, B * C * light, scale * (1 - share) },
              { D * E, D * F, E / F, scale * share / 3 } };
 }

@@ -11,8 +11,8 @@ struct STmFilmCurve {
     float GetOutScale() const; // returns the factor for the results, with which a brightness of ln 2 becomes 0.5
 
     // Returns "A_B_BC_OutScale" and "DE_DF_EoverF" for the programs. The picture is brightened by `stops`, and the more
-    // `grey` is, up to 1, the greyer it becomes.
-    std::array<GmVec4, 2> GetShaderConstants(float stops, float grey) const;
+    // `desaturation` is, up to 1, the greyer it becomes.
+    std::array<GmVec4, 2> GetShaderConstants(float stops, float desaturation) const;
     // for each value that a pixel can have: the brightness in the scene that leads to it
     std::array<float, 256> GetInverseLookup() const;
 

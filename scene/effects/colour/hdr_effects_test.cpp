@@ -104,7 +104,7 @@ TEST(ToneMapping, FollowsTheBrightnessOfThePicture)
     drawAt(1.4);
     EXPECT_EQ(share(), 1) << "a frame was left out";
 
-    world.Camera->GetHmsCamera().Exposure = { .Static = 1, .IsAutomatic = false };
+    world.Camera->GetHmsCamera().Exposure = { .Manual = 1, .IsAutomatic = false };
     tones->SelectFilmCurve(0);
     EXPECT_EQ(world.Draw(), "Clear>TM_Adapted Clear>TM_Adapted_Prev Scene>Color1 GlobalExponential>Screen");
     EXPECT_EQ(ConstantOf(*tones->GetShaders()[0].Shader, "UserScale_Gamma").at(0).x, 2);

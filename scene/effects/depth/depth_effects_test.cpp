@@ -71,13 +71,13 @@ TEST(EdgeBlender, WidensTheEdges)
 TEST(OccZCmp, EachSubSampleHasItsOwnRadiusAndOffset)
 {
     CHmsCamera camera;
-    EXPECT_EQ(GetFxOcclusionParams(camera, 0.3f).Radius, 0.3f);
+    EXPECT_EQ(GetFxOcclusionParams(camera, 0.3f).ImageRadius, 0.3f);
     EXPECT_EQ(GetFxOcclusionParams(camera, 0.3f).View, camera.Projection);
     camera.SubSampleEnable = true;
     camera.SubSampleGrid = { 2, 2 };
-    EXPECT_FLOAT_EQ(GetFxOcclusionParams(camera, 0.3f).Radius, 0.2f);
+    EXPECT_FLOAT_EQ(GetFxOcclusionParams(camera, 0.3f).ImageRadius, 0.2f);
     camera.SubSampleIndex = { 1, 0 };
-    EXPECT_FLOAT_EQ(GetFxOcclusionParams(camera, 0.3f).Radius, 0.4f);
+    EXPECT_FLOAT_EQ(GetFxOcclusionParams(camera, 0.3f).ImageRadius, 0.4f);
     EXPECT_EQ(GetFxOcclusionParams(camera, 0.3f).Offset, (GmVec2{ 0.5f, 0 }));
 }
 

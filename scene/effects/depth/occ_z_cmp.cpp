@@ -29,9 +29,9 @@ static constexpr SFxTarget kTarget = { .Label = "FxOccZCmp OccToBlur",
                                        .ColorDepth = CPlugBitmap::kColor32b };
 static constexpr SFxPass kCopyBlur = { .Label = "CopyBlur", .Samplers = { { kToBlur, CPlugBitmapApply::Replace } } };
 
-SHmsOcclusionParams GetFxOcclusionParams(const CHmsCamera& camera, float radius)
+SHmsOcclusionParams GetFxOcclusionParams(const CHmsCamera& camera, float imageRadius)
 {
-    SHmsOcclusionParams result{ camera.Projection, radius, {} };
+    SHmsOcclusionParams result{ camera.Projection, imageRadius, {} };
     if (camera.DrawRect.GetSize().x > 0 && camera.DrawRect.GetSize().y > 0) {
         const GmRect window = camera.Projection.GetWindowAtDepth(1);
         const GmRect whole = GmRect(kWholeScreen).Map(GmScaleOffset2().SetFromRects(camera.DrawRect, window));
@@ -39,7 +39,7 @@ SHmsOcclusionParams GetFxOcclusionParams(const CHmsCamera& camera, float radius)
     }
     const SHmsNat2 index = camera.SubSampleIndex, grid = camera.SubSampleGrid;
     if (!camera.SubSampleEnable || grid.GetArea() == 0) return result;
-    result.Radius *= float(index.x + 1) * 2 / float(grid.x + 1);
+    result.ImageRadius *= float(index.x + 1) * 2 / float(grid.x + 1);
     result.Offset = { float(index.x) / float(grid.x), float(index.y) / float(grid.y) };
     return result;
 }

@@ -28,4 +28,4 @@ template <> inline constexpr SMwEnum EnumOf<CSceneFxOccZCmp::EBlend> = { "", { "
 
 // Returns what the shader needs to compare depths. If a picture is made of several samples, these differ in radius and
 // offset.
-SHmsOcclusionParams GetFxOcclusionParams(const CHmsCamera& camera, float radius);
+SHmsOcclusionParams GetFxOcclusionParams(const CHmsCamera& camera, float imageRadius);

@@ -223,8 +223,8 @@ void CSceneFxSuperSample::DitherAlpha() const
 {
     const float share = float(m_Sample) / float(m_Grid.GetCount());
     for (const SDithered& dithered : m_Dithered) {
-        const float own = float(dithered.Alpha) / 255;
-        const bool isHalf = dithered.Alpha >= 126 && dithered.Alpha <= 128;
+        const float own = float(dithered.AlphaRef) / 255;
+        const bool isHalf = dithered.AlphaRef >= 126 && dithered.AlphaRef <= 128;
         const float alpha = isHalf ? share : own + (1 - 2 * std::fabs(own - 0.5f)) * (share - 0.5f);
         Viewport->SetShaderAlpha(*dithered.Shader, u8(255 * std::clamp(alpha, 0.f, 1.f)));
     }
@@ -262,7 +262,7 @@ void CSceneFxSuperSample::ShowSum(CHmsTextureTarget& target)
     CPlugShaderApply& resolve = *GetShader(UsesSumOfRightEye(target) ? kResolveRight : kResolve);
     SetGpuParam(resolve, "OutScale", { 1, 1, 1, 1 });
     DrawFullScreen(target, resolve);
-    for (const SDithered& dithered : m_Dithered) Viewport->SetShaderAlpha(*dithered.Shader, dithered.Alpha);
+    for (const SDithered& dithered : m_Dithered) Viewport->SetShaderAlpha(*dithered.Shader, dithered.AlphaRef);
 }
 
 bool CSceneFxSuperSample::UsesSumOfRightEye(const CHmsTextureTarget& target) const

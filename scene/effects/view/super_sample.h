@@ -46,7 +46,7 @@ protected:
 private:
     struct SDithered {
         CMwNodRef<CPlugShaderApply> Shader;
-        u8 Alpha;
+        u8 AlphaRef;
     };
 
     u32 GetPassCount() const;

@@ -79,11 +79,11 @@ void CBoatCrew::StartWalking(SMate& mate) const
     }
 }
 
-void CBoatCrew::Start(const CBoatTeamDesc& team, EAction action, EAction* last)
+void CBoatCrew::TriggerIfNew(const CBoatTeamDesc& team, EAction action, EAction* latest)
 {
     constexpr std::string_view kNames[] = { "PresBabord",     "PresTribord", "PortantBabord",
                                             "PortantTribord", "UseWinch",    "StopUseWinch" };
-    if (std::exchange(*last, action) != action) Trigger(team, CMwId(kNames[action]));
+    if (std::exchange(*latest, action) != action) Trigger(team, CMwId(kNames[action]));
 }
 
 void CBoatCrew::Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CHeadSailChange& headSailChange,
@@ -99,23 +99,23 @@ void CBoatCrew::Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, con
     }
     m_Step = {};
     if (motion.IsUpwind())
-        Start(team, motion.IsOnStarboardTack() ? PresTribord : PresBabord, &m_PointOfSail);
+        TriggerIfNew(team, motion.IsOnStarboardTack() ? PresTribord : PresBabord, &m_PointOfSail);
     else
-        Start(team, motion.IsOnStarboardTack() ? PortantTribord : PortantBabord, &m_PointOfSail);
-    if (mainSail) Start(team, mainSail->SheetSound ? UseWinch : StopUseWinch, &m_AtWinch);
+        TriggerIfNew(team, motion.IsOnStarboardTack() ? PortantTribord : PortantBabord, &m_PointOfSail);
+    if (mainSail) TriggerIfNew(team, mainSail->SheetSound ? UseWinch : StopUseWinch, &m_AtWinch);
 }
 
-void CBoatCrew::Reset()
+void CBoatCrew::SkipWalks()
 {
     m_PointOfSail = m_AtWinch = None;
     m_Step = {};
-    m_IsReset = true;
+    m_SkipsWalks = true;
 }
 
 void CBoatCrew::Update(const CBoatTeamDesc& team, float dt)
 {
     constexpr float kLongAgo = 100;
-    const bool areThere = std::exchange(m_IsReset, false);
+    const bool areThere = std::exchange(m_SkipsWalks, false);
     for (SMate& mate : m_Mates) {
         if (areThere) {
             mate.HasArrived = true;

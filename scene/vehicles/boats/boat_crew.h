@@ -16,7 +16,7 @@ public:
     // Sends the mates where the course and the sails need them.
     void Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CHeadSailChange& headSailChange,
                 const CBoatSailState* mainSail);
-    void Reset(); // makes the next Update put the mates where they are going
+    void SkipWalks(); // makes the next Update put the mates where they are going
     void Update(const CBoatTeamDesc& team, float dt);
 
 private:
@@ -39,11 +39,11 @@ private:
 
     // The names of these actions are part of the boats' files.
     enum EAction : u32 { PresBabord, PresTribord, PortantBabord, PortantTribord, UseWinch, StopUseWinch, None };
-    void Start(const CBoatTeamDesc& team, EAction action, EAction* last);
+    void TriggerIfNew(const CBoatTeamDesc& team, EAction action, EAction* latest);
 
     std::vector<SMate> m_Mates;
     CMwNodRef<CFuncPathMesh> m_Deck;
     EAction m_PointOfSail = None, m_AtWinch = None; // the latest action for the point of sail, and at a winch
     CHeadSailChange::SStep m_Step;
-    bool m_IsReset = true;
+    bool m_SkipsWalks = true;
 };

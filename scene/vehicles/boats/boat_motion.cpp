@@ -57,13 +57,13 @@ void CBoatMotion::UpdateWindsAndAverages(float dt)
     constexpr float kInterval = 0.2f;
     m_UntilSample -= dt;
     if (m_UntilSample <= 0) {
-        m_Samples[m_TakenSampleCount++ % m_Samples.size()] = velocity;
+        m_VelocitySamples[m_TakenSampleCount++ % m_VelocitySamples.size()] = velocity;
         m_UntilSample += kInterval;
         if (m_UntilSample <= 0) m_UntilSample = kInterval;
     }
-    const size_t count = std::min<size_t>(m_TakenSampleCount, m_Samples.size());
+    const size_t count = std::min<size_t>(m_TakenSampleCount, m_VelocitySamples.size());
     GmVec2 mean;
-    for (size_t i = 0; i < count; ++i) mean = mean + m_Samples[i] * (1 / (float(count) + 0.1f));
+    for (size_t i = 0; i < count; ++i) mean = mean + m_VelocitySamples[i] * (1 / (float(count) + 0.1f));
     AverageSpeed = Length(mean) * Side(Dot(mean, Polar(1, Heading)));
     AverageSpeedOverGround = Length(mean + stream);
     AverageCourseOverGround = WrapRealToRange(DirectionOf(mean + stream), 0, 2 * kPi);

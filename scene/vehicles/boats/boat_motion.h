@@ -82,7 +82,7 @@ private:
     float m_Spin = 0;
     bool m_IsTouched = false;
 
-    std::array<GmVec2, 20> m_Samples; // the latest velocities, as a ring
+    std::array<GmVec2, 20> m_VelocitySamples; // the latest velocities, as a ring
     u32 m_TakenSampleCount = 0;
     float m_UntilSample = 0;
 };

@@ -23,14 +23,14 @@ void CBoatSounds::Find(const CSceneMobil& boat)
     }
 }
 
-void CBoatSounds::Play(ESound sound, const SSoundState& state)
+void CBoatSounds::SetSoundState(ESound sound, const SSoundState& state)
 {
     CSceneSoundSource* const source = m_Sources[sound].Get();
     if (!source) return;
     CHmsSoundSource& played = source->GetHmsSource();
     played.Volume = state.Volume;
     played.Pitch = state.Pitch;
-    played.RpmOrSpeed = state.Speed;
+    played.RpmOrSpeed = state.RpmOrSpeed;
     if (state.IsOn && !source->IsBusy())
         source->Play();
     else if (!state.IsOn && source->IsBusy())
@@ -45,16 +45,16 @@ void CBoatSounds::UpdateSailing(const CBoatMotion& motion, const CBoatSailState*
     const float wake = ClampReal(speed * 1.5f / 20, 0, 1);
     const float shiver = mainSail ? mainSail->Shiver : 0;
     const float spiShiver = headSail && IsSpinnaker(headSail->GetType()) ? headSail->Shiver : 0;
-    Play(Mast, {});
-    Play(Deck, { .Volume = ClampReal(speed / 20 + 0.5f, 0.5f, 1) });
-    Play(Wake, { .Volume = wake * 0.5f + 0.5f, .Pitch = wake * 0.3f + 0.8f });
-    Play(Shiver, { .IsOn = shiver > kShivers, .Volume = shiver, .Pitch = wind / 30 + 0.7f });
-    Play(ShiverSpi, { .IsOn = spiShiver > kShivers, .Volume = spiShiver, .Pitch = wind / 30 + 0.53f });
-    Play(Wind, { .Volume = ClampReal(motion.Wind.Aws / 40, 0.2f, 1) });
+    SetSoundState(Mast, {});
+    SetSoundState(Deck, { .Volume = ClampReal(speed / 20 + 0.5f, 0.5f, 1) });
+    SetSoundState(Wake, { .Volume = wake * 0.5f + 0.5f, .Pitch = wake * 0.3f + 0.8f });
+    SetSoundState(Shiver, { .IsOn = shiver > kShivers, .Volume = shiver, .Pitch = wind / 30 + 0.7f });
+    SetSoundState(ShiverSpi, { .IsOn = spiShiver > kShivers, .Volume = spiShiver, .Pitch = wind / 30 + 0.53f });
+    SetSoundState(Wind, { .Volume = ClampReal(motion.Wind.Aws / 40, 0.2f, 1) });
     if (!mainSail) return;
     const bool isSheeted = mainSail->SheetSound != CBoatSailState::Silent;
     const float haste = std::pow(std::fabs(mainSail->SheetTarget - mainSail->SailAngle), 0.1f);
-    Play(Winch, { .IsOn = isSheeted, .Speed = isSheeted ? haste : 0 });
+    SetSoundState(Winch, { .IsOn = isSheeted, .RpmOrSpeed = isSheeted ? haste : 0 });
 }
 
 void CBoatSounds::UpdateManoeuvre(const CHeadSailChange& headSailChange, const CBoatSailState* mainSail)
@@ -64,14 +64,16 @@ void CBoatSounds::UpdateManoeuvre(const CHeadSailChange& headSailChange, const C
     for (const ESound sound : { HoistSpi, FillSpi, LowerSpi, HoistSail }) {
         if (!m_Sources[sound]) continue;
         const CMwId name = m_Sources[sound]->Id;
-        Play(sound, { .IsOn = manoeuvre && ((manoeuvre->Sound1Id == name && progress > manoeuvre->Sound1Time) ||
-                                            (manoeuvre->Sound2Id == name && progress > manoeuvre->Sound2Time)) });
+        SetSoundState(sound,
+                      { .IsOn = manoeuvre && ((manoeuvre->Sound1Id == name && progress > manoeuvre->Sound1Time) ||
+                                              (manoeuvre->Sound2Id == name && progress > manoeuvre->Sound2Time)) });
     }
     // While the rope of the sail does not move (Silent), its last sound dies away by itself.
-    if (mainSail && mainSail->SheetSound) Play(SheetIn, { .IsOn = mainSail->SheetSound == CBoatSailState::SheetsIn });
+    if (mainSail && mainSail->SheetSound)
+        SetSoundState(SheetIn, { .IsOn = mainSail->SheetSound == CBoatSailState::SheetsIn });
 }
 
 void CBoatSounds::PlayCollision(bool isWithBoat, ESurfaceId surface)
 {
-    Play(isWithBoat ? HitBoat : surface == ESurfaceId::Sand && m_Sources[HitSand] ? HitSand : HitRock, {});
+    SetSoundState(isWithBoat ? HitBoat : surface == ESurfaceId::Sand && m_Sources[HitSand] ? HitSand : HitRock, {});
 }

@@ -37,9 +37,9 @@ private:
     };
     struct SSoundState {
         bool IsOn = true;
-        float Volume = 1, Pitch = 1, Speed = 0;
+        float Volume = 1, Pitch = 1, RpmOrSpeed = 0;
     };
-    void Play(ESound sound, const SSoundState& state);
+    void SetSoundState(ESound sound, const SSoundState& state);
 
     std::array<CMwNodRef<CSceneSoundSource>, Count> m_Sources;
 };

@@ -214,7 +214,7 @@ void CSceneToyBoat::ResetSailing()
     m_Previous = m_Current = {};
     m_ReplayShare = {};
     m_ReceivedLocation = {};
-    m_Crew.Reset();
+    m_Crew.SkipWalks();
 }
 
 void CSceneToyBoat::EdBoatCreate()

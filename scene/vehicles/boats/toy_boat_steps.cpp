@@ -31,8 +31,8 @@ void CSceneToyBoat::UpdateOwnWindShadow()
 {
     if (!WindShadow) return;
     WindShadow->HasSecondSegment = IsSpinnakerUp();
-    WindShadow->Heading = m_Motion.Heading;
-    WindShadow->Velocity = m_Motion.Speed;
+    WindShadow->BoatHeading = m_Motion.Heading;
+    WindShadow->BoatVelocity = m_Motion.Speed;
 }
 
 GmIso4 CSceneToyBoat::Step(const GmIso4& location, float dt)

@@ -65,8 +65,8 @@ MW_CLASS_TABLE(CSceneToyStem) = {
 
 // The stem of the boat at one moment. Emit makes the next point of the boat's wave from it.
 struct CSceneToyStem::SStem {
-    GmIso4 Location; // the location of the boat; if IsShown, moved so that the stem is on the water
-    float Size = 0;  // the size of the wave at the stem, from 0 (none) to 1 (full)
+    GmIso4 BoatLocation; // the location of the boat; if IsShown, moved so that the stem is on the water
+    float Size = 0;      // the size of the wave at the stem, from 0 (none) to 1 (full)
     bool IsShown = true;
 };
 
@@ -204,7 +204,7 @@ bool CSceneToyStem::FindStem(SStem* stem)
 {
     // How far above the water the stem is placed, in metres. Also the least y of the direction in which it is moved.
     constexpr float kAbove = 0.1f;
-    GmIso4& location = stem->Location;
+    GmIso4& location = stem->BoatLocation;
     const auto measure = [&](const GmVec3& end, float* surface) {
         const GmVec3 point = GmVec3(end).MultIso4(location);
         *surface = GetHeight({ point.x, point.z }, true);
@@ -243,14 +243,15 @@ void CSceneToyStem::Emit(u32 time)
 {
     constexpr float kLongestJump = 10, kTurnFrom = 0.17453294f;
     SStem stem{ *Followed->GetLocationPtr() };
-    const GmVec3 position = stem.Location.Transl, way = position - m_BoatPositionAtEmit;
+    const GmVec3 position = stem.BoatLocation.Transl, way = position - m_BoatPositionAtEmit;
     if (!(Length(way) <= kLongestJump)) {
         m_BoatPositionAtEmit = position;
         return BreakRibbon(time);
     }
     if (!FindStem(&stem)) return;
 
-    const GmVec3 anchor = m_IsAtRelativePos2 ? RelativePos2 : RelativePos, bow = GmVec3(anchor).MultIso4(stem.Location);
+    const GmVec3 stemPosition = m_IsAtRelativePos2 ? RelativePos2 : RelativePos,
+                 bow = GmVec3(stemPosition).MultIso4(stem.BoatLocation);
     GmVec2 wind;
     if (const auto* meteo = static_cast<const CMotionManagerMeteo*>(
             Scene ? Scene->FindMotionManager(ClassIdOf<CMotionManagerMeteo>) : nullptr)) {
@@ -274,14 +275,14 @@ void CSceneToyStem::Emit(u32 time)
     SPoint& point = m_Points[m_Newest] = {};
     point.IsEmitted = true;
     point.IsShown = !std::exchange(m_HasGap, false) && stem.IsShown;
-    point.Location = stem.Location;
-    point.Anchor = anchor;
+    point.BoatLocation = stem.BoatLocation;
+    point.StemPosition = stemPosition;
     point.Wind = wind;
     point.StartWidth = stem.Size * StartWidth;
     point.Growth = (OnlyUnderSea ? stem.Size : ClampReal(relativeSpeed / 2, 0, 1)) * (EndWidth - StartWidth);
     point.TextureV = m_TextureV;
-    point.Gravity = GmVec3(Gravity).MultMat3Transposed(stem.Location);
-    const GmVec3 up = stem.Location.GetAxisY();
+    point.Gravity = GmVec3(Gravity).MultMat3Transposed(stem.BoatLocation);
+    const GmVec3 up = stem.BoatLocation.GetAxisY();
     const float tilt = std::atan2(std::hypot(up.x, up.z), up.y);
     for (const bool isOther : { false, true }) {
         GmVec3& velocity = point.Sprays[isOther].Velocity;
@@ -319,7 +320,8 @@ void CSceneToyStem::BuildGeometry(float dt)
         const float width = point.StartWidth + point.Growth * (age < 0.1f ? 3 * age : 0.8f * age + 0.22f);
         for (const bool isOther : { false, true }) {
             SPlugVisual3DVertex& vertex = vertices[row * columnCount + first + isOther];
-            GmVec3 place = GmVec3(point.Anchor + GmVec3{ isOther ? -width : width, 0, 0 }).MultIso4(point.Location);
+            GmVec3 place =
+                GmVec3(point.StemPosition + GmVec3{ isOther ? -width : width, 0, 0 }).MultIso4(point.BoatLocation);
             place += { point.Drift.x, 0, point.Drift.y };
             place.y = GetHeight({ place.x, place.z }, UseSeaElevation) + kAbove;
             vertex.Pos = last = place;
@@ -330,10 +332,10 @@ void CSceneToyStem::BuildGeometry(float dt)
             SSpray& spray = point.Sprays[isOther];
             if (!spray.HasLanded) {
                 spray.Velocity += point.Gravity * dt;
-                spray.Position += spray.Velocity * dt;
-                outer.Pos = place + GmVec3(spray.Position).MultMat3(point.Location);
+                spray.Offset += spray.Velocity * dt;
+                outer.Pos = place + GmVec3(spray.Offset).MultMat3(point.BoatLocation);
                 const float surface = GetHeight({ outer.Pos.x, outer.Pos.z }, UseSeaElevation);
-                if (GmVec3(spray.Velocity).MultMat3(point.Location).y < 0 && outer.Pos.y < surface) {
+                if (GmVec3(spray.Velocity).MultMat3(point.BoatLocation).y < 0 && outer.Pos.y < surface) {
                     outer.Pos.y = surface + kAbove;
                     GmVec3 offset = outer.Pos - place;
                     if (const float length = Length(offset); length > kShortest && length < kLanded)
@@ -341,7 +343,7 @@ void CSceneToyStem::BuildGeometry(float dt)
                     spray = { offset, {}, true };
                 }
             }
-            if (spray.HasLanded) outer.Pos = place + spray.Position;
+            if (spray.HasLanded) outer.Pos = place + spray.Offset;
             outer.Color = { 0, 0, 0, spray.HasLanded ? 1.f : 0.f };
         }
         if (UseWaveProjection) continue;

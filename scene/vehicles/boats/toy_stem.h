@@ -26,14 +26,14 @@ private:
     struct SSpray {
         // Position: the way from the ribbon to the spray, along the axes of SPoint::Location, or along those of the
         // world once the spray has landed.
-        GmVec3 Position, Velocity;
+        GmVec3 Offset, Velocity;
         bool HasLanded = false;
     };
     // Where the stem was at one moment, and what the wave has become since.
     struct SPoint {
         bool IsEmitted = false, IsShown = false;
-        GmIso4 Location;
-        GmVec3 Anchor; // the place of the stem, in the space of Location
+        GmIso4 BoatLocation;
+        GmVec3 StemPosition; // the place of the stem, in the space of Location
         GmVec2 Drift, Wind;
         float StartWidth = 0, Growth = 0;
         float TextureV = 0;

@@ -156,7 +156,7 @@ void CCarPhysicsPage::DrawWheelGraphs(const CSceneVehicleCarPhy& car, const SSce
         const struct {
             u32 Row;
             float Value, Min, Max;
-            bool Clears = true;
+            bool DrawsBackground = true;
         } graphs[] = {
             { 0, wheel.LateralForce, 0, 40 },
             { 1, wheel.HasContact ? 0.1f : 0, 0, 1 },
@@ -167,7 +167,7 @@ void CCarPhysicsPage::DrawWheelGraphs(const CSceneVehicleCarPhy& car, const SSce
         };
         for (size_t k = 0; k < std::size(graphs); ++k)
             DrawOne(panel, m_WheelGraphs[k][i], graphs[k].Value, { i, graphs[k].Row },
-                    { kNames[i], kWhite, graphs[k].Min, graphs[k].Max, graphs[k].Clears }, isPaused);
+                    { kNames[i], kWhite, graphs[k].Min, graphs[k].Max, graphs[k].DrawsBackground }, isPaused);
         panel.Layout({ i, 0 });
         const std::string ground =
             std::string(wheel.IsSlipping ? "$f00S" : "$fffN ") + GetSurfaceName(wheel.SurfaceMaterial);
@@ -218,11 +218,11 @@ void CCarPhysicsPage::DrawGraphs(const CSceneVehicleCarPhy& car, const SSceneHel
     }
 }
 
-void CCarPhysicsPage::PrintRecording(const SCarDebugData& data, u32 frame, GmVec2 position,
+void CCarPhysicsPage::PrintRecording(const SCarDebugData& data, u32 stepNumber, GmVec2 position,
                                      const SSceneHelperDrawSet& set)
 {
     const auto states = std::span(data.StepStatesAfterCollisions.Entries).first(data.StepStatesAfterCollisions.Count);
-    const auto found = std::ranges::find(states, frame, &SCarDebugFrame::Frame);
+    const auto found = std::ranges::find(states, stepNumber, &SCarDebugStepState::StepNumber);
     if (found == states.end()) return;
     CSceneDebugTextCursor cursor(position, set, { .TextHeight = kSmallText });
     cursor.PrintVec3("Vel", found->LinearVelocity);

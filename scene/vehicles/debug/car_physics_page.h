@@ -9,7 +9,8 @@ public:
     // While `isPaused`, the graphs stand still.
     void Draw(CSceneVehicleCarPhy& car, const SCarViewSettings& settings, const SSceneHelperDrawSet& set,
               bool isPaused);
-    static void PrintRecording(const SCarDebugData& data, u32 frame, GmVec2 position, const SSceneHelperDrawSet& set);
+    static void PrintRecording(const SCarDebugData& data, u32 stepNumber, GmVec2 position,
+                               const SSceneHelperDrawSet& set);
 
 private:
     void DrawWheelGraphs(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set, bool isPaused);

@@ -38,9 +38,9 @@ constexpr GmVec4 kForceColors[27] = {
     { 0.5f, 0, 1, 1 },
 };
 
-template <class T> std::span<const T> ListOf(const SCarDebugFrame::SPerWheel<T>& list)
+template <class T> std::span<const T> ListOf(const SCarDebugStepState::SPerWheel<T>& list)
 {
-    return std::span(list.Of).first(list.Count);
+    return std::span(list.Of).first(list.WheelCount);
 }
 
 } // namespace
@@ -55,17 +55,17 @@ void CCarRecordingView::AddPoint(const GmVec3& place, const GmVec4& color) const
     m_Set.Sprites0->AddSprite({ .Position = place, .Size = 3, .Color = color });
 }
 
-void CCarRecordingView::DrawStates(const SCarDebugData& data, u32 frameBeforeCollision, u32 frameAfterCollision) const
+void CCarRecordingView::DrawStates(const SCarDebugData& data, u32 stepBeforeCollision, u32 stepAfterCollision) const
 {
-    const auto draw = [&](const auto& ring, u32 frame, const GmVec4& color) {
-        for (const SCarDebugFrame& state : ring.GetEntries())
-            if (state.Frame == frame) return DrawState(state, color);
+    const auto draw = [&](const auto& ring, u32 stepNumber, const GmVec4& color) {
+        for (const SCarDebugStepState& state : ring.GetEntries())
+            if (state.StepNumber == stepNumber) return DrawState(state, color);
     };
-    if (m_Settings.DrawBeforeCollisionStates) draw(data.StepStatesBeforeCollisions, frameBeforeCollision, kBlue);
-    if (m_Settings.DrawAfterCollisionStates) draw(data.StepStatesAfterCollisions, frameAfterCollision, kMagenta);
+    if (m_Settings.DrawBeforeCollisionStates) draw(data.StepStatesBeforeCollisions, stepBeforeCollision, kBlue);
+    if (m_Settings.DrawAfterCollisionStates) draw(data.StepStatesAfterCollisions, stepAfterCollision, kMagenta);
 }
 
-void CCarRecordingView::DrawState(const SCarDebugFrame& state, const GmVec4& color) const
+void CCarRecordingView::DrawState(const SCarDebugStepState& state, const GmVec4& color) const
 {
     const SCarViewSettings& s = m_Settings;
     const GmVec3 center = GmVec3(m_Car.MassProps.CenterOfMass).MultIso4(state.Location);
@@ -94,7 +94,7 @@ void CCarRecordingView::DrawState(const SCarDebugFrame& state, const GmVec4& col
 
 // Draws the collision shapes of the wheels, and those of the objects around the car. All are fainter where something
 // hides them.
-void CCarRecordingView::DrawCollisionShapes(const SCarDebugFrame& state, GmVec4 color) const
+void CCarRecordingView::DrawCollisionShapes(const SCarDebugStepState& state, GmVec4 color) const
 {
     CSceneSurfaceDrawer drawer;
     drawer.HasPalette = false;
@@ -116,7 +116,7 @@ void CCarRecordingView::DrawCollisionShapes(const SCarDebugFrame& state, GmVec4 
 }
 
 // Marks where each damper is between its ends.
-void CCarRecordingView::DrawDampers(const SCarDebugFrame& state) const
+void CCarRecordingView::DrawDampers(const SCarDebugStepState& state) const
 {
     const CPlugVehicleCarPhyTuning& tuning = *m_Car.Tuning;
     const auto lengths = ListOf(state.DamperLengths);
@@ -133,7 +133,7 @@ void CCarRecordingView::DrawDampers(const SCarDebugFrame& state) const
     }
 }
 
-void CCarRecordingView::DrawNormalEnv(const SCarDebugFrame& state, const GmVec3& center) const
+void CCarRecordingView::DrawNormalEnv(const SCarDebugStepState& state, const GmVec3& center) const
 {
     const CPlugVehicleCarPhyTuning& tuning = *m_Car.Tuning;
     const float x = tuning.BodyNormalEnv_HalfSizeX, z = tuning.BodyNormalEnv_HalfSizeZ;
@@ -150,10 +150,10 @@ void CCarRecordingView::DrawNormalEnv(const SCarDebugFrame& state, const GmVec3&
     }
 }
 
-void CCarRecordingView::DrawForcesAndContacts(const SCarDebugData& data, u32 frame) const
+void CCarRecordingView::DrawForcesAndContacts(const SCarDebugData& data, u32 stepNumber) const
 {
     const SCarViewSettings& s = m_Settings;
-    const auto isShown = [frame](const auto& entry) { return frame == 0 || entry.Frame == frame; };
+    const auto isShown = [stepNumber](const auto& entry) { return stepNumber == 0 || entry.StepNumber == stepNumber; };
     if (s.DrawForces3d)
         for (const SCarDebugForce& force : data.Forces.GetEntries())
             if (const u32 kind = u32(force.Kind); isShown(force) && kind < s.Forces.size() && s.Forces[kind])
@@ -164,17 +164,17 @@ void CCarRecordingView::DrawForcesAndContacts(const SCarDebugData& data, u32 fra
             if (isShown(impulse))
                 m_Set.Lines0->AddLineDir(impulse.Point, impulse.Impulse * s.ImpulseDisplayScale,
                                          kImpulseColors[std::min(impulse.Kind, 3u)]);
-    DrawContacts(data.Contacts, frame, s.DrawContacts, s.DrawReplacements);
-    DrawContacts(data.FilteredContacts, frame, s.DrawFilteredContacts, s.DrawFilteredReplacements);
+    DrawContacts(data.Contacts, stepNumber, s.DrawContacts, s.DrawReplacements);
+    DrawContacts(data.FilteredContacts, stepNumber, s.DrawFilteredContacts, s.DrawFilteredReplacements);
 }
 
 template <class Ring>
-void CCarRecordingView::DrawContacts(const Ring& ring, u32 frame, bool hasNormals, bool hasPushes) const
+void CCarRecordingView::DrawContacts(const Ring& ring, u32 stepNumber, bool hasNormals, bool hasPushes) const
 {
     constexpr GmVec4 kOfBody{ 0.5f, 0.5f, 0, 1 };
     u32 number = 0;
     for (const SCarDebugContact& contact : ring.GetEntries()) {
-        if (frame != 0 && contact.Frame != frame) continue;
+        if (stepNumber != 0 && contact.StepNumber != stepNumber) continue;
         const u32 only = m_Settings.DrawOnlyContact;
         if (only != SCarViewSettings::kAllContacts && only != number++) continue;
         if (hasNormals) AddArrow(contact.Point, contact.Normal, contact.Wheel < 0 ? kOfBody : kYellow);

@@ -42,18 +42,18 @@ public:
     {
     }
 
-    // Draws the states that were recorded before the contacts of step `frameBeforeCollision` and after those of step
-    // `frameAfterCollision`, if the settings ask for them.
-    void DrawStates(const SCarDebugData& data, u32 frameBeforeCollision, u32 frameAfterCollision) const;
+    // Draws the states that were recorded before the contacts of step `stepBeforeCollision` and after those of step
+    // `stepAfterCollision`, if the settings ask for them.
+    void DrawStates(const SCarDebugData& data, u32 stepBeforeCollision, u32 stepAfterCollision) const;
     void DrawForcesAndContacts(const SCarDebugData& data,
-                               u32 frame) const; // draws the events of step `frame`; 0: of all steps
+                               u32 stepNumber) const; // draws the events of step `stepNumber`; 0: of all steps
 
 private:
-    void DrawState(const SCarDebugFrame& state, const GmVec4& color) const;
-    void DrawCollisionShapes(const SCarDebugFrame& state, GmVec4 color) const;
-    void DrawDampers(const SCarDebugFrame& state) const;
-    void DrawNormalEnv(const SCarDebugFrame& state, const GmVec3& center) const;
-    template <class Ring> void DrawContacts(const Ring& ring, u32 frame, bool hasNormals, bool hasPushes) const;
+    void DrawState(const SCarDebugStepState& state, const GmVec4& color) const;
+    void DrawCollisionShapes(const SCarDebugStepState& state, GmVec4 color) const;
+    void DrawDampers(const SCarDebugStepState& state) const;
+    void DrawNormalEnv(const SCarDebugStepState& state, const GmVec3& center) const;
+    template <class Ring> void DrawContacts(const Ring& ring, u32 stepNumber, bool hasNormals, bool hasPushes) const;
     void AddArrow(const GmVec3& from, const GmVec3& way, const GmVec4& color) const;
     void AddPoint(const GmVec3& place, const GmVec4& color) const;
 

@@ -184,11 +184,11 @@ void CSceneHelperMgrPhyVehicle::DrawInScene(const CSceneVehicleCarPhy& car, cons
     if (!DisplayPlayingCarDebugData) return;
     // Forces and contacts have the number of the state to which they lead: one more than that of the state in which
     // their step began.
-    const u32 frame = DrawSimulationFrame == kNone ? LastSimulationFrame : DrawSimulationFrame;
-    const u32 shown = frame == 0 ? LastSimulationFrame : frame;
+    const u32 stepNumber = DrawSimulationFrame == kNone ? LastSimulationFrame : DrawSimulationFrame;
+    const u32 shown = stepNumber == 0 ? LastSimulationFrame : stepNumber;
     const CCarRecordingView view(m_Settings, car, set);
     view.DrawStates(data, shown, shown - 1);
-    view.DrawForcesAndContacts(data, frame);
+    view.DrawForcesAndContacts(data, stepNumber);
 }
 
 void CSceneHelperMgrPhyVehicle::DrawTrails(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set)

@@ -10,18 +10,19 @@ template <class T, u32 size> bool IsDataValid(const SCarDebugRing<T, size>& ring
     return ring.Last < size && ring.Count <= size;
 }
 
-bool IsDataValid(const SCarDebugFrame& frame)
+bool IsDataValid(const SCarDebugStepState& state)
 {
-    const u32 most = std::size(frame.Wheels.Of);
-    return frame.Wheels.Count <= most && frame.DamperLengths.Count <= most && frame.WheelOrientations.Count <= most &&
-           frame.PointVelocities.Count <= most && frame.WheelForces.Count <= most;
+    const u32 most = std::size(state.Wheels.Of);
+    return state.Wheels.WheelCount <= most && state.DamperLengths.WheelCount <= most &&
+           state.WheelOrientations.WheelCount <= most && state.PointVelocities.WheelCount <= most &&
+           state.WheelForces.WheelCount <= most;
 }
 
 bool IsDataValid(const SCarDebugData& data)
 {
     const auto areSound = [](const auto& ring) {
         return IsDataValid(ring) &&
-               std::ranges::all_of(ring.Entries, [](const SCarDebugFrame& f) { return IsDataValid(f); });
+               std::ranges::all_of(ring.Entries, [](const SCarDebugStepState& f) { return IsDataValid(f); });
     };
     return IsDataValid(data.Forces) && IsDataValid(data.Impulses) && IsDataValid(data.Contacts) &&
            IsDataValid(data.FilteredContacts) && areSound(data.StepStatesBeforeCollisions) &&
@@ -30,9 +31,9 @@ bool IsDataValid(const SCarDebugData& data)
 
 // Fills `list` with what `get` returns for each wheel.
 template <class T, class F>
-void SetPerWheel(SCarDebugFrame::SPerWheel<T>& list, std::span<const SCarPhyWheel> wheels, const F& get)
+void SetPerWheel(SCarDebugStepState::SPerWheel<T>& list, std::span<const SCarPhyWheel> wheels, const F& get)
 {
-    list.Count = u32(wheels.size());
+    list.WheelCount = u32(wheels.size());
     std::ranges::transform(wheels, list.Of, get);
 }
 
@@ -78,30 +79,30 @@ void CSceneVehicleCarPhy::RecordContact(const SHmsCollContactInfo& contact, cons
     };
 }
 
-void CSceneVehicleCarPhy::RecordFrame()
+void CSceneVehicleCarPhy::RecordStepState()
 {
     if (!DebugData) return;
     SCarDebugData& data = *DebugData;
-    SCarDebugFrame& frame = data.StepStatesAfterCollisions.Add();
-    frame.Frame = data.FrameCount++;
-    frame.Location = Body->Location;
-    frame.LinearVelocity = Body->LinearVelocity;
-    frame.AngularVelocity = Body->AngularVelocity;
-    frame.GroundContact = GroundContact;
-    frame.GroundRight = GroundRight;
-    frame.GroundNormal = GroundNormal;
-    frame.GroundForward = GroundForward;
-    frame.Acc = data.Acc;
-    frame.InputAccel = data.InputAccel;
-    frame.AccelBase = data.AccelBase;
-    frame.ClutchCoef2 = data.ClutchCoef2;
-    frame.cRecentDrivingWheelGroundContact = data.cRecentDrivingWheelGroundContact;
+    SCarDebugStepState& state = data.StepStatesAfterCollisions.Add();
+    state.StepNumber = data.FrameCount++;
+    state.Location = Body->Location;
+    state.LinearVelocity = Body->LinearVelocity;
+    state.AngularVelocity = Body->AngularVelocity;
+    state.GroundContact = GroundContact;
+    state.GroundRight = GroundRight;
+    state.GroundNormal = GroundNormal;
+    state.GroundForward = GroundForward;
+    state.Acc = data.Acc;
+    state.InputAccel = data.InputAccel;
+    state.AccelBase = data.AccelBase;
+    state.ClutchCoef2 = data.ClutchCoef2;
+    state.cRecentDrivingWheelGroundContact = data.cRecentDrivingWheelGroundContact;
     const std::span<const SCarPhyWheel> wheels = GetWheels();
-    SetPerWheel(frame.Wheels, wheels, &SCarPhyWheel::Location);
-    SetPerWheel(frame.DamperLengths, wheels, &SCarPhyWheel::DamperLength);
-    SetPerWheel(frame.WheelOrientations, wheels, GetWheelOrientation);
-    SetPerWheel(frame.PointVelocities, wheels, &SCarPhyWheel::PointVelocity);
-    SetPerWheel(frame.WheelForces, wheels, [](const SCarPhyWheel& wheel) {
+    SetPerWheel(state.Wheels, wheels, &SCarPhyWheel::Location);
+    SetPerWheel(state.DamperLengths, wheels, &SCarPhyWheel::DamperLength);
+    SetPerWheel(state.WheelOrientations, wheels, GetWheelOrientation);
+    SetPerWheel(state.PointVelocities, wheels, &SCarPhyWheel::PointVelocity);
+    SetPerWheel(state.WheelForces, wheels, [](const SCarPhyWheel& wheel) {
         return GmVec3{ wheel.LateralForce, wheel.DamperForce, wheel.BrakeForce };
     });
     data.LocalVel = Body->GetLocalLinearVelocity();

@@ -48,30 +48,30 @@ template <class T, u32 size> struct SCarDebugRing {
 };
 
 struct SCarDebugForce {
-    u32 Frame;
+    u32 StepNumber;
     GmVec3 Force, Point;
     ECarForce Kind;
 };
 
 struct SCarDebugImpulse {
-    u32 Frame;
+    u32 StepNumber;
     GmVec3 Point, Impulse;
     u32 Kind;
 };
 
 struct SCarDebugContact {
-    u32 Frame;
+    u32 StepNumber;
     GmVec3 Point, Normal, PushOut;
     s32 Wheel; // -1 for the body
 };
 
-struct SCarDebugFrame {
+struct SCarDebugStepState {
     template <class T> struct SPerWheel {
-        u32 Count;
+        u32 WheelCount;
         T Of[4];
     };
 
-    u32 Frame;
+    u32 StepNumber;
     GmIso4 Location;
     GmVec3 LinearVelocity, AngularVelocity;
     u32 GroundContact;
@@ -114,10 +114,10 @@ struct SCarDebugData {
     SCarDebugRing<SCarDebugForce, 10'000> Forces;
     SCarDebugRing<SCarDebugImpulse, 5'000> Impulses;
     SCarDebugRing<SCarDebugContact, 5'000> Contacts, FilteredContacts;
-    SCarDebugRing<SCarDebugFrame, 500> StepStatesBeforeCollisions, StepStatesAfterCollisions;
+    SCarDebugRing<SCarDebugStepState, 500> StepStatesBeforeCollisions, StepStatesAfterCollisions;
 };
 static_assert(sizeof(SCarDebugData) == 1'596'256 && offsetof(SCarDebugData, Now) == 0xB0);
 static_assert(offsetof(SCarDebugData, Forces) == 0xD0 && offsetof(SCarDebugData, Impulses) == 0x4E2D8);
 static_assert(offsetof(SCarDebugData, Contacts) == 0x753E0 && offsetof(SCarDebugData, FilteredContacts) == 0xAAF48);
 static_assert(offsetof(SCarDebugData, StepStatesBeforeCollisions) == 0xE0AB0);
-static_assert(offsetof(SCarDebugData, StepStatesAfterCollisions) == 0x133308 && sizeof(SCarDebugFrame) == 676);
+static_assert(offsetof(SCarDebugData, StepStatesAfterCollisions) == 0x133308 && sizeof(SCarDebugStepState) == 676);

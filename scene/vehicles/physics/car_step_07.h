@@ -54,12 +54,12 @@ private:
         GmVec3 Right{ 1, 0, 0 }, Up{ 0, 1, 0 }, Forward{ 0, 0, 1 };
         float SteerSin = 0, SteerCos = 1;
         float Accel = 0, Turbo = 0, Brake = 0;
-        float BackCoef = 1, Lateral = 0, Transfer = 0; // these three matter only in a drift
+        float BackCoef = 1, VehicleLateralGrip = 0, ForwardPushCoef = 0; // these three matter only in a drift
     };
     SCommonWheelValues GetCommonWheelValues(float accelAdherence) const;
     float ApplyLateralForces(SCarPhyWheel& wheel, const SCommonWheelValues& common, const GmVec3& forward,
                              const GmVec3& point, float steerSin, float steerCos);
-    void AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float torque, ECarForce kind);
+    void AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float turningForce, ECarForce kind);
 
     // The dampers and the spin of the wheels: defined in car_step_07_dampers.cpp.
     void UpdateWheelDamper07(SCarPhyWheel& wheel);

@@ -119,9 +119,10 @@ CCarStep07::SCommonWheelValues CCarStep07::GetCommonWheelValues(float accelAdher
     common.BackCoef -=
         EvaluateCurve(Tuning.Drifting_BackCoefIntensityFromSpeed, HSpeedKmh) * (1 - Car.SlippingBackCoef);
     if (!isForward) return common;
-    common.Lateral = EvaluateCurve(Tuning.Drifting_VehicleLateralForce_FromVehicleLateralSpeed, LateralSpeedKmh);
-    common.Transfer = accelAdherence * (Now < Car.AntiWallHitUntil ? Tuning.AntiWallHitSpeedTransfertCoef : 1) *
-                      Car.SmoothGas * Tuning.Drifting_TransfertForceCoef;
+    common.VehicleLateralGrip =
+        EvaluateCurve(Tuning.Drifting_VehicleLateralForce_FromVehicleLateralSpeed, LateralSpeedKmh);
+    common.ForwardPushCoef = accelAdherence * (Now < Car.AntiWallHitUntil ? Tuning.AntiWallHitSpeedTransfertCoef : 1) *
+                             Car.SmoothGas * Tuning.Drifting_TransfertForceCoef;
     return common;
 }
 
@@ -178,12 +179,13 @@ float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SCommonWheelValu
     const float drifting = EvaluateCurve(Tuning.Drifting_WheelLateralForce_FromWheelLateralSpeed, slideKmh);
     float grip, torqueGrip;
     if (Car.IsDrifting) {
-        torqueGrip = share * (wheel.ModelWheel->WheelIsSteering ? 1 : common.BackCoef) * drifting + common.Lateral;
+        torqueGrip =
+            share * (wheel.ModelWheel->WheelIsSteering ? 1 : common.BackCoef) * drifting + common.VehicleLateralGrip;
         grip = materialGrip * torqueGrip;
         const GmVec3 dir = NormalizedOr(velocity, {}); // with gas, the slide of a drift pushes the car forwards
-        const float transfer =
-            common.Transfer * std::fabs(Dot(dir, lateral)) * std::fabs(mass * grip) * Dot(dir, forward);
-        if (transfer > 0) AddWheelForce(forward, point, transfer, 0, ECarForce::Fake);
+        const float forwardPush =
+            common.ForwardPushCoef * std::fabs(Dot(dir, lateral)) * std::fabs(mass * grip) * Dot(dir, forward);
+        if (forwardPush > 0) AddWheelForce(forward, point, forwardPush, 0, ECarForce::Fake);
     } else {
         const float normal = EvaluateCurve(Tuning.Normal_WheelLateralForce_FromWheelLateralSpeed, slideKmh);
         torqueGrip = grip = share * (drifting + (normal - drifting) * Adherence) * materialGrip;
@@ -195,20 +197,20 @@ float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SCommonWheelValu
 
     const float against = slide < 0 ? mass : -mass, liftBefore = Car.Body->Force.y;
     const float force = grip * Grip * against;
-    const float torque = torqueGrip * against * std::max(Tuning.AdherenceMin_ForTorque, Grip);
+    const float turningForce = torqueGrip * against * std::max(Tuning.AdherenceMin_ForTorque, Grip);
     const float toFront = -steerSin / share;
-    AddWheelForce(common.Right, point, force, torque, ECarForce::Left);
-    AddWheelForce(common.Forward, point, toFront * force, toFront * torque, ECarForce::Front);
+    AddWheelForce(common.Right, point, force, turningForce, ECarForce::Left);
+    AddWheelForce(common.Forward, point, toFront * force, toFront * turningForce, ECarForce::Front);
     wheel.LateralForce = force;
     return Car.Body->Force.y - liftBefore;
 }
 
-// Applies `force` at the centre of mass, and turns the car as the force `torque` would do at `point`. SteerTorqueZMax
-// limits how much this rolls the car.
-void CCarStep07::AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float torque, ECarForce kind)
+// Applies `force` at the centre of mass, and turns the car as the force `turningForce` would do at `point`.
+// SteerTorqueZMax limits how much this rolls the car.
+void CCarStep07::AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float turningForce, ECarForce kind)
 {
     Car.AddForce(dir * force, kind);
-    GmVec3 turn = Cross(point - Car.MassProps.CenterOfMass, dir * torque);
+    GmVec3 turn = Cross(point - Car.MassProps.CenterOfMass, dir * turningForce);
     const float limit = Tuning.SteerTorqueZMax;
     if (limit >= 0) turn.z = ClampReal(turn.z, -limit, limit);
     Car.Body->AddLocalTorque(turn);

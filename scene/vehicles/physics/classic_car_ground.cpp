@@ -38,13 +38,13 @@ GmVec3 CClassicCarStep::GetLateralDir(const SCarPhyWheel& wheel) const
 CClassicCarStep::SSideSlip CClassicCarStep::ComputeSideSlip(const SCarPhyWheel& wheel, float forceScale,
                                                             float limitScale) const
 {
-    const GmVec3 dir = GetLateralDir(wheel);
-    const float force = -0.5f * Tuning.SideFrictionCoef * Dot(Velocity, dir) * forceScale;
+    const GmVec3 lateralDir = GetLateralDir(wheel);
+    const float force = -0.5f * Tuning.SideFrictionCoef * Dot(Velocity, lateralDir) * forceScale;
     const float limit = EvaluateAtSpeed(Tuning.MaxSideFrictionFromSpeed, Velocity.z) * Car.GetGroundUnder(wheel).Grip *
                         SlopeFactor * (wheel.IsSlipping ? Tuning.SideSlipLimitSliding : 1) * limitScale;
-    if (!(std::fabs(force) > limit)) return { dir, force, force != 0 ? force / limit : 0, false };
+    if (!(std::fabs(force) > limit)) return { lateralDir, force, force != 0 ? force / limit : 0, false };
     const float blend = Tuning.SideSlipBlend;
-    return { dir, (1 - blend) * SignOf(force) * limit + blend * force, SignOf(force), true };
+    return { lateralDir, (1 - blend) * SignOf(force) * limit + blend * force, SignOf(force), true };
 }
 
 void CClassicCarStep::UpdateReverseWish()
@@ -132,13 +132,13 @@ float CClassicCarStep::LimitForceBySpeed(float force, float speed) const
 
 void CClassicCarStep::ApplySideSlip(SCarPhyWheel& wheel)
 {
-    const auto [dir, force, usedGrip, isSlipping] = ComputeSideSlip(wheel, 1, 1);
+    const auto [lateralDir, force, usedGrip, isSlipping] = ComputeSideSlip(wheel, 1, 1);
     wheel.IsSlipping = isSlipping;
     HasSideSlip |= isSlipping;
-    Car.AddForce(dir * force, ECarForce::SideSlip);
+    Car.AddForce(lateralDir * force, ECarForce::SideSlip);
     const float torque = -EvaluateAtSpeed(Tuning.SideSlipTorqueFromSpeed, Velocity.z) * SlopeFactor *
-                         EvaluateCurve(Tuning.SideSlipTorqueFromTilt, std::fabs(dir.y)) * usedGrip;
-    Car.AddTorque({ torque * dir.z, 0, -torque * dir.x }, ECarForce::Tilt);
+                         EvaluateCurve(Tuning.SideSlipTorqueFromTilt, std::fabs(lateralDir.y)) * usedGrip;
+    Car.AddTorque({ torque * lateralDir.z, 0, -torque * lateralDir.x }, ECarForce::Tilt);
 }
 
 float CClassicCarStep::ApplyDrive(float drive)

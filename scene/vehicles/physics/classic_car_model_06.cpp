@@ -204,7 +204,7 @@ struct SCarStep06 : CClassicCarStep {
                 return other.HasContact && ESurfaceId(other.SurfaceMaterial) == ESurfaceId::Dirt;
             }))
             ApplyDirtForces();
-        Car.AddForce(slip.Dir * slip.Force, ECarForce::SideFriction);
+        Car.AddForce(slip.LateralDir * slip.Force, ECarForce::SideFriction);
         if (isBurningOut)
             Car.AddTorque({ EvaluateAtSpeed(Tuning.BurnoutTorqueFromSpeed, Velocity.z), 0, 0 }, ECarForce::Burnout);
     }

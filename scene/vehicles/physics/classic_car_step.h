@@ -41,7 +41,7 @@ protected:
 
     // Driving on the ground: these functions are defined in classic_car_ground.cpp.
     struct SSideSlip {
-        GmVec3 Dir;
+        GmVec3 LateralDir;
         float Force;
         float UsedGrip; // from -1 to 1
         bool IsSlipping;

@@ -68,8 +68,8 @@ void CSceneMgrVehiclePhy::AttachBody(CSceneVehicleCarPhy& car, bool attach)
         };
     }
     car.Body = m_DynaZone->AddBody(car.MassProps, car.CollItem, nullptr, {});
-    car.Body->ApplyForces = [&car](u64 timeNs, float dt, u32 timeMs, SHmsDynaItem&) {
-        car.OnBodyStep(s64(timeNs), dt, timeMs);
+    car.Body->ApplyForces = [&car](u64 timeNs, float dt, u32 stepTimeMs, SHmsDynaItem&) {
+        car.OnBodyStep(s64(timeNs), dt, stepTimeMs);
     };
 }
 

@@ -31,7 +31,7 @@ void CSceneVehicleCarPhy::Reset()
 {
     ResetState();
     if (Body) {
-        Body->Reset();
+        Body->StopMotion();
         Body->GravityScale = Tuning->GameplayModel == EVehicleGameplayModel::Model07 ? 1 : Tuning->GroundGravityCoef;
     }
     if (DebugData) DebugData->Reset();
@@ -115,15 +115,15 @@ void SCarPhyState::MoveTimes(s64 ns)
          ns / 1'000'000);
 }
 
-void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
+void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 stepTimeMs)
 {
     constexpr s64 kRounding = 1'000'000;
     // If the clock was set back, because a player's clock follows that of the server, the stored times move with it.
     if (timeNs < StepEnd - kRounding) MoveTimes(timeNs - StepEnd);
     StepEnd = timeNs + std::llrint(dt * 1e9f);
-    RecordFrame();
+    RecordStepState();
     if (IsFrozen || PhyModel->BBox.IsEmpty()) {
-        Body->Reset();
+        Body->StopMotion();
         SteerAngle = SmoothGas = SmoothBrake = 0;
         return;
     }
@@ -134,7 +134,7 @@ void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
     const GmVec3 gravity = Body->Force;
     const SCarPhyStep step = { *this,
                                timeNs,
-                               timeMs,
+                               stepTimeMs,
                                dt,
                                Body->GetLocalForce(),
                                Body->GetLocalLinearVelocity(),

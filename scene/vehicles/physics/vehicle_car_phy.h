@@ -142,7 +142,7 @@ public:
     CSceneVehicleCarPhy(const CSceneVehicleCarPhy&) = delete;
 
     void Reset();
-    void OnBodyStep(s64 timeNs, float dt, u32 timeMs);
+    void OnBodyStep(s64 timeNs, float dt, u32 stepTimeMs);
     void OnContact(s64 timeNs, SHmsCollContactInfo& contact);
     // Notes a contact, and tells Vis about it. All gameplay models need this.
     void NoteContact(const SHmsCollContactInfo& contact, const SCarPhyWheel* wheel);
@@ -179,7 +179,7 @@ public:
     }
     void RecordImpulse(const GmVec3& worldImpulse, const GmVec3& worldPoint, u32 kind);
     void RecordContact(const SHmsCollContactInfo& contact, const SCarPhyWheel* wheel, bool isFiltered);
-    void RecordFrame();
+    void RecordStepState();
 
     // Functions that several gameplay models share.
     void UpdateTurbo(s64 timeMs, float speedKmh);

@@ -661,9 +661,9 @@ TEST(MgrVehiclePhy, ToleratesModelsWithoutSizeSurfaceOrCarTuning)
 TEST(CarDebugData, KeepsTheLatestAndRefusesWrongCounts)
 {
     auto data = std::make_unique<SCarDebugData>();
-    for (u32 i = 0; i <= 10'000; ++i) data->Forces.Add().Frame = i;
+    for (u32 i = 0; i <= 10'000; ++i) data->Forces.Add().StepNumber = i;
     EXPECT_EQ(data->Forces.Count, 10'000u);
-    EXPECT_EQ(data->Forces.Entries[1].Frame, 10'000u);
+    EXPECT_EQ(data->Forces.Entries[1].StepNumber, 10'000u);
 
     const auto load = [&](size_t size = sizeof(SCarDebugData)) {
         const u8* const bytes = reinterpret_cast<const u8*>(data.get());
@@ -676,7 +676,7 @@ TEST(CarDebugData, KeepsTheLatestAndRefusesWrongCounts)
     data->Contacts.Count = 5001;
     EXPECT_EQ(load()->Forces.Count, 0u);
     data->Contacts.Count = 0;
-    data->StepStatesAfterCollisions.Entries[7].Wheels.Count = 5;
+    data->StepStatesAfterCollisions.Entries[7].Wheels.WheelCount = 5;
     EXPECT_EQ(load()->Forces.Count, 0u);
 }
 
@@ -691,11 +691,11 @@ TEST(CarDebugData, RecordsTheFramesAndContactsOfACar)
     const SCarDebugData& data = *car.DebugData;
     EXPECT_EQ(data.FrameCount, 600u);
     EXPECT_EQ(data.StepStatesAfterCollisions.Count, 500u);
-    EXPECT_EQ(data.StepStatesAfterCollisions.Entries[data.StepStatesAfterCollisions.Last].Frame, 599u);
-    const SCarDebugFrame& frame = data.StepStatesAfterCollisions.Entries[data.StepStatesAfterCollisions.Last];
-    EXPECT_EQ(frame.Wheels.Count, 4u);
-    EXPECT_NEAR(frame.WheelOrientations.Of[0].GetAxisY().y, 1, 1e-3f);
-    EXPECT_EQ(data.Contacts.Entries[data.Contacts.Last].Frame, 600u);
+    EXPECT_EQ(data.StepStatesAfterCollisions.Entries[data.StepStatesAfterCollisions.Last].StepNumber, 599u);
+    const SCarDebugStepState& state = data.StepStatesAfterCollisions.Entries[data.StepStatesAfterCollisions.Last];
+    EXPECT_EQ(state.Wheels.WheelCount, 4u);
+    EXPECT_NEAR(state.WheelOrientations.Of[0].GetAxisY().y, 1, 1e-3f);
+    EXPECT_EQ(data.Contacts.Entries[data.Contacts.Last].StepNumber, 600u);
     EXPECT_NEAR(data.Contacts.Entries[data.Contacts.Last].Normal.y, 1, 1e-3f);
     EXPECT_GT(data.AccelForce, 0);
 }

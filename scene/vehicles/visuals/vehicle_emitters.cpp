@@ -46,10 +46,10 @@ bool CVehicleEmitters::IsPossible(const CPlugVehicleVisEmitterModel& model) cons
     return hasLight && model.Wheel < 4;
 }
 
-void CVehicleEmitters::Stop(const GmIso4& location)
+void CVehicleEmitters::Stop(const GmIso4& vehicleLocation)
 {
     for (const SEmitter& slot : m_Emitters) slot.Emitter->SetActive(false, 0);
-    m_PrevLocation = location;
+    m_PrevLocation = vehicleLocation;
 }
 
 GmVec3 CVehicleEmitters::GetLightPlace(const SFrame& frame, s32 light) const
@@ -149,7 +149,7 @@ bool CVehicleEmitters::UpdateGround(const SFrame& frame, const SEmitter& slot) c
     const GmVec3 velocity{ state.SideSpeed, 0, state.FrontSpeed };
     GmIso4 place = model.Location;
     if (model.AlignToVelocity && SquaredLength(velocity) > 0.01f)
-        place = { GmMat3().SetFromDir(velocity), model.Offset };
+        place = { GmMat3().SetFromDir(velocity), model.PositionIfAligned };
     if (model.Wheel >= 0 && m_Rig) place.Transl += m_Rig->GetWheelBottom(u32(model.Wheel), state);
     if (model.Light >= 0) place.Transl += GetLightPlace(frame, model.Light);
     emitter.Loc = place.MultLeft(state.Location);
@@ -178,7 +178,7 @@ void CVehicleEmitters::BreakPane(u32 pane, const SVehicleVisState& state, const 
     emission.Loc = m_Rig->GetPanePlace(pane, state).MultLeft(state.Location);
     emission.Vel = velocity;
     m_Manager->ShatterMesh(*glass, now,
-                           { geometry.Vertices.As<const GmVec3>(), geometry.Indices,
+                           { geometry.VisualVertices.As<const GmVec3>(), geometry.Indices,
                              m_Rig->GetPaneMovementFromRest(pane, state).MultLeft(state.Location) },
                            emission);
 }

@@ -29,7 +29,7 @@ public:
         bool IsExtrapolated;
     };
     void Update(const SFrame& frame);
-    void Stop(const GmIso4& location); // switches all emitters off; `location`: where the vehicle is now
+    void Stop(const GmIso4& vehicleLocation); // switches all emitters off; `vehicleLocation`: where the vehicle is now
     void BreakPane(u32 pane, const SVehicleVisState& state, const GmVec3& velocity, u32 now);
     void SplashWater(const SVehicleVisState& state, float waterTop, u32 now);
     size_t GetCount() const { return m_Emitters.size(); }

@@ -78,11 +78,11 @@ void CVehicleImpacts::EndStep(const CPlugVehicleVisModelShared* shared, u32 now,
         RearWheels = std::max(RearWheels, StepLevels[1]);
         Body = std::max(Body, StepLevels[2]);
     }
-    Time = now;
+    LastUpdateTime = now;
     state->IsHeavyCrash = Body >= kHard && FrontWheels + RearWheels >= 3;
 }
 
-void CVehicleImpacts::Replay(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now)
+void CVehicleImpacts::AddRecordedImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now)
 {
     const auto level = [&](u32 part) { return ELevel(std::min<u32>(levels[part], kHard)); };
     FrontWheels = std::max(FrontWheels, level(0)); // one frame may bring several samples, of which the hardest counts
@@ -90,7 +90,7 @@ void CVehicleImpacts::Replay(const std::array<u8, 3>& levels, const std::array<u
     Body = std::max(Body, level(2));
     BodyMaterial = materials[0];
     WheelMaterial = materials[1];
-    Time = now;
+    LastUpdateTime = now;
 }
 
 void CVehicleImpacts::SwayHead(const CPlugVehicleVisModelShared& shared, const GmVec3& velocityChange, float dt)

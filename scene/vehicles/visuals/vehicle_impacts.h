@@ -21,14 +21,14 @@ public:
     // Sets the vibration that the player feels.
     void UpdateControllerVibration(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const;
     // Takes over the impacts of a recorded sample.
-    void Replay(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now);
+    void AddRecordedImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now);
     // To be called when the impacts were heard, or are not to be heard at all.
     void ClearLevels() { Body = FrontWheels = RearWheels = kNone; }
 
     ELevel Body = kNone, FrontWheels = kNone, RearWheels = kNone;
     u8 BodyMaterial = 0, WheelMaterial = 0;
     GmVec3 Place;              // the mean place of the body's contacts, in the car's own space
-    u32 Time = 0;              // the time of the latest step, or of the latest recorded sample with impacts
+    u32 LastUpdateTime = 0;    // the time of the latest step, or of the latest recorded sample with impacts
     ELevel StepLevels[3] = {}; // levels of the latest step alone: front wheels, rear wheels, body
 
 private:

@@ -103,7 +103,7 @@ GmVec3 CVehicleRig::GetLightPlace(s32 index, const SHmsDynaVisual& visual) const
 {
     if (!HasLight(index)) return {};
     const SLight& light = m_Lights[size_t(index)];
-    return light.Record >= 0 ? visual.LightRecords[size_t(light.Record)].Location.Transl : light.Place;
+    return light.LightRecord >= 0 ? visual.LightRecords[size_t(light.LightRecord)].Location.Transl : light.Place;
 }
 
 GmIso4 CVehicleRig::GetPartPlace(u32 part, const SVehicleVisState& state) const
@@ -232,11 +232,11 @@ void CVehicleRig::UpdateLights(const SVehicleVisState& state, bool isDisplayed, 
     const float target = state.IsBraking ? 1 : 0;
     m_BrakeLevel = isDisplayed ? ClampReal(m_BrakeLevel + (target - m_BrakeLevel) * dt * 15, 0, 1) : 0;
     for (const SLight& light : m_Lights) {
-        if (light.Record < 0) continue;
+        if (light.LightRecord < 0) continue;
         const float on = state.LightsOn ? 1 : 0;
-        visual.LightRecords[size_t(light.Record)].Intensity = !isDisplayed   ? 0
-                                                              : light.IsRear ? on * 0.05f + m_BrakeLevel * 0.1f
-                                                                             : on;
+        visual.LightRecords[size_t(light.LightRecord)].Intensity = !isDisplayed   ? 0
+                                                                   : light.IsRear ? on * 0.05f + m_BrakeLevel * 0.1f
+                                                                                  : on;
     }
 }
 

@@ -49,7 +49,7 @@ private:
         u16 Joint = kNoJoint, Owner = kNoJoint;
     };
     struct SLight {
-        s32 Record; // index in the LightRecords of the car; -1: it has no such light
+        s32 LightRecord; // index in the LightRecords of the car; -1: it has no such light
         bool IsRear;
         GmVec3 Place; // the light's place on the body, if the light has no Record
     };

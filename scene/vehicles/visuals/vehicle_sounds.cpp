@@ -175,8 +175,8 @@ void CVehicleSounds::UpdateOneShots(const SVehicleVisState& state)
 // Plays the sounds of the latest impacts, unless an earlier frame has played them already.
 void CVehicleSounds::UpdateImpacts(const SFrame& frame, CVehicleImpacts& impacts)
 {
-    if (impacts.Time == m_HandledImpactsTime) return;
-    m_HandledImpactsTime = impacts.Time;
+    if (impacts.LastUpdateTime == m_HandledImpactsTime) return;
+    m_HandledImpactsTime = impacts.LastUpdateTime;
     const auto isHeard = [&](u8 material) {
         return !frame.State.IsInWater || ESurfaceId(material) == ESurfaceId::Water;
     };
@@ -200,7 +200,7 @@ void CVehicleSounds::UpdateImpacts(const SFrame& frame, CVehicleImpacts& impacts
         m_BodyImpactTime = frame.Now;
         m_Manager->PlaySound({ .Sound = event->Sound.Get(),
                                .Category = EAudioBalanceGroup::Bengs,
-                               .Index = m_Params.AudioGroupId,
+                               .AudioGroupId = m_Params.AudioGroupId,
                                .Variant = u32(impacts.BodyMaterial) << 16 | impacts.Body,
                                .Volume = loudness,
                                .Location = { {}, impacts.Place },

@@ -235,7 +235,7 @@ void SVehicleVis::ApplyDisplayToItem() const
     if (!m_VisDyna) return;
     SSceneVisItemFlags flags = Display;
     if (flags.IsCameraInside)
-        flags.HasOcclusion = flags.HasShadow = false; // else the car's shadow would cover the view
+        flags.HasFakeShadow = flags.HasShadow = false; // else the car's shadow would cover the view
     flags.ApplyToItem(*m_Mobil.Item, *m_VisDyna);
 }
 
@@ -292,7 +292,7 @@ void SVehicleVis::Extrapolate(u32 now)
         CurState.Location = from.Location;
         CurState.Velocity = from.Velocity;
         if (way == None) return;
-        if (const auto shown = Sampler->Track.GetState(now)) {
+        if (const auto shown = Sampler->ReceivedStates.GetState(now)) {
             CurState.Location = { shown->Orientation, shown->Position };
             CurState.Velocity = shown->Velocity;
         }
@@ -362,7 +362,7 @@ void SVehicleVis::PlayPaneBreak(u32 pane, u32 now)
     if (sounds && smash)
         sounds->PlaySound({ .Sound = smash->Sound.Get(),
                             .Category = EAudioBalanceGroup::Bengs,
-                            .Index = m_Params.Sound.AudioGroupId,
+                            .AudioGroupId = m_Params.Sound.AudioGroupId,
                             .Location = { {}, m_Rig->GetPanePlace(pane, CurState).Transl },
                             .Mobil = &m_Mobil,
                             .IsAttached = true });
@@ -409,12 +409,12 @@ SCarRpmRange SVehicleVis::GetRpmRange() const
 bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSampleFormat format)
 {
     if (!CarPhy || !CarPhy->Body) return false;
-    auto& [materials, levels, impulses, isHitWithoutSplash] = m_SampleEvents;
+    auto& [materials, levels, impactSampleCount, isHitWithoutSplash] = m_SampleEvents;
     if (format == ECarSampleFormat::Compact) {
         const bool hasSplashed = m_CountedImpulses < PrevState.ImpulseCount;
         const bool isHit = levels[0] + levels[1] >= 3 || levels[2] >= 1;
         if (hasSplashed) m_CountedImpulses = PrevState.ImpulseCount;
-        impulses += hasSplashed || isHit;
+        impactSampleCount += hasSplashed || isHit;
         if (hasSplashed || isHit) isHitWithoutSplash = !hasSplashed;
         m_SampledLocation = PrevState.Location;
     }
@@ -485,7 +485,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     Sampler->Times[1] = nextTime;
     ApplySample(samples[0], places[0], true, &PrevState);
     const SCarSampleEvents& events = samples[0].Events;
-    if (isNew && std::ranges::max(events.Levels) != 0) ReplayImpacts(events.Levels, events.Materials);
+    if (isNew && std::ranges::max(events.Levels) != 0) AddRecordedImpacts(events.Levels, events.Materials);
     if (second) {
         ApplySample(samples[1], places[1], false, &NextState);
         if (isNew) QueueBrokenPanes(PrevState, NextState);
@@ -537,12 +537,12 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
     if (!hasChanged(&m_LastImpulseCount, state->ImpulseCount)) return;
     constexpr u8 kPlainGround = 16;
     if (sample.Events.IsHitWithoutSplash)
-        ReplayImpacts({ 0, 0, CVehicleImpacts::kHard }, { kPlainGround, kPlainGround });
+        AddRecordedImpacts({ 0, 0, CVehicleImpacts::kHard }, { kPlainGround, kPlainGround });
     else
         OnWaterBounce(state->Velocity);
 }
 
-void SVehicleVis::ReplayImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials)
+void SVehicleVis::AddRecordedImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials)
 {
-    if (!IgnoresRecordedEvents()) m_Impacts.Replay(levels, materials, Sampler->Times[0]);
+    if (!IgnoresRecordedEvents()) m_Impacts.AddRecordedImpacts(levels, materials, Sampler->Times[0]);
 }

@@ -48,11 +48,11 @@ public:
         u32 Times[2] = { 0, kNone }; // kNone: there is only one sample
         SPlace Places[2];
         float BlendFactor = -1; // where the frame is between the two samples, from 0 to 1; -1: there is only one
-        SVehicleStateTrack Track;
+        SVehicleStateTrack ReceivedStates;
     };
     struct SDisplay : SSceneVisItemFlags {
-        SDisplay() { HasOcclusion = HasShadow = true; }
-        bool IsActive() const { return IsVisible || HasOcclusion || HasShadow; }
+        SDisplay() { HasFakeShadow = HasShadow = true; }
+        bool IsActive() const { return IsVisible || HasFakeShadow || HasShadow; }
         bool HasSounds = true;
     };
 
@@ -115,7 +115,7 @@ private:
     bool IgnoresRecordedEvents() const { return Sampler && !Display.IsVisible; }
     void NoteTeleport(const GmIso4& location);
     void ApplySample(const SCarSample& sample, const SSampler::SPlace& place, bool hasEvents, SVehicleVisState* state);
-    void ReplayImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials);
+    void AddRecordedImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials);
     SCarRpmRange GetRpmRange() const;
     void RefillHorn(u32 now);
 

@@ -106,7 +106,7 @@ CShownItem::CShownItem(CGameScene& scene, CGameCtnChallenge& map, CGameCtnObject
 {
     constexpr GmNat3 kCell{ 24, 12, 22 };
     const GmVec3 position = map.Grid->GetCellGeometry().CellCenterToWorld(kCell) + GmVec3{ 0, 1, 0 };
-    m_Item = map.Grid->CreateItem(item, { .Position = position, .PivotIndex = 0xFFFFFFFF });
+    m_Item = map.Grid->CreateItem(item, { .RelativeOrAbsolutePosition = position, .PivotIndex = 0xFFFFFFFF });
     if (!m_Item || !scene.Stage) return;
     scene.Stage->AddAnchoredObjectMobil(*m_Item);
     scene.Stage->UpdateChallengeBlockMobils();

@@ -25,7 +25,7 @@ static float& Radius(SPlugAnimPhasedClipRef& trigger) { return trigger.Value1; }
 static float& Length(SPlugAnimPhasedClipRef& trigger) { return trigger.Value2; }
 
 struct CGameEditorTrigger::SAction {
-    const char *Name, *Condition; // what the help shows: the action, and the keys that run it
+    const char *Name, *KeysInHelp; // what the help shows: the action, and the keys that run it
     void (CGameEditorTrigger::*Run)();
     u32 Text; // the value of "_TextChar" for the key that runs the action; 0: no key does
     bool WithControl = false;
@@ -62,12 +62,13 @@ void CGameEditorTrigger::SetTriggers(std::span<const SPlugAnimPhasedClipRef> tri
 // Returns the location of the trigger in the scene. The capsule lies along the x axis of this location.
 GmIso4 CGameEditorTrigger::GetLocation(const SPlugAnimPhasedClipRef& trigger) const
 {
-    return GmIso4().SetFromTransQuat({ GmQuat().SetFromEuler(trigger.Angle, 0, 0), trigger.Position + m_Host.Offset });
+    return GmIso4().SetFromTransQuat(
+        { GmQuat().SetFromEuler(trigger.Yaw, 0, 0), trigger.Position + m_Host.ItemPosition });
 }
 
 GmIso4 CGameEditorTrigger::GetLastSelectedLocation() const
 {
-    if (m_Triggers.empty()) return { {}, m_Host.Offset };
+    if (m_Triggers.empty()) return { {}, m_Host.ItemPosition };
     return GetLocation(m_Triggers[m_LastSelected < m_Triggers.size() ? m_LastSelected : 0]);
 }
 
@@ -87,7 +88,7 @@ GmVec3 CGameEditorTrigger::GetSelectionCenter() const
 {
     GmVec3 center;
     for (const u32 trigger : m_Selection)
-        center += (m_Triggers[trigger].Position + m_Host.Offset) / float(m_Selection.size());
+        center += (m_Triggers[trigger].Position + m_Host.ItemPosition) / float(m_Selection.size());
     return center;
 }
 
@@ -151,7 +152,7 @@ void CGameEditorTrigger::OnMoveDrag(EGameControlDragPhase phase, const GmVec3& c
 void CGameEditorTrigger::OnRotateDrag(EGameControlDragPhase phase, const GmVec3& drag)
 {
     if (!TrackDragForUndo(phase)) return;
-    for (const u32 i : m_Selection) m_Triggers[i].Angle = m_DragStart[i].Angle - drag.x;
+    for (const u32 i : m_Selection) m_Triggers[i].Yaw = m_DragStart[i].Yaw - drag.x;
 }
 
 // Inputs and actions.
@@ -213,7 +214,7 @@ void CGameEditorTrigger::AddAtPointer()
     const SHmsCollHit hit = zone->FindFirstContact({}, { ray->Origin, ray->Direction * kFarthest });
     if (!hit) return;
     if (m_Host.ClipEditor) m_Host.ClipEditor->TakeUndoState();
-    m_Triggers.push_back({ .Position = hit.Point - m_Host.Offset, .ClipName = m_Host.Spot });
+    m_Triggers.push_back({ .Position = hit.Point - m_Host.ItemPosition, .ClipName = m_Host.Spot });
     Synchronise();
 }
 
@@ -252,6 +253,6 @@ void CGameEditorTrigger::Draw(const SEditorHelperDrawContext& context) const
     page.Print("TriggerEditor");
     page.Position = { 0.97f, -0.38f };
     for (const SAction& action : s_Actions)
-        if (m_ShowsHelp) page.Print(Format("$s%23s : %s", action.Name, action.Condition));
+        if (m_ShowsHelp) page.Print(Format("$s%23s : %s", action.Name, action.KeysInHelp));
     m_Gizmos->Draw(context.NormalizedOverlay, {});
 }

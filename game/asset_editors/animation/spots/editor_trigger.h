@@ -22,7 +22,7 @@ class CGameEditorTrigger : public CMwNod {
         CMwNodLink<CSceneCamera> Camera = {};
         CMwNodLink<CGameScene> GameScene = {};
         CMwNodLink<CGameEditorAnimClip> ClipEditor = {}; // has the orbital camera and the undo stack
-        GmVec3 Offset = {};                              // the position of the item that the triggers belong to
+        GmVec3 ItemPosition = {};                        // the position of the item that the triggers belong to
         CMwId Spot = {};
     };
     CGameEditorTrigger();
