@@ -154,7 +154,7 @@ struct SStoredFolder {
     CFastStringInt Name;
     bool IsResolved = false;
     CFastStringInt Path = {};
-    CMwNodRef<CSystemFids> Found[2] = {}; // the folder as it was found below each of the two roots
+    CMwNodRef<CSystemFids> Found[2] = {}; // the folder below each of the two `roots` of ReadReferences
 };
 
 void ResolveFolder(std::span<SStoredFolder> folders, u32 index, std::span<CSystemFids* const, 2> roots)

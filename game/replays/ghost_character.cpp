@@ -49,7 +49,7 @@ static void ShowShots(const SGameGhostFrame& frame, u32 listener, CSceneMgrBulle
                                     bullet.Times[1],
                                     bullet.Vectors[0],
                                     bullet.Vectors[1],
-                                    bullet.Number != 0 ? bullet.Number : 1 }); // old recordings have no numbers
+                                    bullet.Number != 0 ? bullet.Number : 1 }); // TimeFactor; old recordings have none
     // The second vector of a recorded event is the end of a beam, or the normal of a hit. So it goes into two fields of
     // the shot, `End` and `Normal`.
     for (const SSceneEvent& event : frame.ShotEvents.Events) {

@@ -15,7 +15,8 @@ struct SPlugPreLight {
 
     float UnitsPerUv = 1; // metres that one unit of texture coordinates covers
     SRect Used, Reserved;
-    u32 Width = 0, Height = 0; // the size in texels of the object's block in the maps for lit sprites; 0 if it has none
+    // The size in texels of the object's block in the atlas for the baked light of sprites; 0 if it has none.
+    u32 Width = 0, Height = 0;
     CFastBuffer<GmBoxAligned> Boxes;
 
     // A visual with the layer of texture coordinates that the baked light uses.

@@ -33,7 +33,7 @@ private:
     void UpdateLightning(CSceneMobilClouds& clouds);
     void Thunder(const GmVec3& position, float radius);
 
-    CMwNodRef<CPlugFxLightning> FxLightning; // null, or a lightning with curves
+    CMwNodRef<CPlugFxLightning> FxLightning; // null, or a lightning whose NodeList has curves and nothing else
     CMwNodRef<CPlugFxWindOnDecal> m_WindOnDecal;
     CMwNodRef<CPlugFxWindOnTreeSprite> m_WindOnTreeSprite;
     std::vector<SLightningChannel> m_Channels;

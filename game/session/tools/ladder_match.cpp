@@ -115,7 +115,7 @@ void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& for
         if (!profile) continue;
         CGamePlayerProfileChunk_AccountSettings::SLadderResult result{ {}, points, counts[0], counts[1], counts[2] };
         SetPackedTimeLocalNow(result.Date);
-        constexpr size_t kMaxKept = 100; // a server may send any number of results
+        constexpr size_t kMaxKept = 100; // the most results that the profile keeps; a server may send any number
         auto& results = profile->EnsureAccountSettings().LadderResults;
         if (results.size() >= kMaxKept) results.erase(results.begin(), results.end() - (kMaxKept - 1));
         results.push_back(result);

@@ -11,7 +11,7 @@ public:
     CGameWebRequest(const CGameWebRequest&) = delete;
     ~CGameWebRequest() { Restore(); }
 
-    void ShowWait(); // with a button that cancels all requests
+    void ShowWait(); // shows that the game waits, with a button that cancels all requests
     void HideWait() { m_Wait.reset(); }
     bool IsCancelled() const { return m_HasEndedWithoutError || m_Web.GetCancelCount() != m_CancelCount; }
     void EndWithoutError() { m_HasEndedWithoutError = true; } // ends the request without an error message
@@ -28,7 +28,7 @@ public:
 
     const ENetHttpContext Context;
     const bool MayOnlyShowPage;
-    SWebLimits Limits;                     // limits for the next address
+    SWebLimits Limits;                     // what the request may not do at the address that it opens next
     const CMwNodRef<CGameDialogs> Dialogs; // null: neither a wait nor a failure is shown
     const u32 Start;                       // when the request began, in ms
     std::optional<CFastString> Post;
