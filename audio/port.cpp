@@ -111,8 +111,8 @@ CMwNodRef<CAudioSound> CAudioPort::MakeBareSound(CPlugSound& resource)
     return new CAudioSound(resource, *this);
 }
 
-// Returns false if the music has no file, or if its file could not be decoded. In place of such a file, `PlugFile` is a
-// silent CPlugFileSndGen with the Fid of the file. Sounds that were made in memory have no Fid.
+// Returns false if the music has no file, or if its file could not be decoded: then `PlugFile` is a silent
+// CPlugFileSndGen with the Fid of the file. A CPlugFileSndGen without a Fid was made in memory, and counts as music.
 static bool HasMusic(const CPlugSound& music)
 {
     const CPlugFileSnd* const file = music.PlugFile.Get();
@@ -225,7 +225,7 @@ void CAudioPort::FadeSound(CAudioSound* sound, float from, float to, float secon
         return;
     }
     CAudioSound::SFade& fade = sound->Fade;
-    if (fade.StopsAtEnd) // a sound that is already fading out goes on with that, at most as loud as `from`
+    if (fade.StopsAtEnd) // the sound goes on fading out; if its level was above `from`, it drops to `from`
         fade.Level = std::min(fade.Level, from);
     else
         fade = { from, to, 1 / seconds, stopAtEnd };

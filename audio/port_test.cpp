@@ -222,8 +222,8 @@ TEST_F(AudioPort, SoundSourceHasASoundOnlyWhileItPlays)
     EXPECT_TRUE(Port->Sounds.empty()) << "a vehicle that is gone falls silent";
 }
 
-// A listener may want the sounds of one car. Then the balance can make the other cars quieter. Otherwise all cars are
-// equally loud.
+// If AudioGroupIdOfInterrest of the listener names one car, the balance can make the other cars quieter. If it names
+// none, all cars are equally loud.
 TEST_F(AudioPort, BalanceCanQuietenAllButTheListenersAudioGroup)
 {
     const CMwNodRef<CPlugAudioBalance> balance = new CPlugAudioBalance;
@@ -422,7 +422,7 @@ TEST_F(HeardScene, AnEngineIsMuffledUnderWater)
     EXPECT_LT(getPower(-1), clear / 10);
 }
 
-// An engine of recordings that were made with open throttle alone runs also without gas.
+// An engine whose recordings were all made with an open throttle is also heard while the throttle is closed.
 TEST_F(HeardScene, EngineLoopsForOpenThrottleAlsoPlayWithoutThrottle)
 {
     const CMwNodRef<CPlugSoundEngine2> engine = new CPlugSoundEngine2;

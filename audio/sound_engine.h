@@ -20,7 +20,7 @@ class CAudioSoundEngine : public CAudioSound {
     void CopySourceValues(const CHmsSoundSource& source) override;
 
     void ForgetLoops() { m_Loops.clear(); } // call it when the files of the loops may have changed
-    // Mixes the next samples, as the engine runs now.
+    // Fills `samples` with the next part of the sound, computed from the present values of Rpm, Accel and the like.
     void Render(std::span<s16> samples);
 
     float Rpm = 0, Accel = 0;

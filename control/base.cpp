@@ -521,7 +521,8 @@ void CControlBase::SetSolid(CPlugSolid* solid)
     CSceneToy::SetSolid(solid);
 }
 
-// Collects what a copy of the control shares with it: also the style, and the owner if that is another object.
+// Collects the objects that the control and its copies share. Among them are the style, and the owner of the bound
+// member, unless the control itself is this owner.
 void CControlBase::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CSceneToy::CollectReferencedNods(nods);

@@ -162,7 +162,7 @@ class CControlBase : public CSceneToy {
     bool DrawBackground = false;
     // If false, the control cannot be bound to a member. Old files may change this flag.
     bool IsStackNeeded = true;
-    // Containers with ClipChildren clip the control. A CGameMenuFrame does not show its own children without this flag.
+    // If true, containers with ClipChildren clip the control. A CGameMenuFrame shows only children that have this flag.
     bool IsClipped = true;
     bool IsFocusCaptured = false;
     bool IsDynamic = false;  // the control's look changes often
@@ -238,8 +238,8 @@ private:
     CMwNodWatch<CMwNod> m_Owner;
     SMwMemberPath MemberPath;
     CFastString StackText;
-    std::optional<bool>
-        m_WasStackNeededBeforeRead; // the value that IsStackNeeded had before reading an old file changed it
+    // the value that IsStackNeeded had before reading an old file changed it
+    std::optional<bool> m_WasStackNeededBeforeRead;
     CMwNodRef<CMwCmd> m_SlotCommands[kCommandCount];
     CMwNodRef<CMwCmdFastCall> m_HoverCommand, m_ValueCommand;
 };
@@ -248,8 +248,8 @@ private:
 CMwNodRef<CControlBase> CreateControl(u32 classId);
 template <class T> CMwNodRef<T> CreateControl() { return static_cast<T*>(CreateControl(ClassIdOf<T>).Get()); }
 
-// Returns false if the control cannot take the focus. With `onlyIfNotRequested`, as for the pointer, a control that
-// captures the focus neither gets it nor loses it.
+// Gives the focus to the control. Returns false if the control cannot take it. `onlyIfNotRequested` is set when the
+// pointer has only moved, not clicked: then a control that captures the focus neither gets it nor loses it.
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested = false);
 void Unfocus(CControlBase* control);
 void UnfocusGone(CControlBase& control); // takes the focus from a control that disappears

@@ -548,7 +548,7 @@ void CControlContainer::UpdateClipRect()
 {
     CHmsZoneOverlay* const overlay = FindOverlay(*this);
     if (!ClipChildren || !IsClipped || !overlay || GetClipIndexOf(this) == kNoPlace) return;
-    // the container's own Box stays the same when its children are scrolled
+    // Box is preferred to ComputeBox(), whose result changes when the children are scrolled
     GmBoxAligned box = Box.IsEmpty() ? ComputeBox() : Box;
     GmRect rect = CHmsZoneOverlay::kWholeClipRect;
     if (!box.IsEmpty()) {

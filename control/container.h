@@ -93,13 +93,13 @@ class CControlContainer : public CControlBase {
     void ClearModel() override;
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 
-    // Saves and loads what a copy does not take from its model, such as the children of containers with
-    // AcceptOwnControls, and the state of its controls.
+    // Saves and loads what differs between a copy of the container and its model, such as the children of containers
+    // with AcceptOwnControls, and the state of the controls.
     void ArchiveState(CClassicArchive& archive) override;
     void ArchiveControlState(CClassicArchive& archive, u8* version) override;
     static void InsertChildAtSlot(void* slot, CMwNod* nod); // for the class table
 
-    bool AcceptOwnControls = false; // only ArchiveState saves its children
+    bool AcceptOwnControls = false; // each copy can have children of its own, which only ArchiveState saves
     bool ClipChildren = false;
     u32 PendingCount = 0; // in a menu page: how many hiding effects must end before the page disappears
     CFastString BaseUrl;  // relative links in the container's texts start from here

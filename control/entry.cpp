@@ -212,9 +212,9 @@ void CControlEntry::EndEdition()
     Clean();
 }
 
-// Writes the text back to the member. A text that the user has not changed is not written, because it may hold less
-// than the value. With `isForced`, the member then gets its own value again, because its setter may do more than store
-// it.
+// Writes the text back to the member if the user has changed it. An unchanged text is not written, because it may show
+// the value rounded. With `isForced`, the member is set to its present value instead, because its setter may do more
+// than store it.
 void CControlEntry::Commit(bool isForced)
 {
     if (!m_Edition || IsReadOnly) return;

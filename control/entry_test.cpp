@@ -294,7 +294,7 @@ TEST(ControlEntryFiles, EntrySettingsLoadFromOldAndNewFiles)
     entry->IsNewPassword = true;
     ASSERT_TRUE(Load(*loaded, Save(*entry)));
     EXPECT_EQ(ToHex(Save(*loaded)), ToHex(Save(*entry)));
-    // Chunk 0x08: only the return key validates, a password, type, mode, length, width and lines.
+    // Chunk 0x008 holds ValidateOnLostFocus, IsPassword, Type, TextMode, MaxLength, ClipLength and MaxLine.
     ASSERT_TRUE(Load(*loaded, "08 90 00 07  00 00 00 00  01 00 00 00  04 00 00 00  02 00 00 00  09 00 00 00"
                               "00 00 00 3F  05 00 00 00  01 DE CA FA"));
     EXPECT_FALSE(loaded->ValidateOnLostFocus);

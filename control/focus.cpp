@@ -98,8 +98,8 @@ bool IsOnScreen(CControlBase& control)
     GmBoxAligned box = control.ComputeBox();
     if (!overlay || box.IsEmpty()) return true;
     GmBoxAligned view = overlay->Frustum.GetBoundingBox();
-    // The axis that `AdaptRatio` names follows the shape of the screen. Along it, the view is taken to be at most this
-    // many times as long as `Frustum`.
+    // Along the axis that `AdaptRatio` names, the length of the view depends on the shape of the screen. The greatest
+    // length is assumed: this many times that of `Frustum`.
     constexpr float kWidest = 2;
     if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeX) view.HalfDiag.x *= kWidest;
     if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeY) view.HalfDiag.y *= kWidest;

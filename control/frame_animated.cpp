@@ -136,8 +136,8 @@ void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32
         { horizontal, vertical }, { ScrollHorizontalHistory, ScrollVerticalHistory }, stepCount, 0, backAndForth
     };
     m_StepWaitStart = MwGetTime(EMwClock::Computer) +
-                      // m_StepWaitStart lies `period` seconds before the first scroll, which begins kFirst seconds from
-                      // now. A very long period begins now.
+                      // The wait of `period` seconds is shifted so that it ends kFirst seconds from now. Only a period
+                      // of 3000 seconds or more is waited for in full.
                       (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0);
 }
 

@@ -20,7 +20,7 @@ class CControlLabel : public CControlText {
     u32 GetPageCount() const;      // 0 if MaxLine is not above 0
 
     CFastStringInt Label;
-    bool DontDrawText = false; // only has an effect if a designer has drawn the label
+    bool DontDrawText = false; // only has an effect if the label has a solid that a designer has drawn
     CMwNodRef<CPlugBitmap> Bitmap;
     CMwNodRef<CPlugShaderApply> ExternalShader; // if set, shown in place of bitmap and text
     u32 CurrentPage = 0;

@@ -105,7 +105,7 @@ bool CControlQuad::DrawIcon(CPlugTree& drawTree)
     const CFuncEnum* const icons = style.EnumForceIcons ? style.EnumForceIcons.Get() : style.ButtonDefaultIcons.Get();
     const CMwId id = IconId.IsAssigned() ? IconId : style.ButtonDefaultIconId;
     if (!id.IsAssigned() || !icons) return false;
-    ReleaseTree(m_FillOrIcon); // the former tree may show a filled area
+    ReleaseTree(m_FillOrIcon); // otherwise CreateValueQuad would reuse the tree of a filled area
     const GmVec2 size = GetSize();
     const SPlugSprite sprite{
         .Size = size, .Position = { size.x / -2, size.y / -2, 0 }, .Color = IconVertexColors, .IsStatic = !IsDynamic

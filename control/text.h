@@ -22,7 +22,7 @@ class CControlText : public CControlBase {
     float ClipLength = -1; // above 0: the greatest width; a single line is squeezed into it, several wrap
     ETextMode TextMode = ETextMode::Default;
     s32 MaxLine = -1;                 // the most lines that are shown; 0: all, -1: the text has a single line
-    bool IndentsWrappedLines = false; // indents the rest of lines that wrap
+    bool IndentsWrappedLines = false; // when a line wraps, indents all its rows but the first
     CMwNodRef<CPlugTree> LinkTree;    // the marks of the text's links, made by the SControlLinksOwner
 
 protected:

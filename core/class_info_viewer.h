@@ -2,7 +2,7 @@
 
 #include "core/nod.h"
 
-// Tells tools the id of the class `Shown`, which no code sets.
+// Tells tools the id of the class `Shown`. No code sets `Shown`, so the id is always 0xFFFFFFFF.
 class CMwClassInfoViewer : public CMwNod {
     MW_CLASS(CMwClassInfoViewer, CMwNod)
 

@@ -105,7 +105,8 @@ TEST(Zlib, BlocksInArchivesHaveTheirOwnNameTable)
         name.Archive(archive);
     };
     archiveAll(CClassicArchive(buffer, CClassicArchive::Writes));
-    // The unpacked size of the block shows that it contains the name as text again.
+    // The unpacked size of the block is 0xFB3 bytes: 4004 for `weights`, and 15 for `inner`. So `inner` is stored with
+    // its text, although `name` has stored the same text before the block.
     EXPECT_EQ(ToHex(std::span(buffer.Bytes).subspan(15, 4)), "B3 0F 00 00 ");
     buffer.Close();
     inner = CMwId();

@@ -6,6 +6,6 @@
 // with this, because a new id would stay in memory for good.
 CMwId FindKnownId(std::string_view name);
 
-// Reads an id from a stranger, and returns an unassigned id if its name is new. Only for an id that stands by itself,
-// not for one of several in an archive.
+// Reads an id from a stranger, and returns an unassigned id if its name is new. Only for an archive that holds a single
+// id: further ones have no version in front, and may refer to the names of earlier ones.
 CMwId ReadKnownId(CClassicArchive& archive);

@@ -37,7 +37,8 @@ class CMwRefBuffer : public CMwNod {
     CMwNod* FindById(CMwId id) const;
     bool RemoveMismatching(); // removes nodes of another class and empty places; returns true if there were any
 
-    // Sets whether the list keeps its nodes alive. When this is switched off, nodes that nothing else holds stay held.
+    // Sets whether the list keeps its nodes alive. When this is switched off, the list still keeps those alive that
+    // nothing else holds at that moment.
     void SetUseAddRefRelease(bool use);
 
     CMwId Id;

@@ -36,7 +36,7 @@ class CFuncPlug : public CFunc {
     float Phase = 0; // from 0 to 1: the part of a cycle by which the tree, visual or light runs ahead of the clock
     bool AutoCreateMotion = true;
     bool RandomizePhase = false;
-    CMwId InputVal; // in functions of shaders: the one of the FuncInputValues that replaces the place in the cycle
+    CMwId InputVal; // the name of the value in FuncInputValues that a CFuncShader uses in place of the time
 };
 
 class CFuncShader : public CFuncPlug {

@@ -3,7 +3,8 @@
 #include "core/archive.h"
 #include "core/buffer_column.h"
 
-// Files hold each part of the keys as a list of its own, beside that of the times. Tools see some of these lists.
+// Files hold keys as several lists: the times of all keys, and then each other field of all keys, such as `Trans`.
+// Tools see some of these lists.
 
 template <auto Part> void DoKeyPart(CClassicArchive& archive, auto& keys)
 {

@@ -11,8 +11,8 @@
 
 TEST(FuncFiles, AListOfFunctionsInsideItselfFails)
 {
-    // The bytes of a list of functions that contains only object 1, another list. Between `before` and `after` stands
-    // the only entry of the inner list: first nothing, then the inner list itself, and at last the outer list.
+    // The file of a list of functions whose only entry is another list. The four bytes between `before` and `after`
+    // name the only entry of this inner list: first none, then the inner list itself, and at last the outer list.
     const std::string before = "00 40 01 05  01 00 00 00  01 00 00 00  00 40 01 05  00 40 01 05  01 00 00 00 ";
     const std::string after = " 01 DE CA FA  01 DE CA FA";
     const CLogCapture log;

@@ -22,21 +22,22 @@ class CFuncEnum : public CFunc {
     void SetWantedCount(u32 count);
     bool IsValueEmpty(u32 index) const { return index >= Values.size() || !Values[index]; }
 
-    // Makes or changes a tree that shows the value `index`. `sprite` says how, except for the part of the texture: that
-    // is the picture named `spriteName` in the value's atlas, or else the value's cell, to which sprite.Cell is added.
+    // Makes a tree that shows the picture of the value `index`, or changes the tree that is there. `sprite` gives its
+    // size, colour and so on. If the value has an atlas with a picture named `spriteName`, this picture is shown.
+    // Otherwise it is a cell of the value's texture: sprite.Cell, counted from the beginning of the value's row.
     // Returns false if nothing can be shown.
     bool CreateValueQuad(CMwNodRef<CPlugTree>* tree, u32 index, SPlugSprite sprite, CMwId spriteName = {}) const;
 
     CMwId Id;
-    // The picture of an atlas that is shown if the caller names none. While this name is set, pictures of atlases keep
-    // their proportions in square places. Files do not hold the name.
+    // The name of the atlas picture that CreateValueQuad shows if the caller names none. While it is set, atlas
+    // pictures are not stretched to fill a square, but keep their proportions. Files do not hold the name.
     CMwId DefaultSpriteName;
     CFastBuffer<CMwNodRef<CPlug>> Values;
     CFastArray<u32> ValuesAtlasYs; // for each value, its row in the atlas; kNoRow if it has none
     u32 WantedCount = 0;           // 0: any number of values
     u32 AtlasX = 1, AtlasY = 1;    // the number of columns and of rows
     GmVec2 MinTexCoord, MaxTexCoord{ 1, 1 };
-    GmVec2 TexSize; // the size of the texture in texels; bitmaps tell their own
+    GmVec2 TexSize; // the size of the texture in texels; not used for values that are bitmaps, whose size is known
     CMwNodRef<CMwRefBuffer> IconIndexs;
 
 private:

@@ -132,7 +132,7 @@ void CPfmMesh::LinkNeighbours()
     for (u32 q = 0; q < m_Planes.size(); ++q) {
         cells.clear();
         candidates.clear();
-        for (u32 i = 0; i < 2; ++i) { // each edge of the triangle begins or ends at corner 0 or 1
+        for (u32 i = 0; i < 2; ++i) { // corner 2 is not needed, because each edge has corner 0 or 1
             const GmVec3& corner = m_Planes[q].Corners[i];
             for (float x : { corner.x - tolerance, corner.x + tolerance })
                 for (float z : { corner.z - tolerance, corner.z + tolerance }) cells.push_back(cellOf(x, z));

@@ -228,8 +228,8 @@ void CFuncShaderLayerUV::ResetSignalValues()
     }
 }
 
-// Only type Rotate has angles in these words. Several others keep "Amplitude" there, and text files hold that value
-// under both names. So only Rotate keeps the end behind the start.
+// With the type Rotate, the setters keep the end angle from being less than the start angle. Several other types have
+// "Amplitude" in the same two words. Text files set the angles for these types, too, which must not change it.
 void CFuncShaderLayerUV::SetAngleStart(float degrees)
 {
     Set(2, degrees);
@@ -316,7 +316,7 @@ void CFuncShaderLayerUV::Apply(float x, CPlugShader& shader, CFuncStateRef& cach
         for (u32 row = 0; row < 4 && transform.size() == 16; ++row)
             if (GetBit(0, row)) std::ranges::copy(std::array{ 0.f, 0.f, 0.f, u }, &transform[row * 4]);
         return;
-    case TransSubTexture2: // keeps a transform of six values, or begins with one that changes nothing
+    case TransSubTexture2: // leaves a transform of six values as it is, and replaces others by the identity
         if (transform.size() != 6) transform = { 1, 0, 0, 1, 0, 0 };
         return;
     default: {

@@ -23,7 +23,8 @@ struct SCurrentGame {
     CMwNodLink<CGameAdvertising> Advertising = {};
 
     CMwNodLink<CGameResources> Resources = {};
-    // Shown for players and tags that have no picture. If it is null, other pictures of them are not shown either.
+    // Shown for players, and for their awards (CGamePlayerTagData), that have no picture of their own. If it is null,
+    // their own pictures are not shown either.
     CMwNodLink<CPlugBitmap> DefaultAvatar = {};
     CMwNodLink<CSystemFid> PlaceholderMusic = {}; // heard on maps until their own music has arrived
     SGameCtnIdentifier DefaultVehicle = {};       // driven on maps that have no vehicle of their own

@@ -5,5 +5,6 @@ void SGameCtnIdentifier::Archive(CClassicArchive& archive)
     Id.Archive(archive);
     Collection.Archive(archive);
     Author.Archive(archive);
-    if (Collection == CMwId("Boats")) Collection = kVehiclesCollection; // old files have a collection for boats
+    // In old files, boats have a collection of their own. They now belong to the collection of all vehicles.
+    if (Collection == CMwId("Boats")) Collection = kVehiclesCollection;
 }

@@ -54,11 +54,12 @@ TEST(RaceResult, UsesThePlainFormIfTheCompactOneIsTooSmall)
 TEST(RaceResult, RefusesDamagedData)
 {
     const char* const damaged[] = {
-        "01 00 00 00  88 13 00 00  00 00  FF FF  03 00  E8 03 00 00", // has one of its three times
+        "01 00 00 00  88 13 00 00  00 00  FF FF  03 00  E8 03 00 00", // three checkpoints, but only one time
         "01 00 00 00  88 13 00 00  00 00  FF FF  11 27",              // 10,001 checkpoints
         // a day and 1 ms between two checkpoints, which is too long
         "01 00 00 00  88 13 00 00  00 00  FF FF  02 00  00 00 00 00  01 5C 26 05",
-        "00 00 00 00  88 13 00 00  00 00 00 00  00 00 00 00  FF FF FF FF  00 00 00 00", // a count beyond the end
+        // in the plain form: 0xFFFFFFFF checkpoints, but only one time
+        "00 00 00 00  88 13 00 00  00 00 00 00  00 00 00 00  FF FF FF FF  00 00 00 00",
     };
     for (const char* bytes : damaged) EXPECT_THROW(Read(Hex(bytes)), CClassicBufferException) << bytes;
 }

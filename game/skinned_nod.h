@@ -19,7 +19,7 @@ class CGameSkinnedNod : public CGameNod {
     CMwNodRef<CPlugGameSkin> GameSkin;
     FidNodRef<CMwNod> BaseNodFid;
     CFastArray<FidNodRef<CMwNod>> RemapFids; // replace the `CustomizableFids` of the skin, in their order
-    CFastArray<CFastString> RemapNames;      // only needed for files, which have a name for each of `RemapFids`
+    CFastArray<CFastString> RemapNames;      // files store a name for each of `RemapFids`, but no code uses it
 
 private:
     void ArchiveRemaps(CClassicArchive& archive);

@@ -5,7 +5,8 @@
 #include "plug/sound/audio.h"
 
 // How many sounds and musics a game has for its moments, such as a countdown. Files know each of them by its name.
-// CGameResources holds them all. CGameCtnDecorationAudio holds a map's own versions of those in its enumerations.
+// CGameResources holds them all. The decoration of a map can have its own versions of some: see ESound and EMusic in
+// CGameCtnDecorationAudio.
 inline constexpr u32 kGameSoundCount = 40, kGameMusicCount = 5;
 
 EAudioBalanceGroup GetGameSoundGroup(u32 index); // Auto if there is no such sound

@@ -34,7 +34,8 @@ struct SNetUpdateRates {
                       InternetSet = { { 2000, 10000, 100000, 1000000 } };
     SNetUpdateRateSet Active = InternetSet;
     u32 StateSendPeriod = 10; // in milliseconds
-    // in ms: a client that checks late whether to send its state checks earlier the next time, by less than this time
+    // A client checks every `StateSendPeriod` whether to send its state. After a late check, the next one comes
+    // earlier, but by less than `StateSendCatchUp`, in ms.
     u32 StateSendCatchUp = 100;
     u32 UploadStepPeriod = 50;
 };

@@ -31,7 +31,7 @@ class GxLightFrustum : public GxLightBall {
     SFrustumFlags FrustumFlags;
     float RatioFadeZ = 0.5f;
     GmVec3 ProjectorExtra; // set in copies of the light, from their CPlugLight
-    GmFrustum View;        // the frustum that is lit through the face +z
+    GmFrustum View;        // the space that is lit in the direction +z, if `UseFacePosZ` is set
 
 private:
     bool IsOrtho() const { return View.IsOrtho; }

@@ -105,7 +105,8 @@ bool CHmsMgrVisDynaDecal2d::AddDecal(const CPlugDecalModel& model, const GmIso4&
     return true;
 }
 
-// The last decal of the ring takes the place of the removed one, so that pointers to the others stay valid.
+// Moves the last decal of the ring into the place of the removed one. No other decal moves. If `decals` also names the
+// last one, its pointer is corrected.
 void CHmsMgrVisDynaDecal2d::RemoveDecals(std::vector<SDecalRef> decals)
 {
     for (size_t i = 0; i < decals.size(); ++i) {

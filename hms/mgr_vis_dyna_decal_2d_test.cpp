@@ -10,7 +10,8 @@
 
 namespace {
 
-// Four by two by three cells of 10 from (100, 0, 0); those of the first two columns along x take decals.
+// A grid of 4 x 2 x 3 cells that begins at (100, 0, 0). Each cell is a cube with sides of 10. Only cells below x = 120
+// can have decals.
 struct Decals2d : testing::Test {
     Decals2d()
     {
@@ -51,7 +52,7 @@ TEST_F(Decals2d, CellKeepsOnlyTheNewest64Decals)
 TEST_F(Decals2d, DecalCountsMatchAPlainListAfterRandomSteps)
 {
     u32 seed = 1;
-    // for each place, Value and Kind of its decals, in the reverse order of their ring
+    // Value and Kind of the decals that are expected at `Outside` and at `Near`, from the last in the ring to the first
     std::vector<std::pair<u32, u32>> lists[2];
     for (u32 step = 0; step < 3000; ++step) {
         const u32 kind = GmRandIntSeeded(&seed, 0, 1), place = GmRandIntSeeded(&seed, 0, 1);

@@ -21,7 +21,9 @@ public:
     };
     struct SVolume {
         GmBoxAligned Box;
-        u32 JoinedHighSides, JoinedLowSides; // 0xAARRGGBB: red stands for the side along x, green for y, blue for z
+        // The sides beyond which the same fog goes on, as 0xAARRGGBB: red is 0xFF for such a side along x, blue for one
+        // along z. Green stands for y: the game always sets it for the low side, and never for the high one.
+        u32 JoinedHighSides, JoinedLowSides;
         std::array<u32, 4> DensityAndColorBits;
     };
 

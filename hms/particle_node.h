@@ -15,10 +15,12 @@ struct SHmsParticleSpawn {
     u32 Slot = 0;
     CPlugParticleGpuSpawn::SParams Params; // describes a splash, in which `cParticleSplash` is the number of particles
     GmIso4 Location;
-    GmVec4 VelocityAndHue;          // passed on to the renderer
-    GmVec2 GivenLighting{ -1, -1 }; // passed on to the renderer; if it is given, `LightColor` is the ambient light
-    GmColor GivenLightColor{ -1, -1, -1 }; // the `LightColor`, unless this is negative or `GivenLighting` is given
-    GmVec3 Normal{ -2, -2, -2 };           // the normal of the surface at `Location`, if there is one
+    GmVec4 VelocityAndHue; // passed on to the renderer
+    // Two values for the renderer; negative if they are not given. If they are, `LightColor` becomes the ambient light.
+    GmVec2 GivenLighting{ -1, -1 };
+    // If this is not negative, and `GivenLighting` is not given, `LightColor` becomes this colour.
+    GmColor GivenLightColor{ -1, -1, -1 };
+    GmVec3 Normal{ -2, -2, -2 }; // the normal of the surface at `Location`, if there is one
     // How many seconds the emitter took from `PreviousPosition` to `Location`. The particles are spread over this way.
     // 0: all are born at `Location`.
     float SpreadDuration = 0;

@@ -89,7 +89,7 @@ void CHmsShadowGroup::KeepFlags(u32 mask)
     GroupFlags = std::bit_cast<SGroupFlags>(std::bit_cast<u32>(GroupFlags) & mask);
 }
 
-// Each of the chunks 0 to 6 begins like those before it.
+// Reads one of the chunks 0 to 6. Each has the fields of the one before it, and some have more behind them.
 void CHmsShadowGroup::ReadOld(CClassicArchive& archive, u32 chunk)
 {
     DoFields(archive, TexelCountX, TexelCountY, ShadeSlope);

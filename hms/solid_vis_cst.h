@@ -66,7 +66,7 @@ public:
     void SetSceneValue(float value) { SceneValue = value; }
 
     SHmsAtlasRect LightMapRect;
-    float SceneValue = -1; // a value for shaders, such as the hue of an object that can be captured
+    float SceneValue = -1; // a value for shaders, such as the hue of an object that players can capture
     u32 SplitIndex = 0;    // its low byte marks the object's vertices in merged meshes whose shader uses it
     std::optional<SHmsSurfaceMapping> SurfaceMapping;
 };

@@ -72,7 +72,7 @@ std::vector<float> BuildAreaTable(const SSkinnedMesh& mesh)
     }
     if (!(sum > 0) || !std::isfinite(table.back())) return {};
     for (float& end : table) end /= float(sum);
-    table.back() = 1.0000001f; // a little more than 1, the largest random number
+    table.back() = 1.0000001f; // above the largest random number, which is 1, so that each number finds a triangle
     return table;
 }
 

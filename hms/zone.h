@@ -106,8 +106,8 @@ protected:
     virtual void AddCorpus(CHmsCorpus& corpus);
     virtual void RemoveCorpus(CHmsCorpus& corpus);
     virtual void OnCorpusVisibilityChanged(CHmsCorpus&) {}
-    virtual void
-    UpdateRenderPassLists(CHmsCorpus& corpus); // updates the lists of corpora that ask for passes of their own
+    // updates the lists of corpora that ask for passes of their own
+    virtual void UpdateRenderPassLists(CHmsCorpus& corpus);
 
 private:
     friend CHmsPoc;

@@ -28,9 +28,9 @@ static double FillAndEmpty(u32 zoneCount, u32 itemsEach)
     return MeasureProcessorTime(work) / zoneCount;
 }
 
-// "growth" is how many times as long a zone of 100,000 items takes as one of 10,000, which fits into the processor's
-// caches. "uncached" compares with the average of ten such zones, which together do not fit there either, so that only
-// the lists make a difference.
+// Fills and empties a zone of 100,000 items. "growth" is its time divided by that of a zone of 10,000 items, which fits
+// into the processor's caches. "uncached" is its time divided by the average time of ten zones of 10,000 items, which
+// together do not fit there either, so that only the length of the lists makes a difference.
 static void FillAndEmptyZone(benchmark::State& state)
 {
     for (auto _ : state) {

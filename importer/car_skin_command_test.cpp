@@ -273,7 +273,7 @@ TEST(CarSkinCommand, DoesNotWarnOfTheConsequencesOfAFault)
         const std::vector<u8> car = Write3ds(meshes, nodes, "Blender");
         program.Write(std::string("New/") + name, { reinterpret_cast<const char*>(car.data()), car.size() });
     };
-    // The artist has left the damaged body beside the other one, too far outside for the game.
+    // The damaged body stands beside the intact one, outside of the box in which the game accepts it.
     write("MainBody.3ds", { Make3dsBox("sBody", { -0.8f, -2, 0.2f }, { 0.8f, 2, 1 }),
                             Make3dsBox("@sBody", { 2.2f, -2, 0.2f }, { 3.8f, 2, 1 }) });
     // This body has more corners than an index can name, so it becomes several meshes.

@@ -55,7 +55,7 @@ private:
         char* Start;
         size_t Size;
         bool IsFree;
-        size_t Used; // the operating system may have given memory to the first `Used` bytes
+        size_t Used; // the first `Used` bytes count as having memory from the operating system already
     };
     void Join(std::pmr::vector<SBlock>::iterator block) // joins a block with the next one
     {

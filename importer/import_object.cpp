@@ -126,7 +126,7 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
     CSystemArchiveNod::CollectFileDependencies(*file, &missing);
     const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // stands in for mesh files that are gone
     for (const CFastStringInt& path : missing) {
-        // the game's item had animations, but the artist has removed their file
+        // the item's animations were in a file that is gone, so the item itself holds none
         if (StringIntEndsWithNoCase(path, ".Anim.kvz")) return {};
         if (StringIntEndsWithNoCase(path, ".Solid2Model.kvz"))
             if (CSystemFid* const gone = CSystemEngine::s_Instance->CreateFidByPath(path)) gone->AttachNod(*mesh);

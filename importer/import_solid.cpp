@@ -35,8 +35,8 @@ static CPlugModelMesh* FindOnlyMesh(const CPlugModelTree& node)
     return isOne(meshes) ? meshes[0].Nod.Get() : nullptr;
 }
 
-// Returns the vertex that each corner of a mesh with one material gets by welding, and then, for each vertex, the first
-// one at the same position.
+// Describes the order of the vertices of a mesh with one material, so that two meshes can be compared. Returns the
+// vertex that each corner gets by welding, and behind these, for each vertex, the first one at the same position.
 static std::vector<u32> FindCornerVertices(CPlugModelMesh& mesh)
 {
     const CMwNodRef<CPlugModelMesh> part = CMeshPartsForVisuals(mesh, {}, 1).Next();
@@ -51,9 +51,10 @@ static std::vector<u32> FindCornerVertices(CPlugModelMesh& mesh)
     return vertices;
 }
 
-// The game shows "@sDoor" as the damaged "sDoor" of a car, so both need the same vertices in the same order. The order
-// differs where dents make edges, or where Blender cuts squares along other diagonals. Then "@sDoor" is renamed to
-// "_sDoor", because a part of such a name becomes a second state of the intact mesh.
+// Renames a damaged part "@sDoor" to "_sDoor" if it has as many vertices as "sDoor", but in another order. The order
+// differs where dents make edges, or where Blender cuts squares along other diagonals. To show "@sDoor" as the damaged
+// "sDoor" of a car, the game needs the same order in both. "_sDoor" becomes a second state of the mesh of "sDoor", and
+// so gets its order.
 static void KeepVertexOrderOfDamagedParts(CPlugModelTree& model)
 {
     SPlugModelTreeIterator walk(model);

@@ -13,7 +13,7 @@ constexpr std::span<const SLibraryMaterial::SUvLayer> kTwoLayers(kUvLayers), kNo
 constexpr SLibraryMaterial::SUvLayer kLightmapLayer[] = { { EUvLayer::Lightmap, 0 } };
 constexpr std::span<const SLibraryMaterial::SUvLayer> kLightmap(kLightmapLayer);
 
-// The textures of a material. %1 to %3 stand for First, Second and Third of its row.
+// Lists of texture files. %1, %2 and %3 stand for the members First, Second and Third of the SRow that uses the list.
 constexpr const char* kOne = "%1_D.dds, %1_S.dds, %1_N.dds";
 constexpr const char* kOneNormalFirst = "%1_D.dds, %1_N.dds, %1_S.dds";
 constexpr const char* kOverOther = "%1_D.dds, %1_S.dds, %1_N.dds, %2_D.dds, %2_S.dds, %2_N.dds";

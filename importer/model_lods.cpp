@@ -51,8 +51,9 @@ bool HasUnreadLevel(std::string_view name)
     return beginsWord && (IsNumberAt(name, lod + 3) || IsNumberAt(name, lod + 4));
 }
 
-// Warns of names whose level is not read, and of a part that misses a level, if others beside it have both. If none has
-// both, one mesh may stand for all of them from afar.
+// Warns of names whose level of detail is not read, and of parts that are only shown from near (_LOD0) or only from
+// afar (_LOD1 and higher). Such parts are fine if no part of the node has both: one mesh may then replace all of them
+// from afar.
 void NoteHalfShownParts(const CPlugModelTree& node)
 {
     constexpr u32 kNear = 1, kFar = 2, kBoth = 3;
@@ -71,8 +72,8 @@ void NoteHalfShownParts(const CPlugModelTree& node)
                  (own == kNear ? "afar: it has no _LOD1" : "near: it has no _LOD0"));
 }
 
-// Warns of damaged parts that are always shown. Without an intact part there is nothing to replace. If either of the
-// two has levels of detail, items show both, one in the other.
+// Warns of damaged parts, such as "_Door", that are shown although nothing is damaged. This happens if there is no
+// intact part "Door" beside "_Door", and in items also if one of the two has levels of detail.
 void NoteDamagedParts(const CPlugModelTree& node)
 {
     std::map<CFastString, bool> hasLevels; // by the name of each part: whether it has levels of detail

@@ -177,7 +177,8 @@ static void ConvertFbx(benchmark::State& state, const SFbxTestFormat& format)
         benchmark::DoNotOptimize(numbers.data());
     };
     ConvertTorus(state, write(format), read, readNumbers);
-    state.counters["Memory"].value -= double(packed.size()) / (1 << 20); // `packed` is a second copy of the file
+    // Leaves out `packed`, because only this benchmark needs it, not the conversion.
+    state.counters["Memory"].value -= double(packed.size()) / (1 << 20);
 }
 static void ConvertFbxBinary(benchmark::State& state) { ConvertFbx(state, { .Version = 7400, .IsPacked = true }); }
 BENCHMARK(ConvertFbxBinary)->Arg(100000)->Arg(1000000)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);

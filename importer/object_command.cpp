@@ -14,7 +14,9 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
     std::ranges::replace(pattern, u'/', u'\\');
     const CFastStringInt folder = PathGetFolder(pattern), name = PathGetFileName(pattern);
     CSystemFids* const work = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kItemSourcesFolder);
-    if (work) work->Browse(true); // finds the exact names of the folders, by which items are known
+    // Reads the names of the folders from the disk. Maps know an item by its path, and the command may spell this path
+    // with other upper and lower case.
+    if (work) work->Browse(true);
     const CSystemFids* const found = work ? work->GetFolderByPath(folder) : nullptr;
     CFastStringInt place;
     if (found) found->GetDirNameRelativeTo(*work, &place);

@@ -594,7 +594,7 @@ TEST(ObjectCommand, WritesTheIconIntoTheFileHeader)
         ASSERT_TRUE(CSystemArchiveNod::ReadHeaderOnly(buffer, &classId, &chunks));
         const SSystemHeaderChunks::SChunk* const icon = chunks.Find(0x0301A004);
         EXPECT_EQ(icon ? icon->Size : 0, name[0] == 'R' ? 16388u : 0u);
-        // The header of each file must spell out its names, and not rely on those in the other file.
+        // Each header must hold the author's name "Tavok" as text, and not refer to the same name in the other file.
         EXPECT_NE(file.substr(0, 200).find("Tavok"), std::string::npos);
     }
 }

@@ -15,8 +15,9 @@ bool CanTakeValue(const SInputDesc& input, EInputValueKind kind)
     return input.Kind == kind || (isAxis(input.Kind) && isAxis(kind));
 }
 
-// Adds a binding. In the list of each later device, the first binding moves to the end: replays number the inputs in
-// the order of the bindings, and expect the order that came from the way in which bindings were once stored.
+// Adds a binding. Also moves the first binding of each device after `device` to the end of that device's list. Bindings
+// were once stored in a way that led to this order, and replays still expect it, because they number the inputs in the
+// order of the bindings.
 void SInputActionMap::Add(const SInputDesc* input, u32 device, u32 object)
 {
     if (device >= Bindings.size()) return;

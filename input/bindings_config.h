@@ -41,8 +41,8 @@ class CInputBindingsConfig : public CMwNod {
     std::vector<SInputBindingsEntry> GetBindings(const SInputDesc* action, CMwId device, u32 param) const;
     const SInputDesc* FindActionForObject(CMwId device, u32 object, u32* param) const;
 
-    // The assignments of one configuration. GetKeys() returns those of this one and of its parents, so that a menu can
-    // go back to them.
+    // The assignments of one configuration. GetKeys() returns those of this configuration and of its parents, and
+    // SetKeys() restores them when the player cancels a menu.
     struct SConfigBindings {
         std::vector<SInputBindingsEntry> Bindings;
         std::vector<CMwId> DeviceIds;

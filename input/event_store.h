@@ -71,8 +71,9 @@ private:
         const SInputDesc* Input;
         CMwId Name;
         std::deque<SEntry> Entries = {};
-        bool KeepsDroppedEntry =
-            false; // the first entry has left the store, and only tells the state before the next one
+        // If true, the first of `Entries` is no longer an event of the store. It only tells the state of the input
+        // before the next entry.
+        bool KeepsDroppedEntry = false;
 
         void RememberDroppedEntry(SEntry entry);
         const SEntry* Find(u32 time) const;

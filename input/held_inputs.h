@@ -17,8 +17,8 @@ bool IsInputNotHeld(const SInputDesc* input);
 class CHeldInputs {
 public:
     void OnInputEvent(const SInputValue& event);
-    void
-    ForgetReleased(); // must be called in each frame: removes inputs that were released while other code got the events
+    // must be called in each frame: removes inputs that were released while other code got the events
+    void ForgetReleased();
     void ForgetAll() { m_Inputs.clear(); }
     bool Has(const SInputDesc* input) const;
 

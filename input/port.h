@@ -113,7 +113,7 @@ protected:
     EInputsMode InputsMode = EInputsMode::Timed;
     EMouseVisibility MouseVisibility = EMouseVisibility::Auto;
     bool m_IsFocused = false;
-    u32 m_FocusGainTime = 1; // when the window got the focus; 0 once m_IsFocused is up to date
+    u32 m_FocusGainTime = 1; // when the window got the focus; 0 once m_IsFocused is true, and without focus
     bool m_IsResyncPending = true;
     u32 m_Frame = 1;
     u32 m_LastPollTime = 0;

@@ -107,8 +107,8 @@ static bool Differ(const SInputValue& a, const SInputValue& b)
     }
 }
 
-// Records the events of a frame. Of the pointer only its last position counts. A time without events takes one frame,
-// however long it is.
+// Records the events of a frame, but of the pointer only its last position. Frames without events that follow each
+// other become a single frame of the replay.
 void CInputPort::RecordFrame(u32 frame)
 {
     SInputEventStore& store = InputsReplay_Replay->EventStore;

@@ -178,7 +178,8 @@ void CMotionCmdBase::ArchiveCmdBaseParams(CClassicArchive& archive)
     if (!archive.IsWriting) SetCmdBaseParams(CmdBaseParams.Get());
 }
 
-// Reads the former class, which had a length and a speed, and a start within that length.
+// Reads the chunks of a former class, which stored a length and a speed instead of the period, and a start within that
+// length instead of the phase.
 void CMotionCmdBase::ReadOld(CClassicArchive& archive, u32 chunk)
 {
     const float length = float(ReadField<u32>(archive)), speed = ReadField<float>(archive);

@@ -74,7 +74,7 @@ private:
     void ReadOld(CClassicArchive& archive, u32 chunk);
 
     float NormedValue = 0;
-    u32 LoopCount = 0; // how many periods ended between the last two runs
+    u32 LoopCount = 0; // how many periods ended between the last two calls of Run()
     CMwNodRef<CMotionCmdBaseParams> CmdBaseParams;
 
     SMotionRhythm m_OwnRhythm;

@@ -66,7 +66,8 @@ protected:
 
 class SMotionParticles {
 public:
-    // Returns an emitter that works at once. An emitter that its scene has lost may still be written to and destroyed.
+    // Returns an emitter that is already active. The caller may write to it, and pass it to DestroyEmitter, even after
+    // the scene has removed it.
     virtual std::shared_ptr<SMotionEmission> CreateEmitter(CPlugParticleEmitterModel& model) = 0;
     virtual void DestroyEmitter(SMotionEmission& emitter) = 0;
 

@@ -101,8 +101,8 @@ public:
     const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
     const CMwNodRef<CHmsZone> Zone = new CHmsZone;
     std::vector<CMwNodRef<CMotionManager>> Managers;
-    std::set<const void*>
-        ObjectsAndEmitters; // what is in the scene: objects of managers, and emitters of leaves and birds
+    // what is in the scene: objects of managers, and emitters of leaves and birds
+    std::set<const void*> ObjectsAndEmitters;
     std::list<std::shared_ptr<SMotionEmission>> ParticleEmitters;
     const CMwNodRef<CMwNod> Sea = new CMwNod;
     GmVec3 SeaHeightFactors; // its slope along x, its height at the origin, its slope along z

@@ -19,4 +19,4 @@ std::string GetHostId(); // returns the id of this installation of the operating
 std::u16string GetHostLoginName();
 std::string GetHostLanguage(); // such as "en_GB.UTF-8"
 s32 GetHostMinutesAheadOfUtc();
-s32 GetHostMinutesAheadOfUtcAt(s64 unixSeconds); // at another time, because clocks are changed twice a year
+s32 GetHostMinutesAheadOfUtcAt(s64 unixSeconds); // at `unixSeconds`, not now: summer time changes the value

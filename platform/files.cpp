@@ -298,7 +298,7 @@ static bool IsSameFile(const std::filesystem::path& a, const std::filesystem::pa
     const bool exists = std::filesystem::exists(a, error);
     if (exists != std::filesystem::exists(b, error)) return false;
     if (exists && std::filesystem::is_directory(a, error)) return std::filesystem::equivalent(a, b, error);
-    // Names that exist are spelt as on the disk, so a name in another case is another file.
+    // HostPath spells existing names as on the disk. So two of them that differ only in case belong to two files.
     const std::string name = a.filename(), other = b.filename();
     const bool isSameName = name == other || (!exists && EqualsNoCase(FromHostText(name).value_or(u""),
                                                                       FromHostText(other).value_or(u"/")));

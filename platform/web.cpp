@@ -241,7 +241,7 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     Set(CURLOPT_URL, m_Request.Url.c_str());
     Set(CURLOPT_PRIVATE, this);
     Set(CURLOPT_NOSIGNAL, 1L);
-    Set(CURLOPT_QUICK_EXIT, 1L); // ending a transfer does not wait for the name of its server
+    Set(CURLOPT_QUICK_EXIT, 1L); // ending a transfer does not wait until the address of its server is found
     Set(CURLOPT_CONNECTTIMEOUT, 60L);
     Set(CURLOPT_TCP_KEEPALIVE, 1L);
     Set(CURLOPT_LOW_SPEED_LIMIT, 1L);

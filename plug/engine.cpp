@@ -38,7 +38,8 @@ static const CSystemFileKindRegistration s_FileKinds[] = {
     { ".Pack.Kvz", ClassIdOf<CPlugFilePack> },
 };
 
-// Bitmap fonts, image files and sound files depend on no load parameters.
+// The three class ids are those of bitmap fonts, image files and sound files. These load in the same way whatever the
+// current CSystemFidParameters are.
 void CPlugEngine::OnRegistered()
 {
     for (u32 classId : { 0x0904E000, 0x09025000, 0x09030000 })

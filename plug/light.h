@@ -36,7 +36,9 @@ class CPlugLight : public CPlug {
     CMwNodRef<CFuncLight> FuncLight;
     CMwNodRef<CPlugBitmap> BitmapFlare, BitmapProjector;
     SResourceFlags ResourceFlags;
-    GmVec3 ProjectorExtra; // if `Light` is a frustum light, the copies that trees make of it get this value
+    // A value for renderers, such as the LeftFrontLightOffset of a vehicle. If `Light` is a frustum light, the copies
+    // that trees make of it get this value as their ProjectorExtra.
+    GmVec3 ProjectorExtra;
 
 private:
     void ArchiveNods(CClassicArchive& archive);

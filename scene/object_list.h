@@ -6,7 +6,8 @@
 #include "scene/sector.h"
 
 // Reads or writes one of a scene's lists: first the objects that are saved with the scene, then their places. Objects
-// that hang on a mobil are left out, because those that are to be saved lie in their links.
+// that are attached to a mobil are left out, because the mobil saves them itself, with those of its links that are to
+// be saved.
 template <class T>
 void ArchiveObjectList(CClassicArchive& archive, CScene& scene, CFastBuffer<CMwNodRef<T>>& list, bool useTable = false)
 {

@@ -115,7 +115,7 @@ TEST(OldSceneFiles, Scene2dGetsItsOverlayAndObjects)
     }
 }
 
-// Files name a sector's scene by its number, which is that of an object still being read.
+// A sector in a file refers to its scene by the scene's number in the file, while the scene itself is still being read.
 TEST(OldSceneFiles, SectorGetsItsSceneAndBox)
 {
     const string box = "00 00 80 3F 00 00 80 3F 00 00 80 3F  00 00 40 40 00 00 40 40 00 00 40 40 ";

@@ -80,7 +80,7 @@ class CScene : public CMwNod, public SMotionScene {
     CFastBuffer<u8> FirstPersonOwners;
 
 protected:
-    // Takes over a sector that an old file names beside an object.
+    // Called for a sector that an old file names as the place of a mobil. CScene3d adds this sector to its own.
     virtual void AdoptSector(CSceneSector&) {}
     // Adds an object to the list of its class, or removes it. Returns false if the scene has no list for that class.
     virtual bool SetObjectListed(CSceneObject& object, bool isListed);

@@ -68,8 +68,8 @@ public:
     CScriptSettings Settings;
     std::vector<SScriptTrait> Traits;
     struct SEngineListLoop {
-        // The operations at which a loop over a list of an engine object begins, and checks that the list has kept its
-        // length.
+        // Indices in `Code`: where a loop over a list of an engine object begins, and the operation at the end of each
+        // pass that checks whether the list has kept its length.
         u32 FirstOperation, CountCheck;
     };
     std::vector<SEngineListLoop> EngineListLoops;

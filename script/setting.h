@@ -43,7 +43,7 @@ class CScriptSetting : public CMwNod {
 
 // The settings of a script, or copies of them with other values.
 using CScriptSettings = std::vector<CMwNodRef<CScriptSetting>>;
-// Replaces the settings of `list` that have the same name and type as new ones, and adds the others.
+// Adds copies of `settings` to `list`. Each replaces the setting of `list` that has the same name and type, if any.
 void MergeScriptSettings(CScriptSettings& list, const CScriptSettings& settings);
 // Returns copies of those `settings` that have another value in `reference`.
 CScriptSettings CollectChangedScriptSettings(const CScriptSettings& reference, const CScriptSettings& settings);

@@ -21,7 +21,7 @@ constexpr u32 kUsualObjectSize = 0x200;
 static thread_local std::vector<const CMwNod*> t_Open;
 
 // The objects that each object holds, to find objects that hold themselves through others. They are only noted once an
-// object is stored at a CMwNodLink: it may hold those around the link, and these may later hold it in turn.
+// object is stored at a CMwNodLink: this object may hold the owner of the link, and the owner may later hold it, too.
 using FHeldNods = std::unordered_map<const CMwNod*, std::vector<const CMwNod*>>;
 static thread_local std::optional<FHeldNods> t_Held;
 

@@ -9,4 +9,6 @@
 void MarkFileCorrupted(CSystemFid& fid, std::string_view why);
 void UnmarkFileCorrupted(CSystemFid& fid); // call this when the file has been loaded after all
 void ProcessCorruptedFiles(const CSystemFids& drive);
-CCrashNote MakeLoadingCrashNote(CSystemFid& fid); // a crash counts as the file's fault while this note is the latest
+// Returns a note to keep while the file is loaded. If the program crashes while this is the latest note, a file of the
+// user counts as damaged.
+CCrashNote MakeLoadingCrashNote(CSystemFid& fid);

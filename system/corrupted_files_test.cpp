@@ -91,7 +91,8 @@ TEST(CorruptedFiles, AreNotMovedIfTheUserHasReplacedThem)
         files.Restart();
         EXPECT_FALSE(CSystemArchiveNod::LoadNodFromPath(path));
         EXPECT_EQ(files.Disk.Read("user/CorruptedFiles.txt"), file.string());
-        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the times of files are coarse
+        // otherwise the new file could get the same time as CorruptedFiles.txt, and still count as damaged
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
         if (isBackup)
             std::filesystem::rename(backup, file);
         else

@@ -30,7 +30,8 @@ CSystemEngine::CSystemEngine() : CMwEngine(0x0B)
 {
     s_Instance = this;
     DetectGraphicsAdapter();
-    // This drive has no folder on the disk. It shows files of archives, and names objects that have no file.
+    // This drive has no folder on the disk. It holds files of archives, and Fids that only give names to objects: see
+    // AttachNodToFakeFid.
     m_Drives[Temp] = new CSystemFidsDrive(kDriveNames[Temp], u"<fake>");
 }
 
@@ -178,7 +179,8 @@ bool CSystemEngine::ResolveDrivePath(std::u16string_view path, CSystemFids** roo
         if (!isDriveItself && !EqualsNoCase(std::u16string_view(whole).substr(0, directory.size()), directory))
             continue;
         const CFastStringInt relative = isDriveItself ? u"" : whole.substr(directory.size());
-        // Two folders may differ only in case, and a ".." may lead elsewhere behind a link.
+        // Skips the drive if `path` leads to another file on the disk than in the tree: two folders may differ only in
+        // case, and a ".." may lead elsewhere behind a link.
         if (!hasDriveName && !IsSameFile(path, directory + relative)) continue;
         *root = drive.Get();
         *relativePath = relative;

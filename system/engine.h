@@ -10,9 +10,9 @@
 struct SSystemFolders {
     CFastStringInt Resource, Application, User, Shared;
 };
-// Returns the folders of the program, whose own data is in the current directory. Without `userDataMode`, or with
-// "userdocs", the settings tell where the user's data is. With "exe", it is in the current directory, too. Any other
-// text is the path of the folder in which it lies. If "UserDir" is empty in the settings, there is no folder for it.
+// Returns the folders of the program, whose own data is in the current directory. `User` and `Shared` lie where the
+// settings tell if `userDataMode` is empty or "userdocs", in the current directory if it is "exe", and otherwise in the
+// folder whose path it is. Without "UserDir" in the settings, both are empty.
 SSystemFolders ComputeUserFolders(const CSystemSettings& settings, std::string_view applicationName,
                                   std::u16string_view userDataMode = {});
 

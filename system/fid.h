@@ -20,7 +20,7 @@ public:
     virtual CSystemFid* GetFidWithBytes() const = 0;
 
     SSha256 Checksum = {}; // checksum of the bytes, set by ComputeFidChecksum
-    // The loader of the same file in another container, which counts again when this one goes.
+    // The file's former loader, which belongs to another container. The file gets it back when this one is removed.
     std::unique_ptr<CSystemLoader> Covered;
 };
 

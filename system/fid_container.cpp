@@ -80,7 +80,7 @@ static void GivePlaceBack(const CMwNodRef<CSystemFid>& file)
 {
     CSystemFids& folder = *file->Folder;
     CSystemFid* const other = folder.GetFidByPath(file->FileName, false);
-    if (other == file.Get()) return; // `file` has kept its place, because it belongs to another container
+    if (other == file.Get()) return; // files of other containers are hidden without leaving their folders
     if (other) folder.RemoveFid(*other);
     folder.Leaves.push_back(file);
     folder.Sort();

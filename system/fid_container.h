@@ -22,8 +22,9 @@ public:
     // except for those that `mayHide` accepts. These come back when this container is uninstalled. Returns false if it
     // is already installed, or if no archive was opened.
     bool Install(CSystemFids* folder, bool inSubFolder, const std::function<bool(const CSystemFid&)>& mayHide = {});
-    // Objects that were loaded live on without their files. A file id that is still held stays, as a missing file,
-    // unless it has hidden another one.
+    // Removes the files of this container from the tree. Objects that were loaded from them live on without a file.
+    // Where a file has hidden another one, that one comes back. Any other file stays, as a missing one, if other code
+    // holds it.
     void UninstallAndDeleteFids();
 
     CSystemFids* GetRootFolder() const { return m_Root.Get(); } // null unless the container is installed

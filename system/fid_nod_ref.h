@@ -22,7 +22,7 @@ public:
         }
         return Nod.Nod();
     }
-    void Set(CMwNod* nod) // an object without a file is not kept
+    void Set(CMwNod* nod) // leaves the reference empty if `nod` has no file
     {
         Fid = nod ? nod->Fid : nullptr;
         Nod.SetNod(Fid ? nod : nullptr);

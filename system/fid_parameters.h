@@ -5,9 +5,10 @@
 
 class CSystemFids;
 
-// Parameters for loading a file, such as another file in the place of one, or a number with a name. Classes that are
-// loaded read those that concern them from the current set, and note in another set what they have read. If a file is
-// loaded twice, and the values that it depends on are the same, both loads give the same object.
+// A set of parameters for loading files. A parameter may replace one file by another, as skins do, or give a number to
+// a name. An object that is being loaded reads the parameters that concern its class from the current set, and notes in
+// another set what it has read. If a file is loaded twice, and the values that it depends on are the same, both loads
+// give the same object.
 class CSystemFidParameters {
 public:
     class SParam_Fid;
@@ -75,7 +76,8 @@ public:
     explicit CPush(const CSystemFidParameters& set, bool newOverridesOld = true);
     explicit CPush(u32 classId); // only those parameters of the current set that apply to the class
     CPush();                     // makes an empty set the current one
-    ~CPush();                    // an inner object may live longer; its set still has what it took over from this one
+    // Objects of this class may be destroyed in any order. Newer ones keep the parameters that they took over.
+    ~CPush();
     CPush(const CPush&) = delete;
 
 private:
@@ -103,9 +105,10 @@ public:
     const s32 Value;
 };
 
-// Puts another file in the place of one. Without `replacement`, it says that the original itself is used. A replacement
-// that is no file only keeps apart the objects of several loads. The original and its replacement are held, because
-// otherwise a new object at the same address could be taken for one of them.
+// Replaces the file `original` by `replacement`. Without `replacement`, it replaces nothing, and only notes that a load
+// has asked for a replacement. If `replacement` is no file, such as a CSystemPackDesc, it replaces nothing either, but
+// loads with different ones give different objects. The original and its replacement are held, because otherwise a new
+// object at the same address could be taken for one of them.
 class CSystemFidParameters::SParam_Fid : public SParam {
 public:
     static constexpr u8 kKind = 2;
@@ -123,7 +126,8 @@ public:
     const CMwNodRef<CMwNod> Original, Replacement;
 };
 
-// Puts another folder, with all that is in it, in the place of one. What it lacks is still taken from the original.
+// Replaces the folder `original`, with all that is in it, by another one. Files that the other one lacks are still
+// taken from the original.
 class CSystemFidParameters::SParam_Fids : public SParam_Fid {
 public:
     static constexpr u8 kKind = 6;
@@ -133,5 +137,5 @@ public:
 // A file that an object depends on.
 struct SFidDependency {
     CMwNodRef<CSystemFid> Fid;
-    bool IgnoresItsParameters = false; // the parameters that the object of that file depends on do not count
+    bool IgnoresItsParameters = false; // true: `Fid->Parameters` are not added to those of the object
 };

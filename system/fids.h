@@ -36,8 +36,8 @@ class CSystemFids : public CMwNod {
     // named "Thumbs.db" or ".dummy".
     std::vector<CSystemFid*> CollectFids();
     // Returns those files of CollectFids whose class is `classId`, one of `furtherClassIds`, or derives from one of
-    // these. A locator has the class that the name of its file tells, and is left out if that file is there, too. With
-    // 0xFFFFFFFF, returns all files.
+    // these. A locator, such as "Bird.dds.loc", has the class of "Bird.dds", and is left out if that file is there,
+    // too. If `classId` is 0xFFFFFFFF, returns all files.
     std::vector<CSystemFid*> GetAllChildFidByClassId(u32 classId, std::span<const u32> furtherClassIds = {});
     bool CreateOnDisk();
     // Returns the first free name from "Shot01.jpg" to "Shot99.jpg". If there is none, returns that of the oldest file.

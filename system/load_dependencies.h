@@ -12,7 +12,7 @@ public:
     // one. In both cases, the object depends on these parameters.
     CSystemFid& Redirect(CSystemFid& fid) { return ApplyFidRedirects(fid, &m_UsedParameters); }
     CSystemFids& Redirect(CSystemFids& folder) { return ApplyFolderRedirects(folder, &m_UsedParameters); }
-    void Collect(CMwNod& nod, const CSystemFid& fid); // adds what the object itself names
+    void Collect(CMwNod& nod, const CSystemFid& fid); // adds the dependencies that nod.CollectDependencies lists
     void Finish(const CMwNod& nod, CSystemFid& fid);  // stores the parameters in the file id
 
 private:

@@ -12,7 +12,8 @@ void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link);
 // object takes it.
 class COpenNod {
 public:
-    // null: the next object is only linked, so it may hold those around it
+    // `nod` is null while a CMwNodLink is read or written. The link does not hold its object, so that object may hold
+    // the one that has the link.
     explicit COpenNod(const CMwNod* nod);
     COpenNod(const COpenNod&) = delete;
     ~COpenNod();

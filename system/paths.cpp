@@ -53,7 +53,8 @@ CFastStringInt ResolveDots(std::u16string_view path, bool keepsClimbs)
 CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
 {
     if (flags & kPathUrl) return PathSanitize(WidenLatin1(UrlEncode(path)), flags & ~kPathUrl);
-    if (std::ranges::any_of(path, IsControl)) { // control characters go first: dots behind one would be overlooked
+    // Control characters are removed first, because a ".." behind one would be overlooked below.
+    if (std::ranges::any_of(path, IsControl)) {
         CFastStringInt clean(path);
         std::erase_if(clean, IsControl);
         return PathSanitize(clean, flags);

@@ -154,7 +154,7 @@ struct SStoredFolder {
     CFastStringInt Name;
     bool IsResolved = false;
     CFastStringInt Path = {};
-    CMwNodRef<CSystemFids> Found[2] = {}; // the folder as it was found below each of the two roots
+    CMwNodRef<CSystemFids> Found[2] = {}; // the folder below each of the two `roots` of ReadReferences
 };
 
 void ResolveFolder(std::span<SStoredFolder> folders, u32 index, std::span<CSystemFids* const, 2> roots)
@@ -276,7 +276,8 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
 
 CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fileToRelease)
 {
-    const std::shared_ptr<CFileBudget> budget = CBudgetedBuffer::Find(*Buffer); // still needed when `fileToRelease` is released
+    const std::shared_ptr<CFileBudget> budget =
+        CBudgetedBuffer::Find(*Buffer); // still needed when `fileToRelease` is released
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
     if (!root) ThrowMissing("Object of a class that is not available");

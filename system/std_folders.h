@@ -34,8 +34,8 @@ public:
     // `fallbackKind`.
     CSystemFid* FindFidByAbsolutePath(std::u16string_view path, s32 fallbackKind, bool create = false) const;
 
-    // Returns the kind whose folder matches most of the path, or kRoots if none does. With `exact`, the path must be
-    // that folder itself; otherwise the result is kNone.
+    // Returns the kind whose folder matches most of the path, or kRoots if none does. With `exact`, returns kNone
+    // unless the path is that folder itself.
     s32 FindKindOfPath(std::u16string_view path, bool exact = false) const;
     s32 FindKindOfFid(const CSystemFid& fid) const; // kNone unless the file is below the user's root
     // Returns whether a path leads into a standard folder, but not into Config. Names that come from other players may

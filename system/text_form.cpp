@@ -237,8 +237,8 @@ private:
         return true;
     }
 
-    // Elements replace those that are already there, because a new object may have some, and several lists may be
-    // columns of one.
+    // Sets the element `index` of the list, or else adds one. A new object may already have elements. Several members
+    // may also be columns of one list of records: the first one then adds the records, and the others find them there.
     static bool Put(CMwNod& nod, const SMwMemberPath& list, u32 index, const void* value)
     {
         SMwMemberPath element = list;

@@ -23,7 +23,8 @@ bool WriteMembersXml(CMwNod& nod, TiXmlElement& element, CFastString* errors, u3
 bool ReadMembersXml(const TiXmlElement& element, CMwNod& nod, CSystemFids* folder, CFastString* errors,
                     u32 tags = 0xFFFFFFFF);
 
-// The description of an object, which a ".kvz.xml" file may hold in place of the object itself.
+// The description of another object. If a ".kvz.xml" file holds one, LoadFromXml returns the object that
+// CreateWrappedNod makes.
 class CSystemNodWrapper : public CMwNod {
     MW_CLASS(CSystemNodWrapper, CMwNod)
 

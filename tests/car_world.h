@@ -18,7 +18,8 @@ struct STestCarModel : CPlugVehiclePhyModel {
         root->Flags.IsCollidable = true;
         AddShape(*root, "Body", { 0, 0.9f, 0 }, 0.3f);
         for (u32 i = 0; i < wheelCount; ++i) {
-            // the vehicle model places the first four by itself
+            // This position only counts from the fifth wheel on. The vehicle model places the first four by its own
+            // values, such as FrontWheelX.
             AddShape(*root, kNames[i], { i % 2 ? -1.f : 1.f, 0.5f, 0 }, 0.5f);
             SPlugVehicleWheel& wheel = Wheels.emplace_back();
             wheel.WheelSurfaceTreeId = CMwId(kNames[i]);

@@ -142,7 +142,8 @@ struct PagedCardGrids : CardGrids {
         Frame();
         return TextOf(*Root, "EntryPageCounter").substr(0, Member<CFastString>(*Grid, "StrPageCounter").size());
     }
-    // Returns signs for the buttons that can be pressed: all of them are "|<<<>>>!", and "" if the buttons are hidden.
+    // Returns the `kSigns` of the buttons that are visible and can be pressed, such as "<>" for those of the previous
+    // and the next page.
     CFastString Buttons()
     {
         constexpr std::pair<const char*, const char*> kSigns[] = {

@@ -87,7 +87,8 @@ TEST(Copies, SaveTheSameBytesAsTheirOriginals)
         EXPECT_EQ(copy->GetClassId(), made->GetClassId());
         EXPECT_EQ(ToHex(Save(*copy)), ToHex(Save(*nod)));
     }
-    // These values are shared by all cameras, and by all boats. Later tests need the old ones.
+    // Restores the values that all cameras or all boats share, because the loop has changed them, and later tests need
+    // the defaults.
     CHmsCamera camera;
     WriteMember(camera, "AsyncPrevDeltaTimeMax", 0.02f);
     WriteMember(camera, "AsyncPrevDeltaRotationScale", 1.f);

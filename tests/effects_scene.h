@@ -67,7 +67,8 @@ struct SEffectsScene {
     }
     void NameParts(const CSceneFxCompo& effect)
     {
-        // Keeps a node alive, because otherwise another node at its address could get its name.
+        // Keeps a named node alive. Otherwise a later node could get its address, and with it the name in
+        // Viewport.Names.
         const auto hold = [this](CMwNod* nod) {
             m_Named.push_back(nod);
             return nod;

@@ -197,8 +197,8 @@ TEST(HostileContent, StaysWithinMemoryAndTimeLimits)
     }
 }
 
-// A script is also stopped if the engine's functions do too much work for it. `Before` and the loops after it use up
-// most of the work that the script may cause.
+// A script is also stopped if the engine's functions do too much work for it. Each script here first uses up most of
+// the work that it may cause, by `Before` and the loops after it. Then it repeats `Asks` until it is stopped.
 TEST(HostileContent, ScriptsWithSlowEngineCallsAreStopped)
 {
     const struct {

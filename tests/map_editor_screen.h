@@ -8,7 +8,8 @@
 #include <sstream>
 #include <stdexcept>
 
-// The screen of an editor comes from a file. Tests make theirs of the controls that they need:
+// Adds controls to `frame`, as the file with an editor's screen would do. `words` lists their types and names. Controls
+// in braces go into the frame before them:
 //   Button ButtonSave Frame FrameEditSnapCamera { Button ButtonOk }
 inline void AddControls(CControlFrame& frame, std::istream& words)
 {

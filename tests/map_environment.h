@@ -167,7 +167,7 @@ struct SMapEnvironment {
     CMwNodRef<CGameCtnBlockInfoClip> Clip, FreeClip;
     CMwNodRef<CGameCtnBlockInfoRoad> Road;
     CMwNodRef<CGameCtnBlockInfoPylon> Pylon;
-    CMwNodRef<CGameCtnBlockInfoClassic> House; // one cell, with a clip to the North and free clips to both sides
+    CMwNodRef<CGameCtnBlockInfoClassic> House; // one cell, with `Clip` to the North, `FreeClip` to the East and West
     CMwNodRef<CGameCtnBlockInfoClassic> Tower; // three cells: two above each other, and one to the West
 
 private:

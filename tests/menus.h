@@ -7,7 +7,8 @@
 
 #include <sstream>
 
-// Menus come from files. Tests make theirs of what a screen looks for, a frame on each line:
+// Makes a menu from text, because tests do not have the files with the menus. Each line names a frame, then the type
+// and name of each control in it:
 //   FrameMessage: Label LabelMessage, Button ButtonOk
 inline CMwNodRef<CGameMenu> NewMenu(const std::string& text)
 {

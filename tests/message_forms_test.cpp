@@ -129,7 +129,8 @@ void Fill(CGameCtnNetForm& form)
         return DoFields(archive, u8());
     case CGameCtnNetForm::ValidationSeed:
         return DoFields(archive, u32());
-    // The marks, the counts of files for the current and the next map, then what the server knows of the next map.
+    // Fields: bits such as kIsOnlyNextNew, the numbers of files that are listed for the current and for the next map,
+    // then the name and other data of the next map.
     case CGameCtnNetForm::MapResources:
         DoFields(archive, u8(), u16(), u16(), CFastStringInt(), SGameCtnIdentifier(), SGameCtnIdentifier(), u64());
         writePack();
@@ -148,7 +149,8 @@ void Fill(CGameCtnNetForm& form)
         return writePack();
     case CGameCtnNetForm::PlayerSetting:
         return DoFields(archive, u16(1), u32());
-    // Whether only the next map is new; then for the current map and for the next one: the vehicle, and its skins.
+    // Fields: whether only the data of the next map is new, the vehicle of the current map and the number of its skins,
+    // then the same two for the next map.
     case CGameCtnNetForm::Vehicles:
         return DoFields(archive, u8(), SGameCtnIdentifier(), u8(), SGameCtnIdentifier(), u8());
     }
@@ -239,7 +241,9 @@ protected:
                    Made = fs::read_symlink("/proc/self/exe").parent_path() / Table.filename();
     const std::string kHowToGrow = "README.md says how a message gets a new field.";
 
-    std::map<std::string, std::string> m_Known; // the bytes in the table by their names, emptied after the comparison
+    // The bytes that the table has for each message, as text, by the name of the message. Compare empties the text, so
+    // that in the end only messages that are not sent any more have one.
+    std::map<std::string, std::string> m_Known;
     std::set<const CMwClassInfo*> m_Classes;
     std::ofstream m_File{ Made };
     CNetMachine<> Guest{ "ann" };
@@ -316,8 +320,8 @@ TEST_F(MessageForms, EveryMessageIsSentAsByProgramsInUse)
         server.Archive(archive);
     });
 
-    // The file with a server's settings holds each value in this form, but encrypted. BeginMenuSettings copies the
-    // current values into `ToRestore`.
+    // Compares the settings of a server, too, because the file that keeps them holds the same bytes, though encrypted.
+    // BeginMenuSettings copies the current settings into `ToRestore`.
     Guest.Do([&] {
         Guest->GetCtnServerInfo().SetServerName(u"Server");
         Guest->GetCtnServerInfo().ScriptSettings = MakeScriptSettings();

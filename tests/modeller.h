@@ -14,7 +14,7 @@
 
 #include <gtest/gtest.h>
 
-// A modeller in the view of a user who looks at the mesh from (3, 4, -5) or so.
+// An editor of meshes, whose user looks at the mesh from (3, 4, -5) or so.
 struct SModellerStage {
     explicit SModellerStage(const GmIso4& location = {}, CPlugSolid* solid = NewSolid().Get())
         : Solid(solid), Location(location)

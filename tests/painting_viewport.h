@@ -17,7 +17,8 @@ public:
     const CHmsSolidVisCst_Dynamic* Constants = nullptr;
     bool ReadsBack = true;
     std::map<const CPlugBitmap*, CPicture> Surfaces;
-    // texts of the programs that it ran over whole pictures, but for fills with one colour; "" for shaders without one
+    // The texts of the pixel programs of all shaders that were drawn over a whole picture, or "" for a shader without a
+    // program. Shaders that only fill the picture with one colour are left out.
     std::vector<std::string> Programs;
 
     void SetModelConstants(CHmsItem&, const CHmsSolidVisCst_Dynamic* constants) override { Constants = constants; }
@@ -118,6 +119,6 @@ private:
         if (const std::optional<u32> color = FindColor(*tree.GetChilds()[0]->GetShader(), "ToModulate"))
             std::fill_n(picture.begin(), picture.size() / 2, *color);
         else
-            std::ranges::fill(picture, 0xFFFFFFFF); // white: the mask of what is painted
+            std::ranges::fill(picture, 0xFFFFFFFF); // solids without `ToModulate` are white, such as masks
     }
 };

@@ -11,7 +11,7 @@ inline CMwNodRef<CGameCtnMediaClip> MakeClip(CGameCtnMediaBlock& block)
     return clip;
 }
 
-// A clip with its player. It plays in whatever scene the context is given.
+// A cut scene, and the object that plays it. Tests put into `Context` what the cut scene needs, such as the GameScene.
 struct SPlayedClip {
     void Add(CGameCtnMediaBlock& block)
     {

@@ -29,7 +29,8 @@ inline CMwNodRef<CPlugFileImg> MakeBlockImage(u32 upper, u32 lower, u32 width = 
     return image;
 }
 
-// Stores in the data folder what all bodies of players share, and the files of single bodies.
+// Stores files for players' bodies in the data folder. The constructor stores what all bodies share, StoreEvolution the
+// mesh of one body, and StoreAnim its animations.
 struct SPlayerBodyFiles {
     explicit SPlayerBodyFiles(CPlugEngine& engine)
     {

@@ -42,7 +42,8 @@ class CTestScripted : public CMwNod {
     CMwNodRef<CMwNod> Other;
     CFastBuffer<CMwNodRef<CTestScripted>> Parts, Fixed;
     CFastBuffer<float> Weights;
-    CFastBuffer<EWeather> Forecast; // scripts know neither lists of enumerations nor colours
+    // Scripts cannot use `Forecast` and `Color`, because they know neither lists of enumerations nor colours.
+    CFastBuffer<EWeather> Forecast;
     GmColor Color;
 };
 template <> inline constexpr u32 ClassIdOf<CTestScripted> = 0x01FFC000;

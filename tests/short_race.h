@@ -3,7 +3,7 @@
 #include "scene/vehicles/vehicle_car.h"
 #include "tests/playground.h"
 
-// A race over 30 metres. It ends when all cars are there.
+// A race over 30 metres. It ends when all cars have finished.
 class CShortRace : public CTestPlayground {
 public:
     void Update() override

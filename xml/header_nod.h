@@ -4,8 +4,9 @@
 
 class CSystemFid;
 
-// A CHdrText can name a file of the data folder. Tools see this file in place of the text, but in the elements "Model"
-// and "import" they see only the element. The text changes when they choose another file.
+// A CHdrText can name a file of the data folder. Tools then see this file in place of the text, and the text changes
+// when they choose another file. The elements "Model" and "import" hide their text: to change it, tools put the new
+// file in place of the element.
 
 class CHdrText : public CXmlText {
     MW_CLASS(CHdrText, CXmlText)

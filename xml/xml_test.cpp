@@ -53,7 +53,7 @@ TEST(XmlStream, ReadsElementsOnlyWhenComplete)
         SFriend read;
         XmlReader reader(std::string_view(text).substr(0, size));
         try {
-            if (!reader.ReadElement()) continue; // the element has not begun yet
+            if (!reader.ReadElement()) continue; // the text ends before <friend>
             EXPECT_EQ(reader.GetAttribute("id"), "\"1>");
             reader.Parse<SFriend>(kFriend, read);
             EXPECT_EQ(size, text.size());

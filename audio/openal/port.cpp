@@ -99,7 +99,8 @@ bool COalAudioPort::OpenDevice(bool isLoopback)
     Manager_MonoSources = ask(ALC_MONO_SOURCES);
     Manager_StereoSources = ask(ALC_STEREO_SOURCES);
 
-    // Voices pass positions relative to the listener, with z ahead, and gains that already depend on the distance.
+    // The listener always looks along z, because voices pass positions relative to the listener. OpenAL must not weaken
+    // sounds by their distance, because the gains already depend on it.
     const float forwardAndUp[] = { 0, 0, 1, 0, 1, 0 };
     m_Oal->alListenerfv(AL_ORIENTATION, forwardAndUp);
     m_Oal->alDistanceModel(AL_NONE);

@@ -24,7 +24,7 @@ COalRoom::~COalRoom()
 
 void COalRoom::Set(const CPlugAudioEnvironment& e)
 {
-    // OpenAL ignores a value outside its range, and would keep the former one.
+    // Each value is clamped into its range, because OpenAL ignores a value outside of it and keeps the former one.
     const struct {
         int Parameter;
         float Value, Min, Max;

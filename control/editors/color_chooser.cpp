@@ -270,7 +270,7 @@ void CControlColorChooser::PlaceCursor()
 void CControlColorChooser::DragStep()
 {
     const auto held = Hold(this);
-    // The release of the button may have gone to a dialog.
+    // Asks whether the button is still held, because a dialog may have got the release of the button.
     if (IsReadOnly || IsInputNotHeld(Input("_MouseButLeft"))) return EndDrag();
     const GmVec3 pointer = GetPointerPosition().InverseTransform(GetLocation());
     const GmVec2 ratio{ ToUnit(0.5f - pointer.x / ColorChooserSize.x), ToUnit(0.5f + pointer.y / ColorChooserSize.y) };

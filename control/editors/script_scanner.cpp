@@ -46,7 +46,8 @@ constexpr SWords kWords[] = {
     { ClassName, kTypes },
 };
 
-// Symbols. Outside of texts and comments, they count even before a letter. If several fit, the longest one counts.
+// Symbols outside of texts and comments. A symbol is found even if a letter follows it, such as "#Const" in
+// "#Constant". If several symbols fit, the longest one counts.
 constexpr SWords kSymbols[] = {
     { Directive, kDirectives }, { Punctuation, kPunctuation }, { Operator, kOperators },
     { Marker, kMarkers },       { Comment, kComments },        { Constant, kTextStarts },

@@ -344,7 +344,7 @@ void CControlTimeLine2::ContinueAction(const SInputValue& event)
     const SInputDesc* const button = m_Action == kDragging    ? Input("_MouseButLeft")
                                      : m_Action == kScrolling ? Input("_MouseButMiddle")
                                                               : Input("_MouseButRight");
-    // The release of the button may have gone to another control.
+    // Also asks whether the button is still held, because another control may have got the release of the button.
     if ((event.Input == button && event.Value == 0) || IsInputNotHeld(button)) return EndAction();
     if (event.Input != Input("_MouseX")) return;
     const GmVec2 pointer = GetPointer();
@@ -457,8 +457,9 @@ void CControlTimeLine2::DragBlock(float time)
     io.SetBlockStart(track, block, std::min(std::max(time, min), max));
 }
 
-// Returns the earliest and the latest time to which the pressed key can move. Keys beside it that move along do not
-// stop it: it goes on until the outermost of them is stopped, or to the limit towards which they are squeezed.
+// Returns the earliest and the latest time to which the pressed key can move. A key beside it stops it, unless that key
+// moves along. Then the pressed key can go on until the outermost key that moves along is stopped or, with `isScaling`,
+// as far as `m_ScaleLimits`.
 CControlTimeLine2::SLimits CControlTimeLine2::GetDragLimits(bool isScaling) const
 {
     const SElement& pressed = m_Pressed.Element;
@@ -478,8 +479,9 @@ CControlTimeLine2::SLimits CControlTimeLine2::GetDragLimits(bool isScaling) cons
     return limits;
 }
 
-// Moves the pressed key and those that go along with it. Squeezed keys keep their distances to each other, as parts of
-// the way from the pressed key to a limit. All times follow from those at the press, so that going back restores them.
+// Moves the pressed key and those that go along with it. With `isScaling`, the keys between the pressed key and each of
+// the `m_ScaleLimits` are squeezed or spread evenly. All times follow from those at the press, so that dragging the key
+// back restores them.
 void CControlTimeLine2::DragKey(float wanted, bool isScaling)
 {
     const SElement pressed = m_Pressed.Element;

@@ -145,7 +145,7 @@ private:
     std::weak_ptr<SIo> m_Io;
     float TimeMin = 0, TimeMax = 1; // the times at the left edge and at the right one
     u32 TrackStart = 0, TrackCount = 6;
-    float RulerLength = 1000; // units of the ruler in a unit of time, unless the owner sets a SnapRate
+    float RulerLength = 1000; // how many units the ruler has for one unit of time; unused if the owner sets a SnapRate
     float m_ContentEnd = 0;
     float Width = 1, Height = 0.5f, TrackHeight = 0.05f, BlockHeight = 0.047f, RulerHeight = 0.05f;
     float TimeCursorWidth = 0.05f, TimeCursorHeight = 0.05f;

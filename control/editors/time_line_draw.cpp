@@ -118,8 +118,8 @@ void CControlTimeLine2::DrawKeys(SPainting& painting, u32 track, u32 block, floa
     }
 }
 
-// Draws ticks at whole multiples of a step. Each tenth tick is long. Without a `SnapRate`, all are long while a very
-// short time is shown.
+// Draws ticks at whole multiples of a step. Each tenth tick is long. Without a `SnapRate`, all ticks are long if fewer
+// than 100 units of the ruler are in view.
 void CControlTimeLine2::DrawRuler(SPainting& painting) const
 {
     const double start = GetStart(), span = GetSpan();

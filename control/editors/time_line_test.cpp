@@ -164,7 +164,7 @@ TEST_F(TimeLine, APressOnTheRulerSetsTheTime)
     }
 }
 
-// Squeezed keys return to their old times when the key is dragged back, also if they had no room in between.
+// Squeezed keys return to their old times when the pressed key is dragged back, even if they had met.
 TEST_F(TimeLine, SqueezesKeysWithAlt)
 {
     const struct {
@@ -328,7 +328,7 @@ TEST_F(TimeLine, KeepsItsStoredForm)
     CControlTimeLine2 line;
     EXPECT_EQ(Save(line).size(), 356u);
     const CMwNodRef<CMwNod> read = new CControlTimeLine2;
-    // The first version of the chunk holds a width for keys, too, but 0.03 counts instead.
+    // Version 0 of the chunk also holds a KeyWidth, but loading ignores it and sets 0.03.
     std::vector<u8> bytes = Save(line);
     const std::vector<u8> id = { 0x06, 0x20, 0x02, 0x07 };
     const auto chunk = std::ranges::search(bytes, id).begin();

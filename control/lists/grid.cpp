@@ -65,7 +65,8 @@ void CControlGrid::OnArchiveRead()
     UpdateFromSquares();
 }
 
-// Squares: the column and the row of each child. Files and texts can set them to any numbers.
+// Squares: the column and the row of each child. GetCell rounds and limits them, because files and tools can set them
+// to any numbers.
 
 CControlGrid::SCell CControlGrid::GetCell(u32 index) const
 {

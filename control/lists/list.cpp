@@ -193,7 +193,8 @@ void CControlList::Resize(SSize size)
 
 void CControlList::OnStacksWritten(const CFastArray<CFastString>&)
 {
-    for (CMwNodRef<CControlBase>& cell : m_Cells) Release(cell); // the new members may need other controls
+    // The new members may need other kinds of controls, so `Draw` creates the cells anew.
+    for (CMwNodRef<CControlBase>& cell : m_Cells) Release(cell);
     MarkLayoutDirty();
 }
 
@@ -269,7 +270,7 @@ const CFastArray<u32>& CControlList::GetChildIndexes() const
     return m_ChildIndexes;
 }
 
-// Turning the pages, keys and clicks.
+// Pages, the page keys, and clicks on lines.
 
 bool CControlList::AcceptsMemberBinding() const
 {
@@ -567,7 +568,7 @@ void CControlList::UpdateNavigation()
                                             .Text = Widen(text),
                                             .MemberOwner = *action ? this : nullptr,
                                             .MemberPath = action });
-            // The navigation controls stand before the cells, whichever were created first.
+            // In `Childs`, the navigation controls come first, even if they are created after the cells.
             if (m_Navigation[i] && AddControl(*m_Navigation[i], { 0.2f, y, 0 }) != kNoPlace)
                 MoveControl(FindIndex(m_Navigation[i].Get()), existing);
         }

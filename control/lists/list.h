@@ -111,7 +111,8 @@ private:
 
     u32 NbColumns = 0, NbLinesPerPage = 0, NbColumnsPerPage = 1;
     CFastArray<CMwNodRef<CControlStyle>> ColumnStyles;
-    CFastArray<CMwId> ColumnStyleIds; // if assigned, the style comes from the style sheet
+    // For each column, the id of its style in the style sheet. Not assigned if the style does not come from the sheet.
+    CFastArray<CMwId> ColumnStyleIds;
     u32 FirstLineIndex = 0;
     float m_ColumnsTotalWidth = 0; // 0: as wide as the columns are
 

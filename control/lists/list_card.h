@@ -12,7 +12,7 @@ class CControlListCard : public CControlFrame {
     // Cards are created when they are first shown or asked for, so that a long list is filled in no time.
     using FMakeCard = std::function<CMwNodRef<CControlBase>(u32 index)>; // may return null: the place stays empty
     void SetListCards(u32 count, FMakeCard makeCard);
-    void AddListCard(CControlBase& card); // adds a card that exists already
+    void AddListCard(CControlBase& card); // appends a card that the caller has created
     void ClearListCards();
     u32 GetListCardCount() const { return u32(ListCards.size()); }
     CControlBase* GetListCard(u32 index); // null past the end

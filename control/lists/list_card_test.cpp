@@ -208,8 +208,8 @@ TEST_F(ControlPagers, TurnThePagesOfCardListsAndLabels)
     EXPECT_EQ(text->CurrentPage, 1u);
 }
 
-// New pagers, card lists and grids are saved to as many bytes as ever. A file in which the label of a pager is a quad
-// does not load.
+// A newly created pager, card list or grid must always be saved with the same number of bytes. A file in which the
+// label of a pager is a quad does not load.
 TEST(ControlPagerFiles, RefusePartsOfTheWrongClass)
 {
     const CMwNodRef<CControlPager> pager = new CControlPager;

@@ -24,7 +24,8 @@ class CControlPager : public CControlFrame {
 
     bool UseUpDown = false, UseCounter = false, UseCounterQuadBackground = false;
     bool UseFastPrevNext = false, UseFirstLast = false;
-    // also the lowest number of pages with which the buttons for fast paging and for the ends are shown
+    // How many pages the buttons for fast paging turn. With fewer pages than this, they are hidden, and so are the
+    // buttons for the first and the last page.
     u32 FastPrevNextIncrement = 10;
     CMwNodLink<CControlLabel> LabelPageCounter;
     CMwNodLink<CControlBase> QuadPageCounter;

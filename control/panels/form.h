@@ -31,7 +31,7 @@ class CControlForm : public CControlContainer {
 private:
     struct SPart {
         CMwNodLink<CPlugTree> Tree;
-        CMwId Name; // the name that the tree had when it was found
+        CMwId Name; // the name of `Tree` when it was found; if it has changed since, FindPart searches anew
     };
     CPlugTree* FindPart(CPlugTree& model, CMwId id);
     CControlBase* FindChildDrawnInto(const CPlugTree* part) const;

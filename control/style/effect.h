@@ -14,7 +14,7 @@ enum EControlEffectEvent : u32 {
     kEffectHiding,
     kEffectSleeping, // while nothing happens
     kEffectAction,
-    kEffectManaged, // other code plays the effect and moves it on: Update leaves it alone
+    kEffectManaged, // runs only when other code calls CControlEffectState::RunManagedEffect
     kEffectSpecial,
 };
 

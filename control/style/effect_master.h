@@ -75,7 +75,9 @@ private:
     u32 m_StartTime = 0; // in ms; 0: the first frame sets it
     bool m_IsHiding = false;
     CMwNodLink<CMwNod> m_RootCountingHide; // the root that counts the hide in its PendingCount; null if none does
-    bool m_IsHiddenWithMenu = false;       // no idle effect shows it again
+    // Set when the control has been hidden because its menu page closes. Its idle effects then do not play, because
+    // they would show it again.
+    bool m_IsHiddenWithMenu = false;
     const CMwNodRef<CPlugTree> m_Tree;
     std::vector<SCopy> m_Copies;
     bool m_AreTreesDirty = true;

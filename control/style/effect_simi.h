@@ -33,8 +33,10 @@ class CControlEffectSimi : public CControlEffect {
     GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color, float x) const override;
 
     SValue Sample(float seconds, SKeySpan* span) const; // quick if `span` still has its value from the last call
-    void InsertKey();                                   // adds a key beside the current one
-    void RemoveKey();                                   // removes the current key if there are more than two
+    // Adds a key halfway between the current key and the next one, or between the last two if the current key is the
+    // last. With fewer than two keys, adds one at the end.
+    void InsertKey();
+    void RemoveKey(); // removes the current key if there are more than two
 
     CFastBufferKey<SKeyVal> Keys;
     bool Centered = true;       // turns and scales about the middle of what is shown

@@ -169,7 +169,8 @@ void CControlStyle::SetButtonDefaultIcons(CFuncEnum* icons)
 CMwNodRef<CControlStyle> LoadDefaultControlStyle()
 {
     constexpr u32 kBuiltIn = kMediaNumberMark + 32;
-    static CMwNodLink<CControlStyle> s_Style; // shared by all its users if no file has the style
+    // The style that is created below if no file has the default one. All callers share it.
+    static CMwNodLink<CControlStyle> s_Style;
     if (s_Style) return s_Style.Get();
     CMwNodRef<CMwNod> loaded;
     if (CSystemEngine::s_Instance) {

@@ -45,7 +45,7 @@ struct SControlTextLook : SControlTextColors {
     float Height = 0, RatioXY = 0;
 };
 
-// A text as a control wants it drawn. `Box` is empty for a text that stands at the control's place.
+// A text as a control wants it drawn. It is aligned within `Box` or, if that is empty, at the origin of its tree.
 struct SControlText {
     ETextMode Mode = ETextMode::Normal;
     CFastStringInt Text = {};
@@ -78,7 +78,8 @@ struct SControlStyleValues {
         FocusAreaMaterialFocused;
     float FocusAreaMinWidth = 0.1f, FocusAreaMinHeight = 0.1f;
     float FocusAreaXMargin = 0, FocusAreaYMargin = 0, FocusAreaZOffset = 0.001f;
-    // Drawn behind a control in place of the flat area if `SFocusArea::UseSolid` is set. Made for 1 x 1.
+    // A model that is drawn behind a control in place of the flat area if `SFocusArea::UseSolid` is set. It is designed
+    // 1 wide and 1 high, and gets stretched to the size of the area.
     CMwNodRef<CPlugSolid> FocusAreaSolid;
     CMwNodRef<CPlugFont> Font;
     float FontHeight = 0.1f, FontRatioXY = 0.9f;

@@ -55,7 +55,9 @@ public:
     // The keys and the button that are held while an event comes.
     struct SHeld {
         bool Control = false, Shift = false, Pointer = false;
-        bool IsClickOnControl = false; // whether a click is on the control, also where letters stand out of the area
+        // True if the event is a click on the control. Such a click counts even outside the text area, because letters
+        // can reach beyond it.
+        bool IsClickOnControl = false;
         static SHeld Now();
     };
 
@@ -113,8 +115,7 @@ private:
         u32 FirstRow = 0, FirstColumn = 0; // how far it is scrolled: in rows, and in characters of the cursor's row
         bool LastWasBlank = true;
     };
-    // The state before an edit. It differs from the next one in a single part: `Before` is this part now, `After` is
-    // what it becomes.
+    // The state before an edit. The edit replaces the characters `Here`, which begin at `Start`, by `Next`.
     struct SStep {
         SView View;
         u32 Start = 0;

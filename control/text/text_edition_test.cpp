@@ -185,7 +185,8 @@ TEST(TextEdition, IndentsLines)
     EXPECT_EQ(editor.GetText(), u"\t\tx\n\t\t");
 }
 
-// Compares the editor with a plain text that has a cursor and the other end of its selection.
+// Sends random input to the editor, and does the same to a plain string with a cursor and a selection. Both must agree
+// after each step.
 TEST(TextEdition, AgreesWithAPlainTextAfterRandomInput)
 {
     SEditor editor({ .MaxLineFeeds = 0, .Wrap = CEdition::EWrap::AtBlanks, .VisibleLines = 3 }, 1);

@@ -120,7 +120,7 @@ u32 CControlUrlLinks::FindLinkUnderPointer()
         if (!text || text->GetZone() != GetZone()) continue;
         const auto& corpora = text->Item->GetCorpora();
         if (std::ranges::none_of(corpora, [=](const auto& each) { return &*each == corpus; })) continue;
-        // A plain inverse would be wrong here, because pages scale their parts.
+        // `Invert` would be wrong here, because it does not undo a scale, and pages scale their parts.
         GmIso4 toText = text->GetLocation(), toLink = links[i].Tree->GetLocationToAncestor();
         if (!toText.InvertAffine() || !toLink.InvertAffine()) continue;
         const GmVec3 point = GmVec3(picker->Picker->Result.PickPosZ).MultIso4(toText).MultIso4(toLink);

@@ -66,8 +66,8 @@ void CControlEnum::ReadOldListStyle(CClassicArchive& archive, u32 realCount, boo
     for (; realCount > 0; --realCount) DoFields(archive, float());
 }
 
-// Where the values come from: for a bound identifier from `ValueIds`, because a number would not tell which identifier
-// is meant.
+// The values that the control offers, and their names. For a bound CMwId, the values are the ids in `ValueIds`, because
+// an index alone does not tell which id to store.
 
 static std::span<const char* const> GetMemberNames(const SMwMemberPath::STargetInfo& target)
 {

@@ -12,7 +12,7 @@ class CControlSlider : public CControlBase {
     void OnCreate() override;
     void Draw() override;
     void Clean() override;
-    // takes the size from the style, unless a designer has drawn the slider or IsBoxFromContent is false
+    // Takes the size from the style if IsBoxFromContent is set, unless the slider is hidden or has a designed solid.
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
 
     bool AcceptsMemberBinding() const override;

@@ -50,8 +50,8 @@ private:
     CMwId IconId;
     bool CenteredBar = false;
     float Ratio = 0;
-    // If UnitMax is not 0, the gauge is that many units long, and shows Unit1 of them. If Unit2 is larger, a second bar
-    // in Color2 goes on from there, and `Ratio` tells how far it has come to Unit2.
+    // If UnitMax is not 0, the gauge is UnitMax units long, and a bar shows Unit1 of them. If Unit2 is larger than
+    // Unit1, a second bar in Color2 goes on from there. It grows with `Ratio`, and reaches Unit2 when that is 1.
     u32 UnitMax = 0, Unit1 = 0, Unit2 = 0;
     float GradingRatio = kSingleBlock;
     float Scaling = 1;

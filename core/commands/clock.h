@@ -7,7 +7,8 @@ enum class EMwClock : u32 { Physics, Game, Computer };
 // Returns 0 while no engine runs.
 u32 MwGetTime(EMwClock clock);
 
-constexpr u32 kLongestRunMs = 0xFDDAAF00; // about 49 days: the program ends before its clocks begin anew
+// About 49 days. After this time, CMwTimer::Update ends the program, because the clocks would soon begin again at 0.
+constexpr u32 kLongestRunMs = 0xFDDAAF00;
 constexpr u32 kNeverMs = 0xFFFFFFFF;
 
 // Returns true if `time` has come. A time that seems to lie further ahead than a run can last is one from before the

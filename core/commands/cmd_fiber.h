@@ -3,7 +3,8 @@
 #include "core/commands/cmd.h"
 #include "core/commands/routine.h"
 
-// Goes on with a routine each time its buffer runs, and stops when the routine has finished.
+// Runs a routine: each time the command's buffer runs, the routine goes on to its next wait. The command stops when the
+// routine has finished, unless AutoStop is false.
 class CMwCmdFiber : public CMwCmd {
     MW_CLASS(CMwCmdFiber, CMwCmd)
 

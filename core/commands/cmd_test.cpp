@@ -81,7 +81,8 @@ TEST_F(Commands, SimulationCatchesUpInSteps)
     Core->SetFixedStep(true, 60);
     EXPECT_EQ(Frame(), "50 60 70 80 90 100 !");
 
-    // A period of 0 ms is refused. Then, each period of 10 ms gets two parts of 5 ms, one for each category of calls.
+    // SetRates refuses a period of 0 ms. { 10, 2 } spreads the calls of a buffer over two categories: in each period of
+    // 10 ms, the second one runs 5 ms after the first.
     EXPECT_FALSE(Core->SetRates({ { { 0, 1 }, { 100, 1 } } }));
     EXPECT_TRUE(Core->SetRates({ { { 10, 2 }, { 100, 1 } } }));
     Core->GetBuffer(128).AddFastCall(MwBind<&Commands_SimulationCatchesUpInSteps_Test::NoteSecondPart>(*this));
@@ -151,7 +152,7 @@ TEST_F(Commands, HighFrequencyCallsAreLimited)
     MwHighFreqTick(1);
     MwHighFreqTick(1);
     EXPECT_EQ(Log, "!");
-    MwHighFreqTick(0); // with 0, the calls run at once
+    MwHighFreqTick(0); // with 0, the calls run even if they have only just run
     EXPECT_EQ(Log, "!!");
     Core->RemoveHighFreqFastCall(call);
     MwHighFreqTick(0);

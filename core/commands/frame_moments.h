@@ -9,7 +9,7 @@ enum EMwMoment : u32 {
     kMomentClockJumps = 3,
     kMomentInput = 5,
     kMomentInputRouting = 15, // passes input on to menus and dialogs, and follows clicked links
-    // the state of a networked game: votes, bills, and what the server and the players tell about themselves
+    // a networked game: votes, bills (payments between accounts), and what server and players send about themselves
     kMomentSession = 16,
     kMomentMotionClocks = 18,
     kMomentFunctions = 19,

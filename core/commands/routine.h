@@ -67,7 +67,7 @@ public:
     // here.
     bool Resume()
     {
-        SMwRoutineState* const root = m_State; // the routine may destroy this holder
+        SMwRoutineState* const root = m_State; // a copy, because the routine may destroy this object
         if (!root || root->IsRunning || root->Handle.done()) return false;
         root->IsRunning = true;
         // Each routine returns to this loop before the next one runs, so that they do not pile up on the stack.

@@ -137,7 +137,8 @@ struct GmInt3 {
     bool operator==(const GmInt3&) const = default;
 };
 
-// Stored column by column. A point is multiplied as a line, p' = p x Rot, so line 1 is where the x axis goes.
+// Stored column by column. Points are row vectors, p' = p x Rot, so the x axis is mapped to row 1: RotL1C1, RotL1C2,
+// RotL1C3.
 struct GmMat3 {
     float RotL1C1 = 1, RotL2C1 = 0, RotL3C1 = 0;
     float RotL1C2 = 0, RotL2C2 = 1, RotL3C2 = 0;
@@ -202,7 +203,7 @@ struct GmIso4 : GmMat3 {
     // everything.
     bool InvertAffine();
 
-    GmIso4& SetFromIso3(const GmIso3& place); // in the plane of the x and y axes
+    GmIso4& SetFromIso3(const GmIso3& place); // maps x and y as `place` does, and leaves z as it is
     GmIso4& SetFromTransQuat(const struct GmTransQuat& pose);
     GmIso4& SetDiagTrans(const GmVec3& diagonal, const GmVec3& transl);
     GmIso4& SetLookAtUp(const GmVec3& pos, const GmVec3& target, const GmVec3& up);

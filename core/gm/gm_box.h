@@ -74,7 +74,7 @@ struct GmBoxOriented {
     bool operator==(const GmBoxOriented&) const = default;
 };
 
-// A box with its place. Without HasBox, there is no box.
+// A box and its place, `Loc`. If HasBox is false, there is no box, but Archive stores `Box` and `Loc` all the same.
 struct GmBoxAlignedRecord {
     bool HasBox = false;
     GmBoxAligned Box;

@@ -32,7 +32,7 @@ float GmScreenDistanceSquared(const GmMat4& projection, const GmVec3& a, const G
 u32 GmArgMax(std::span<const float> values); // index of the largest value, the first of several; 0 for an empty list
 
 GmVec3 GmSegmentClosestPoint(const GmSegment& segment, const GmVec3& point);
-// `offsetOnA` and `offsetOnB` tell where the closest points lie: at Center + at * Dir.
+// The closest points are a.Center + offsetOnA * a.Dir and b.Center + offsetOnB * b.Dir.
 float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, float* offsetOnA = nullptr,
                                       float* offsetOnB = nullptr);
 // Returns false if the surfaces of the spheres only touch, or do not meet.

@@ -33,7 +33,8 @@ float GmField2Base::GetScalar(GmVec2 point) const
     return sum;
 }
 
-// Adds the cells up as arrows, so that the mean of directions on either side of a half turn lies between them.
+// Adds the cells up as vectors. The mean of their angles would be wrong near a half turn: that of 179 and -179 degrees
+// is 0.
 GmField2Base::SCell GmField2Base::GetVector(GmVec2 point) const
 {
     SBilinearCells c;
@@ -75,7 +76,7 @@ void GmField2::SetCounts(u32 countX, u32 countY)
     m_Cells.assign(size_t(countX) * countY, {});
 }
 
-// Where the arrows of the cells add up to nothing, the direction is the weighted mean of their angles.
+// Where the vectors of the cells cancel out, the direction is the weighted mean of their angles.
 GmField2Base::SCell GmField2::GetVector(GmVec2 point) const
 {
     SCell vector = GmField2Base::GetVector(point);

@@ -45,7 +45,9 @@ struct GmFrustum {
 // The planes that bound what is seen: those of a frustum, with room for four more.
 struct GmFrustumPlanes {
     std::array<GmPlane, 10> Planes;
-    std::array<GmVec3, 10> AbsNormals; // how far a box reaches along each normal: Dot(AbsNormal, HalfDiag)
+    // The normals of `Planes`, with all components made positive. Dot(AbsNormals[i], HalfDiag) is how far a box reaches
+    // from its centre along normal i.
+    std::array<GmVec3, 10> AbsNormals;
     u32 Count = 0;
 
     GmFrustumPlanes& SetFromFrustum(const GmFrustum& frustum, const GmIso4& place = {});

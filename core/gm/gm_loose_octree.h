@@ -81,7 +81,8 @@ public:
     // Visits the place `key` itself, and then what lies below it.
     void DescendFrom(GmOctreeKey key, const Visitor& visit) const;
 
-    // Mark the cells that a change has touched.
+    // Mark cells as changed, in their member Visit: MarkSubtreeVisible marks the cell `key` and all cells below it,
+    // MarkVisibleInBox the cells whose boxes meet `box`.
     void MarkSubtreeVisible(GmOctreeKey key);
     void MarkVisibleInBox(const GmBoxAligned& box);
     bool HasMarkedSubtree = false;
@@ -97,7 +98,8 @@ public:
 
 protected:
     virtual std::unique_ptr<GmOctreeCell> NewCell() const { return std::make_unique<GmOctreeCell>(); }
-    // Called for a new cell above the finest level, which has to take in what lies below it.
+    // Called for a new cell above the finest level. There may already be cells below it: their boxes and flags are
+    // added to those of the new cell.
     virtual void OnCellCreated(GmOctreeCell& cell);
 
 private:

@@ -8,8 +8,9 @@ template <class T> auto SRectPackTree<T>::Add(T width, T height) -> std::optiona
         const T takenWidth = width + marginX, takenHeight = height + marginY;
         if (free.Width < takenWidth || free.Height < takenHeight) continue;
 
-        // Cuts what is left into two rectangles. The first cut runs all the way across, on the side where more is left.
-        // The rectangle on that side stays whole, and is tried after the other.
+        // What is left of `free` becomes two rectangles, `beside` and `above`. The corner between them goes to `beside`
+        // if more is left of the width than of the height, and else to `above`. Later calls try the one with the corner
+        // after the other.
         const T restWidth = free.Width - takenWidth, restHeight = free.Height - takenHeight;
         const bool isVertical = restHeight < restWidth;
         const SRect beside = { free.X + takenWidth, free.Y, restWidth, isVertical ? free.Height : takenHeight };

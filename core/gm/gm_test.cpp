@@ -259,7 +259,7 @@ TEST(Triangles, MeetRays)
     ASSERT_TRUE(GmIntersectRayTriangleTwoSided(back, { 0, 0, 1 }, p0, p1, p2, &hit));
     EXPECT_NEARLY(back + GmVec3({ 0, 0, hit.t }), GmTriangleInterpolate(p0, p1, p2, hit.u, hit.v));
     EXPECT_FALSE(GmIntersectRayTriangleTwoSided(front, { 1, 0, 0 }, p0, p1, p2, &hit));
-    // A very thin triangle, but the ray meets it at a right angle.
+    // A ray also hits a very thin triangle, here at a right angle.
     const GmVec3 kerb[] = { { 0, 0, 0 }, { 32, 0, 0 }, { 0, 0.1f, 0 } };
     EXPECT_TRUE(GmIntersectRayTriangleTwoSided({ 1, 0.05f, 3 }, { 0, 0, -1 }, kerb[0], kerb[1], kerb[2], &hit));
     EXPECT_FALSE(GmIntersectRayTriangleTwoSided({ 1.5f, 1, 3 }, { 0, 0, -1 }, p0, p1, p2, &hit));

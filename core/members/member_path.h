@@ -7,7 +7,7 @@
 // of the node it holds. "Portals[2].Zone", "Cmds[##Main]", "Pos.y". To call a method it also carries the arguments.
 class SMwMemberPath {
 public:
-    // Stands in the place of a component's index.
+    // Stands in the place of a component's index, and leads to the length of a vector: "Pos.length".
     static constexpr u32 kLengthComponent = 0xFFFFFFFF;
 
     struct SEntry {

@@ -177,7 +177,7 @@ TEST(MemberPaths, NodeMembersRefuseOtherClasses)
         const CMwNodRef<CTestMembers> brief(new CTestMembers);
         EXPECT_EQ(nod.ParamSetByPath(main, brief.Get()), kParamDone);
     }
-    EXPECT_EQ(nod.Main->Count, 0u); // Main still holds the node that `brief` held
+    EXPECT_EQ(nod.Main->Count, 0u); // `brief` is gone, but Main keeps its node alive
     EXPECT_EQ(nod.ParamSetByPath(main, other.Get()), kParamNotPossible);
     EXPECT_EQ(nod.ParamSetByPath(watched, other.Get()), kParamDone);
     EXPECT_EQ(nod.Watched, other.Get());
@@ -357,7 +357,7 @@ TEST(MemberKinds, AddAndSubtract)
     EXPECT_EQ(nod.Label, "Hall");
 }
 
-// CTestScreen stands for an object with hundreds of members, such as the menus: each of its pages brings its own.
+// CTestScreen gets its members from its page, CTestPage, as the menus get hundreds of members from theirs.
 class CTestPage;
 class CTestScreen : public CMwNod {
     MW_CLASS(CTestScreen, CMwNod)

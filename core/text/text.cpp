@@ -147,7 +147,8 @@ std::string_view TrimRight(std::string_view text, std::string_view set)
     return text.substr(0, text.find_last_not_of(set) + 1);
 }
 
-// Replaces or removes the characters that do not fit. Returns true if there were none.
+// Replaces the characters that `fits` refuses by `replacement`, or removes them if that is 0. Returns true if there
+// were none.
 template <class Text, class Fits> static bool ReplaceOthers(Text& text, char replacement, Fits fits)
 {
     const auto isOther = [&](auto c) { return !fits(c); };

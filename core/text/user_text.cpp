@@ -78,8 +78,8 @@ void MakeSafeForPages(CFastStringInt& text, bool hasLines)
 CFastStringInt MakePathSafeForPages(CFastStringInt path)
 {
     MakeSafeForPages(path);
-    // Puts a backslash back only if some other character follows. At the end of the text, it would act on the quotation
-    // mark behind it.
+    // Restores each backslash that MakeSafeForPages has replaced, if a different character follows it. At the end of
+    // the path, a backslash would escape the quotation mark that a page puts behind the path.
     for (size_t i = 1; i < path.size(); ++i)
         if (path[i - 1] == u'\uFF3C' && path[i] != u'\uFF3C') path[i - 1] = u'\\';
     return path;

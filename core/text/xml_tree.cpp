@@ -74,7 +74,8 @@ static CFastString ReadOldLetters(std::string_view text)
         const auto letters = std::find_if_not(at, text.end(), isAscii);
         read.append(at, letters);
         at = std::find_if(letters, text.end(), isAscii);
-        // reads the letters as UTF-8 if at least one is valid, because the last one may have been cut in the middle
+        // If one of these letters is valid UTF-8, all of them are read as UTF-8, even if the last one is not valid: the
+        // text may have been cut within it.
         const CFastStringInt known = FromUtf8({ letters, at });
         read += ToUtf8(known.empty() ? FromUtf8OrLatin1({ letters, at }) : known);
     }

@@ -109,8 +109,8 @@ struct CGameApp::SOverlayHost final : SGameMenuContext, SGameOverlayHost {
     CFastStringInt GetPluginUrl() const override
     {
         const CGameMasterServer* const server = App.Game.MasterServer.Get();
-        // Before `IsConnected`, the plugin's address may have come over an unencrypted connection, and may be forged.
-        // No plugin runs then, because its script could write in the player's name.
+        // No plugin runs until `IsConnected` is true, because its address may have come over an unencrypted connection.
+        // The script of a forged plugin could send messages in the player's name.
         const bool isTrusted = server && server->IsConnected && App.Game.Profile;
         const SGameNamedValue* const plugin = isTrusted ? server->FindLinkEntry("Vuzavazor") : nullptr;
         return plugin ? FromUtf8(plugin->Text) : CFastStringInt();
@@ -131,8 +131,8 @@ struct CGameApp::SOverlayHost final : SGameMenuContext, SGameOverlayHost {
     const CMwNodRef<CGameScriptBuddiesManager> Buddies;
 };
 
-// What the application changes around itself while it runs. The destructor puts it back, but does not stop the
-// simulation of a newer application.
+// Starts the simulation, and sets the viewport's picker and the audio balance, for as long as the application runs. The
+// destructor restores what was there before, but does not stop the simulation if a newer application uses it.
 struct CGameApp::SFormerState {
     explicit SFormerState(CGameApp& app)
         : App(app), Viewport(app.Viewport),
@@ -242,7 +242,7 @@ void CGameApp::ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link) { *l
 const CFastString& CGameApp::GetCmdLineUrl() const { return LinkHandler->GetCmdLineUrl(); }
 void CGameApp::SetCmdLineUrl(const CFastString& link) { LinkHandler->SetCmdLineUrl(link); }
 
-// The clock of the machine.
+// The date and time of the computer, as texts.
 
 static SPackedDateTime GetUtcNow()
 {

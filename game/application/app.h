@@ -42,8 +42,8 @@ class CGameApp : public CGameProcess {
     virtual bool IsMenuInputFirst() const { return false; }
 
     // The next functions handle links.
-    // Writes to `link` where a link leads that was clicked, or that is under the pointer. Called while the control that
-    // holds the link still exists.
+    // Writes the target of the link `clicked` to `link`. Called for a link that was clicked or is under the pointer,
+    // while the control that holds it still exists.
     virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link);
     virtual bool ProcessLink(const SUrlLinkInfo&) { return true; } // false: called again in the next frame
     virtual void OnLinkJoinServer(const SGameServerRequest&) {}

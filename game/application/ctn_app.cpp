@@ -407,7 +407,7 @@ void CGameCtnApp::RemoveReplayRecordInfo(u32 index)
 
 CFastStringInt CGameCtnApp::GetMoney() const
 {
-    const auto* const account = GetSignedInOrCurrentAccount(); // the money belongs to the signed-in account, even if it
-                                                               // is another player's turn
+    // The money is that of the signed-in account, even if it is another player's turn.
+    const auto* const account = GetSignedInOrCurrentAccount();
     return WidenLatin1(Grouped(account ? account->OnlineQuenzars : 0));
 }

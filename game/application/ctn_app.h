@@ -54,7 +54,7 @@ class CGameCtnApp : public CGameApp {
     CMwRoutine InitAfterProfiles() override;
     void UpdatePacksAvailabilityAndUse(bool releaseUnused) override;
 
-    // The menus' own screens: game/application/menus.cpp
+    // Showing and closing the menus: game/application/menus.cpp
     void ShowMenus();
     void CloseMenus();
     void CloseMenusDialogs();
@@ -124,8 +124,8 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
     virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // returns the avatar's name; empty: cancelled
     struct SProfileQuestion {
-        // If given, there is nothing to choose: the player adds a profile. With `CreatesInDialog`, this name is
-        // proposed.
+        // If this is not empty, the player is not asked to choose a profile, but adds a new one. With
+        // `CreatesInDialog`, the dialog for the new profile proposes this name.
         CFastStringInt NickName = {};
         bool CanCancel = true, CanTakeOtherAccount = false, CanDelete = false, CanAdd = false, CreatesInDialog = false;
     };
@@ -232,15 +232,17 @@ class CGameCtnApp : public CGameApp {
         DynamicCampaigns;
     // The campaign whose page the player opened, or whose map a link has started.
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;
-    CMwNodRef<CMwNod> OfficialRecorder;                            // only tools use this member
-    const std::unique_ptr<CGameOfficialRecorder> OfficialRunTerms; // when official runs can start, and where they count
+    CMwNodRef<CMwNod> OfficialRecorder; // only tools use this member
+    // The terms of official runs: when the next one can start, the money for medals, and the custom server.
+    const std::unique_ptr<CGameOfficialRecorder> OfficialRunTerms;
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
 
     const std::unique_ptr<CGameRemoteControl> RemoteControl; // see game/application/remote_control.h
     SGameServerRequest ServerRequest;
     std::vector<SGamePendingAction> PendingDrovaCodeActions;
-    bool DrovaCodeIdle = true;                       // false while a downloaded document is still adding actions
+    // False while a downloaded document is adding to PendingDrovaCodeActions. The menus do not start these actions yet.
+    bool DrovaCodeIdle = true;
     std::optional<SGamePendingAction> RunningAction; // what the menus have started; empty again when they come back
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // the replay that the player wants to race against
     // Set while the network runs, even if the player plays alone. `IsRunning` tells whether there is a networked game.

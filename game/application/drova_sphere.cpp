@@ -120,8 +120,8 @@ void CGameDrovaSphere::OnChallengeEntered()
     if (LoadedCore) LoadedCore->OnChallengeEntered();
 }
 
-// On a title's main page and on the results of a race, hides the content, because the player wants to see what lies
-// behind it, or shows it again.
+// Hides the content of the current page, so that the player can see what lies behind it, or shows it again. Only does
+// so on a title's main page and on the results of a race.
 static void ShowOrHideContent(const CGameMenu& menu)
 {
     CGameMenuFrame* const frame = menu.GetCurrentFrame();

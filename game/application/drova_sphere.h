@@ -11,7 +11,7 @@ class CGameDrovaTitleCore;
 // The application of the platform. It knows many titles. Each is a complete game with its own menus, maps and modes,
 // and one of them is loaded at a time. The code for titles is in game/flow/titles/:
 //
-//   start_up.cpp      from the player's profile to the first page, and the end
+//   start_up.cpp      starts and ends the application; finds the titles once there is a profile
 //   known_titles.h    which titles there are, and whether they can be played
 //   load.h            loads and unloads a title, with everything that changes with it
 //   install.h         gets a title's files, and its pack if the player's station names another one
@@ -56,8 +56,8 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     FidNodRef<CPlugFileImg> TitleMainDefaultBgFid;
     CMwNodRef<CControlStyleSheet> TitleMainDefaultStyleSheet;
 
-    // The core of the loaded title decides these, but not the type of new maps. Without a core, the base class does,
-    // but the script folder is "None\".
+    // The next functions call the core of the loaded title, or the base class if there is no core. But the type of new
+    // maps does not come from the core, and without a core, GetTitleScriptFolder returns "None\".
     CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind) override;
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override;
     CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const override;
@@ -67,7 +67,8 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     u32 GetMapSceneValue() const override;
     u32 GetMapSceneValue2() const override;
     bool OffersAllMaps() const override;
-    // The base class does these. The core is told before the scene is destroyed, and after the other two.
+    // The next three functions call the base class, and also tell the core: DestroyChallengeScene before the scene is
+    // destroyed, the other two afterwards.
     void CreateChallengeScene() override;
     void DestroyChallengeScene() override;
     void OnChallengeEntered() override;

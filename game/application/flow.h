@@ -32,7 +32,7 @@ public:
         bool IsWanted = false;
         CFastStringInt Replay, ReplayList; // the replay to measure, or a text file that names one replay in each line
         CFastStringInt ReportName;         // the name of the report's file; if empty, each report gets a new name
-        CFastString LastAverageFps;        // of the last replay, to be noted in the file `ReplayList`
+        CFastString LastAverageFps;        // the result of the last replay, to be written into the file `ReplayList`
     } Bench;
 
     // What comes after a choice in the menus. NotHandled: RunMenuResult has to carry out the choice.
@@ -73,7 +73,7 @@ public:
     // Whether an editor records the user's inputs, or plays them back.
     enum class EInputsReplay : u32 { None, Record, Playback } InputsReplayMode = EInputsReplay::None;
 
-    virtual void SetGameState(EGameState state); // other players see this state
+    virtual void SetGameState(EGameState state); // sets the State of the local player, which other players see
 
     // Going online: game/flow/online.cpp, game/flow/account/. ConnectToInternet returns false if there is no master
     // server, or if the player gives up. RegisterAccount returns whether it has created an account. IdentifyOnInternet
@@ -109,7 +109,7 @@ public:
         EGameState Next = kStateLocalEnd; // what comes next: the end, another map, or the same map again
         // For hot seats: the player has left the map by the menu, or without reaching the finish.
         bool HasGivenUp = false;
-        bool RepeatsMap = false;         // if a map is loaded next, it is the same one of the playlist again
+        bool RepeatsMap = false;         // if Next is kStateLocalInit, the playlist stays at its present map
         std::optional<u32> NextMap = {}; // the next map's place in the playlist, if the mode has chosen it
         u32 ResetCount = 0, FinishCount = 0;
     };

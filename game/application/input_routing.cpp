@@ -224,7 +224,8 @@ std::shared_ptr<void> CGameInputRouting::HoldMenuKeys() { return std::make_share
 
 bool CGameInputRouting::EndKeyWaits()
 {
-    // A wait that has ended in this frame counts, too, because one press of a key arrives as several events.
+    // Also returns true if a wait has ended earlier in this frame: one press of a key arrives as several events, and
+    // the menus must get none of them.
     bool areThereAny = false;
     for (SMenuKeys* user : m_KeyUsers)
         if (user->Waits) areThereAny = user->IsOver = true;

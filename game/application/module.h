@@ -7,7 +7,7 @@ class CGameCtnApp;
 class CGamePlayerCameraSet;
 
 // Editors and playgrounds, as CGameSwitcher sees them. One runs at a time; the other may stay in the application
-// meanwhile. Only UninitEditor and Clear take the module apart.
+// meanwhile. Before CGameSwitcher releases an editor, it calls UninitEditor; before it releases a playground, Clear.
 
 // The base of CGameCtnEditor.
 class CGameEditorModule : public CMwNod {
@@ -53,8 +53,8 @@ public:
 
     virtual CGamePlayerCameraSet* GetCameraSet() const { return nullptr; }
 
-    // About the settings of the player, which can change during the game.
-    virtual bool IsPlayedByMouse() const { return true; } // false: menus offer the settings of pads instead
+    // The player's input and interface settings, which can change during the game.
+    virtual bool IsPlayedByMouse() const { return true; } // true: menus offer mouse settings; false: gamepad settings
     virtual void OnInputSettingsChanged() {}
     virtual void OnInterfaceSettingsChanged() {}
 };

@@ -115,8 +115,8 @@ SGameDrovalinkHost::SMenus CGamePageHost::GetMenus() const
 u32 CGamePageHost::GetGameWill() const { return m_App.Menus ? u32(m_App.Menus->MenuResult) : 0; }
 CGameSystemOverlay* CGamePageHost::GetSystemOverlay() const { return m_App.SystemOverlay.Get(); }
 
-// Pages outside the browser follow links of the kind `kLinkInPlace` in their own place, except pages in the game, which
-// ignore them. All other links go to the browser.
+// A link of the kind `kLinkInPlace` opens in place of the page that holds it. On a page over the game or an editor
+// (kPageInGame), it does nothing. All other links, and those of pages in the in-game browser, go to that browser.
 bool CGamePageHost::OpenPage(const SUrlLinkInfo& link)
 {
     CGameSystemOverlay& overlay = *m_App.SystemOverlay;

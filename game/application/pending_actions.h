@@ -25,6 +25,6 @@ CFastString RequestServerForTool(CGameCtnApp& app, SGameServerRequest request);
 // Plays a map, or shows a replay, as soon as the menus have time for it.
 void OpenFile(CGameCtnApp& app, CSystemFid& file);
 
-// Allows custom runs, whose results count on the servers that `map` names: see game/online/official_record.h. Returns
-// false, and allows no custom runs, if it names none.
+// Allows custom runs: their results go to the servers that `map` names, and not to the master server. See
+// game/online/official_record.h. Returns false, and allows no custom runs, if `map` names no servers.
 bool SetCustomOfficialRecordServers(CGameCtnApp& app, const SGamePendingAction& map);

@@ -126,7 +126,7 @@ void CGameRemoteControl::RegisterStartAndJoinMethods()
 CGameRemoteControl::~CGameRemoteControl()
 {
     m_Listener = nullptr;
-    if (CGameApp::s_Current != &m_App) return; // the methods belong to a newer application
+    if (CGameApp::s_Current != &m_App) return; // the methods now belong to a CGameApp that was created later
     RpcShutdown();
     g_RpcHooks = {};
 }

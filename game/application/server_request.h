@@ -37,7 +37,7 @@ struct SGameServerScriptSettings {
 // What the application needs of the networked game.
 class SGameNetworkServices {
 public:
-    virtual bool HasMaps() const = 0; // true: a server would have maps to play
+    virtual bool HasMaps() const = 0; // returns true if there is a map in the playlist for servers
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
     // Asks the server that the player is on for the settings of its mode's script.
     virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0;

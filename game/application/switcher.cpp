@@ -35,8 +35,8 @@ static void SetSceneFxShown(const CGameCtnApp& app, bool isShown)
     if (scene && !app.Game.IsDedicatedServer) scene->SetFxEnabled(isShown);
 }
 
-// Returns where players start: at `location`, or near the map if `location` is invalid, or too far away for players to
-// see their map.
+// Returns where players start. This is `location`, unless its position is invalid, or so far away that players could
+// not see their map. They then start near the map.
 static GmIso4 MakeStart(GmIso4 location)
 {
     constexpr float kFarthest = 100000;

@@ -21,8 +21,8 @@ class CGameSwitcher : public CMwNod {
     void Pause();
     void Resume();
     void LeaveModules();
-    // With `keep`, creates editor and playground. Both then stay, whichever runs, and the editor can be entered again
-    // while it runs.
+    // With `keep`, creates an editor and a playground, and keeps both when the user switches between them. SwitchModule
+    // can then also start the editor anew while it runs.
     void KeepModules(bool keep);
 
     static constexpr u32 kDefaultEditor = 0x10000000;

@@ -75,7 +75,9 @@ private:
     // The two sides of a switch. During the switch, `CurrentCam` or `FixedDesc` is the destination already.
     SViewWithCam m_From, m_To;
     SCameraDesc m_SwitchDesc; // during a switch, the view between those of the two sides
-    bool m_IsChained = false; // the switch began during another one, at a view that moves along with the former camera
+    // Whether the switch began during another one. It then starts at `m_ChainStart`, the view that was shown at that
+    // moment, which moves along with the camera of `m_From`.
+    bool m_IsChained = false;
     SCameraDesc m_ChainStart;
     GmVec3 m_ChainOffsetFromCamera;
     float m_Duration = 0, m_Elapsed = 0; // how long the switch takes, and how long ago it began, in seconds

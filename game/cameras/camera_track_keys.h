@@ -9,8 +9,8 @@ struct SCameraTrackKey {
     static constexpr s32 kNobody = -1;
 
     struct SValue {
-        // from the anchor, along its axes with `UseAnchorOrientation`, otherwise along those of the map; in the world
-        // if there is no anchor
+        // The camera's position in the world, or relative to the anchor if there is one. With `UseAnchorOrientation`,
+        // it is measured along the axes of the anchor, otherwise along those of the map.
         GmVec3 Pos;
         float Pitch = 0, Yaw = 0, Roll = 0; // with a target, `Pitch` and `Yaw` are unused; in path keys `Roll`, too
         float Fov = 60, NearZ = 0.2f;

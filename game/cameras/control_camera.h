@@ -47,8 +47,9 @@ class CGameControlCamera : public CSceneController {
     bool IsFirstPerson = false, IsFirstPersonView = false;
     bool UseAlternateCam = false;
     float PlaneDist = 4, MinDist = 0.1f, MaxDist = 3.5f;
-    float Fov = 75, DefaultFov = 75, MinFov = 30, MaxFov = 120;        // vertical, in degrees
-    float NearZ = -1, DefaultNearZ = -1, MinNearZ = -1, MaxNearZ = -1; // -1: the camera that shows the view decides
+    float Fov = 75, DefaultFov = 75, MinFov = 30, MaxFov = 120; // vertical, in degrees
+    // The distances of the near and the far plane. -1: not set, so the code that shows the view chooses one.
+    float NearZ = -1, DefaultNearZ = -1, MinNearZ = -1, MaxNearZ = -1;
     float FarZ = -1, DefaultFarZ = -1, MinFarZ = -1, MaxFarZ = -1;
     bool IsSpectatorCam = false;
     bool UseForcedLocation = false;

@@ -130,7 +130,7 @@ void CGameControlCameraFree::SetTargetEnabled(bool enable, const GmVec3& target)
     }
     TargetIsEnabled = enable;
     TargetPos = target;
-    m_Drag.reset(); // a running drag begins anew, because it now moves something else
+    m_Drag.reset(); // restarts a drag, which moves `TargetPos` if the target is enabled, otherwise the camera
 }
 
 bool CGameControlCameraFree::OnInputEvent(const SInputValue& event)

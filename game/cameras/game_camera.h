@@ -19,5 +19,6 @@ private:
     SGameCameraState m_State;
 };
 
-// Describes a screen that shows `state`, for the game scene. Without `camera`, the view counts for all cameras.
+// Returns what CGameScene::UpdateVisuals has to know about `state`: which mobil the camera follows, and through whose
+// eyes it looks. This holds for `camera`, or for all cameras if it is null.
 SScreenView MakeScreenView(const SGameCameraState& state, const CSceneCamera* camera = nullptr);

@@ -93,7 +93,7 @@ void CGameCtnEdControlCam::Update(u32 elapsedMs)
                        .Speed = speed,
                        .SecondsTimesSpeed = float(elapsedMs) * 0.001f * speed };
     if (user.Mouse && user.HoldsForCamera(Input("_MouseButRight"))) flight.Turn = user.Mouse->Delta;
-    if (flight.IsCtrlHeld) { // with the left Control key, the keyboard moves the point of the target to look at
+    if (flight.IsCtrlHeld) { // with the left Control key, the keys move the point to look at, and not the camera
         GmVec3& offset = m_Key->Value.TargetPos;
         offset = user.HoldsForCamera(Input("_Return"))
                      ? GmVec3()

@@ -127,7 +127,8 @@ TEST(CameraEffects, ShakeIsComputedFromTheTime)
     } cases[] = {
         { 0, { 0.0076f, 0.0088f, 0.0112f }, 0.01f, 0.01f, 0.0044f },
         { 1000, { -0.00666f, -0.00351f, 0.00080f }, 0.00185f, -0.00456f, -0.00386f },
-        { 864000010, { 0.00716f, 0.00836f, 0.01074f }, 0.00956f, 0.00953f, 0.00417f }, // ten days later, nearly as at 0
+        // Ten days and 10 ms: all waves began anew 10 ms ago, so the values are nearly those of time 0.
+        { 864000010, { 0.00716f, 0.00836f, 0.01074f }, 0.00956f, 0.00953f, 0.00417f },
     };
     for (const auto& [time, offset, yaw, pitch, roll] : cases) {
         shake->Update(time, 0);

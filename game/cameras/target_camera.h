@@ -32,7 +32,7 @@ class CGameControlCameraTarget : public CGameControlCamera {
     // the point to look at, from the target along its own axes; CGameControlCameraOrbital3d takes the axes of the map
     GmIso4 RelativeTargetLocation;
     bool IsUpLinked = false;  // the camera's upward axis follows that of the target
-    bool Interpolate = false; // once active or reset, the camera glides to its place, at MaxSpeed at most
+    bool Interpolate = false; // after it is activated or reset, the camera glides to its place, at most at MaxSpeed
 
 protected:
     CSceneMobil* FindTarget() const; // null if the target is not in a scene

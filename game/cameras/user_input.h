@@ -4,8 +4,9 @@
 #include "input/engine.h"
 #include "input/held_inputs.h"
 
-// What the user of a camera does at this moment. Without an input port, there is no mouse, and no modifier is down.
-// Only keys and buttons that were pressed for the camera move it. Modifiers count whatever they were pressed for.
+// What the user of a camera does at this moment. `Holds` and `GetAxis` count only keys and buttons whose presses have
+// reached the camera. `IsDown` is for modifiers, and counts a held key even if other code got its press. Without an
+// input port, there is no mouse, and no modifier is down.
 struct SCameraUser {
     bool HoldsForCamera(const SInputDesc* action) const { return HeldForCamera && HeldForCamera->Has(action); }
     bool IsDown(const SInputDesc* action) const { return action && Port && Port->GetInputState(action).Value != 0; }

@@ -486,7 +486,7 @@ TEST(CardFiles, ReadOldLayoutsOfGenericCards)
     }
 }
 
-// The state of a copied card holds the card's own data. The state of a copied frame holds that of the cards in it.
+// ArchiveState of a copied card saves the card's own data. For a copied frame, it saves the data of its cards.
 TEST_F(Cards, CopiedCardsSaveTheirDataWithTheirState)
 {
     const auto model = NewCard({});

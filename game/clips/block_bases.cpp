@@ -8,7 +8,8 @@
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlockCamera) = {
     .ClassId = 0x0307C000,
-    .Members = { // two members of CGameCtnMediaBlock once more, under other ids
+    // CGameCtnMediaBlock has the same two members. Here they get further ids, by which files may name them.
+    .Members = {
         VALUE(bool, IsInstalled, .Access = kRead, GET(GetIsInstalled)),
         VALUE(bool, IsActive, .Access = kRead, GET(GetIsActive)),
     },

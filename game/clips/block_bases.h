@@ -33,7 +33,8 @@ protected:
     void OnInstall() override;
     void OnUninstall() override;
     void OnSwitchOn() override { SetFxActive(true); }
-    void OnSwitchOff() override; // resets the intensity, because the weather may go on with the effect
+    // Switches the effect off, and resets its intensity, because the weather may keep the effect on.
+    void OnSwitchOff() override;
 
 private:
     void SetFxActive(bool isActive);

@@ -29,11 +29,11 @@ struct SMediaBlockContext {
     bool HasCameraShot = false; // whether a block has set a shot in this frame
     SGameCameraState CameraShot;
     const CGameCtnMediaBlock* Applied = nullptr; // the block that is being applied
-    const CGameCtnMediaBlock* CameraShotBlock =
-        nullptr;           // the block that set the last shot: a shot of another block is a cut
+    // the block that set CameraShot; tells effects when the camera changes
+    const CGameCtnMediaBlock* CameraShotBlock = nullptr;
     bool HasFocus = false; // true: DofFocusZ and DofLensSize replace those of the shot
     float DofFocusZ = 0, DofLensSize = 0;
-    // what effects add to the shot: a way along the axes of the map, and angles about the camera's own x, y and z
+    // How far effects move the camera, in metres along the axes of the map, and turn it, in radians about its own axes.
     GmVec3 CameraOffset, CameraAngles;
     CMwNodRef<CGameControlCameraMaster> CameraMaster;
 

@@ -20,8 +20,9 @@ struct SMediaBlockKind {
     const char16_t* Name; // to be translated
     GmColor Color;        // the colour of such blocks on the time line
     SMediaBlockPanel Panel;
-    u32 SingleTrackClassId = kNone; // if a track has blocks of this class, editors add this kind only to such a track
-    bool IsHidden = false;          // the editor does not offer it for insertion
+    // If any track of the clip has a block of this class, editors add this kind only to a track with such a block.
+    u32 SingleTrackClassId = kNone;
+    bool IsHidden = false; // the editor does not offer it for insertion
 };
 
 std::span<const SMediaBlockKind> GetMediaBlockKinds();

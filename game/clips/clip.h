@@ -35,7 +35,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
 
     CFastStringInt Name;
     CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> Tracks;
-    u32 LocalPlayerGhostId = kNone; // the number of the ghost that is the local player; 0 and 1 are the first ghost
+    u32 LocalPlayerGhostId = kNone; // the number of the local player's ghost; 0 and 1 both mean the first ghost
     // A script that runs before a clip viewer plays the clip, but not if the clip is one of a group.
     CFastString ConfigScript;
     float StereoSepMax = 0.2f;

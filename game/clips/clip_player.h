@@ -66,7 +66,8 @@ class CGameCtnMediaClipPlayer : public CMwNod {
 
     SMediaBlockContext& GetBlockContext() { return m_Context; }
 
-    // Players are numbered by their ghosts: 0 is the local player, then follow the ghost blocks.
+    // Returns the GameMobilId of a player, or kNone. Here and below, index 0 is the local player, 1 the first ghost
+    // block, 2 the second one, and so on.
     u32 EntryIdOfGhostIndex(u32 index) const;
     CGameMobil* FindEntryOfGhostIndex(u32 index) const;
     CGameMobil* FindLocalPlayerEntry() const { return FindEntryOfGhostIndex(0); }

@@ -157,7 +157,7 @@ void CGameCtnMediaClipViewer::Stop()
 void CGameCtnMediaClipViewer::Release()
 {
     Stop();
-    ClipPlayer = ClipGroupPlayer = nullptr; // destroys the players, which detach themselves from their clips
+    ClipPlayer = ClipGroupPlayer = nullptr; // destroys the clip players, which detach themselves from their clips
     Clip = ClipGroupClip = nullptr;
     ClipGroup = nullptr;
     m_TickCommand = m_ApplyCommand = nullptr;

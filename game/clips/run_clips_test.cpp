@@ -141,7 +141,7 @@ TEST(RunClips, CamerasKeepFollowingTheSameGhosts)
     const CMwNodRef<CGameCtnMediaClip> whole = CreateClipFromReplay(replay, {});
     EXPECT_EQ(whole->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>)[0]->GetStart(), 0);
 
-    // A ghost that is added to a clip leaves out the same first five seconds as the replay's own ghosts.
+    // The replay's own ghosts now begin five seconds into their runs. A ghost that is added must do the same.
     for (CGameCtnMediaBlockGhost* const ghost : clip->CollectGhostBlocks())
         if (!ghost->IsFromMapClip) ghost->StartOffset = 5, ghost->EndTime = 15;
     const CMwNodRef<CGameCtnGhost> friends[] = { newGhost(12) };

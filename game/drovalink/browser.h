@@ -29,7 +29,8 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     bool OnInputEvent(const SInputValue& event) override;
     CControlBase* GetBarFrame() const override;
 
-    void UpdateEnabled(bool isAllowed = true); // enables or disables the browser, as `isAllowed` and the program say
+    // Enables the browser, but disables it if `isAllowed` is false, or if AllowsBrowser of the host returns false.
+    void UpdateEnabled(bool isAllowed = true);
     void OpenUrl(const CFastStringInt& url);
     bool OnLinkClicked(const SUrlLinkInfo& link); // false: the browser is disabled
     void GoHome();                                // also forgets the history

@@ -16,7 +16,7 @@ public:
     // then adds an object for it, which later pages share if it comes from the web.
     virtual CSystemData* FindSystemData(const CFastString& url) = 0;
     virtual void AddSystemData(CSystemData& data) = 0;
-    virtual void PausePageDownloads() {} // until a page asks for them again
+    virtual void PausePageDownloads() {} // pauses each download for pages until a page asks for it again
 
     struct SRequest {
         CFastStringInt Url;
@@ -81,7 +81,7 @@ public:
     struct SMenus {
         const CGameMenu *Top = nullptr, *Main = nullptr, *BasicDialogs = nullptr;
         bool IsMainShown = false, IsBasicDialogShown = false;
-        u32 CurrentMenuPage = 0; // the visible page of the main menu, or the one that has led to it, as an EMenuPage
+        u32 CurrentMenuPage = 0; // the EMenuPage of the visible page or, if it has none, of the page that has led to it
         CFastString Frame = "Unassigned", DialogFrame = "Unassigned", SystemDialogFrame = "Unassigned";
     };
     virtual SMenus GetMenus() const { return {}; }

@@ -59,8 +59,8 @@ public:
         work();
     }
 
-    // The two kinds of pages that a game server sends: those of its tools and those of its game mode. When one kind has
-    // taken the time for which the other waits, the other is next.
+    // The two kinds of pages that a game server sends: those of its tools and those of its game mode. HasTurn lets them
+    // take turns: if one kind has used up the time, and the other finds none left, the other kind is next.
     enum EAuthor { kTools, kMode };
     bool HasTurn(EAuthor author)
     {
@@ -96,6 +96,6 @@ private:
     u64 m_LastLook = 0, m_Start = 0; // `m_Start`: when the present work began
     u32 m_Frame = 0, m_Depth = 0;
     EAuthor m_Latest = kTools; // the author whose pages last had time
-    std::optional<u32>
-        m_OtherAuthorWaitFrame; // the last frame in which pages of the other author than m_Latest found no time
+    // the last frame in which pages of the other author than m_Latest found no time
+    std::optional<u32> m_OtherAuthorWaitFrame;
 };

@@ -13,7 +13,7 @@
 
 namespace {
 
-// A host whose pictures and sounds are missing until a step below clears their `PackDesc`.
+// A host whose pictures and sounds count as not yet downloaded, until one of the steps below clears their `PackDesc`.
 struct CFuzzHost final : SGameDrovalinkHost {
     CSystemData* FindSystemData(const CFastString& url) override { return Media[url].Get(); }
     void AddSystemData(CSystemData& data) override

@@ -20,7 +20,8 @@ public:
         CFastStringInt Name;
         CFastString Login;
         CMwNodRef<CPlugBitmap> Avatar = {}, Zone = {};
-        std::array<CMwNodRef<CPlugBitmap>, 3> Tags = {}; // null if there is none, or while it has not arrived
+        // The pictures of the awards that the player shows. Null if there is no award, or while its picture is missing.
+        std::array<CMwNodRef<CPlugBitmap>, 3> Tags = {};
         CFastStringInt CountryName = {}, LadderRank = {};
         CMwNodRef<CGamePlayerInfo> Player = {}; // null: the player is not in this game
         GmColor Color{ 1, 1, 1 };

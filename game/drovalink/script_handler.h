@@ -26,7 +26,7 @@ class CGameDrovalinkScriptHandler : public CMwNod {
     virtual bool IsTrusted() const { return false; }
     virtual u32 GetNow() const; // in ms: the time that scripts see, which is that of the mode for pages over a game
 
-    // For lists of players, which only games have.
+    // GetPlayerListLayout and QueryPlayers make the lists of players on pages. Outside a game, these lists are empty.
     virtual SDrovalinkPlayerLayout GetPlayerListLayout(const CFastString& /*style*/, const CFastString& /*substyle*/,
                                                        EAlignHorizontal, EAlignVertical)
     {

@@ -6,9 +6,9 @@
 
 #include <optional>
 
-// The view in which an editor draws its gizmos: that of a camera or, in 2D, a view that is itself the world. Turns
-// positions on the screen into positions in the view, and into rays of the world. In the view, x grows to the left and
-// y upwards, both from -1 to 1.
+// The view in which an editor draws its gizmos: what a camera sees or, in 2D, a flat view whose coordinates are also
+// those of the world. Turns positions on the screen into positions in the view, and into rays of the world. In the
+// view, x grows to the left and y upwards, both from -1 to 1.
 struct SGameEditViewContext {
     CMwNodLink<CHmsViewport> Viewport = {};
     CMwNodLink<CInputPort> InputPort = {};

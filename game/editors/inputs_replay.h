@@ -15,8 +15,9 @@ public:
     void Pause() const;
     void Resume();
     void Stop(CSystemFid* mapFid); // if inputs were recorded, saves them in the user's folder and beside the map's file
-    // Returns the length of the frame in seconds, for motions that inputs begin and end. While inputs are recorded or
-    // played back, this is how far the recording has gone on, because recordings leave out frames without inputs.
+    // Returns how many seconds motions in the editor, such as that of the camera, go on in this frame. Usually this is
+    // `ofFrame`, the length of the frame. While inputs are recorded or played back, it is the time by which the
+    // recording has gone on, because recordings leave out frames without inputs.
     float TakeStepSeconds(float ofFrame);
     // While a recording plays, the editor cannot be left.
     bool IsPlaying() const;

@@ -4,7 +4,8 @@
 
 class CGameCtnApp;
 
-// The players of a local game. On a split screen they are in the session instead of the player who started the game.
+// The players in the session of a local game. On a split screen, there is one for each chosen profile. Until this
+// object is destroyed, they replace the session's usual `LocalPlayer`.
 class CLocalPlayers {
 public:
     explicit CLocalPlayers(CGameCtnApp& app);

@@ -193,7 +193,8 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
     const CSessionMenus::CMenusLentToSession menus(*app.Menus, *network);
     if (online.Server) online.Server->IsPlayingOnline = isOnInternet && online.Server->IsConnected;
     co_await network->MainLoop();
-    // The player joins the chosen server after its title is loaded.
+    // PendingJoin is a server of another title. After that title is loaded, PlayAsAsked joins the server, and reads
+    // from IsLan whether it is in the local network.
     if (network->PendingJoin) app.ServerRequest.IsLan = !isOnInternet;
     RefreshChallengeInfos(app);
     app.SaveCurrentProfile();
@@ -400,7 +401,7 @@ static FNext InviteByMail(CGameCtnApp& app)
 using EResult = EMenuResult;
 static constexpr struct SMenuTask {
     EMenuResult Result;
-    EGameState State; // set before Run is called, unless it is kStateMenus
+    EGameState State; // the game enters this state before Run is called; with kStateMenus, it keeps its state
     FNext (*Run)(CGameCtnApp&);
 } kMenuTasks[] = {
     { EResult::WatchReplays, kStateReplay, OfferReplayActions },

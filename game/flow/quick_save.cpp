@@ -53,9 +53,9 @@ static bool HoldsOnlyARun(CSystemFid& file)
 }
 
 // Finds the file with the player's run on `map` by the id of the map, which the file holds. Maps of the same name have
-// a file each: "player_Bay", "player_Bay 2". If the player has saved a film over a run, the film stays, and the next
-// run gets a file of its own. Until then, the run comes from the film with the highest number. Deleted files leave gaps
-// in the numbers.
+// a file each: "player_Bay", "player_Bay 2". A film that the player has saved in such a file is never overwritten. So
+// if there is no file with only a run, this returns an unused file to save a run, and the film with the highest number
+// to load one. Looks at all of these files, because deleted ones leave gaps in the numbers.
 static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isToWrite)
 {
     constexpr std::u16string_view kEnding = u".Replay.kvz";
@@ -120,7 +120,8 @@ CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app
     CSystemFid* const file = map ? FindQuickSave(app, *map, false) : nullptr;
     const auto replay = file ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
     const CMwNodRef<CGameCtnChallenge> driven = replay ? replay->GetChallenge() : nullptr;
-    // The puzzle editor and the simple editor take over the blocks of a valid solution. The full editor refuses all.
+    // If the solution is valid, the puzzle editor and the simple editor replace the blocks on the map by those of the
+    // solution. The full editor accepts no solution.
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
     if (!driven || replay->GetGhosts().empty() || driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps)
         co_return nullptr;

@@ -13,8 +13,8 @@ CMwRoutine ShootReplaysAndQuit(CGameCtnApp& app);     // makes videos of the rep
 // null, because the game takes the map from the replay in CGameFlow::Opponent.
 SMapChoice MakeRaceAgainstReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay);
 
-// Plays a clip in the scene of the current map. Meanwhile the player has the keys of the menus. The destructor ends the
-// clip and unloads the map.
+// Plays a clip in the scene of the current map. Meanwhile the keys do what they do in the menus. The destructor ends
+// the clip and unloads the map.
 class CSceneClipPlayback {
 public:
     CSceneClipPlayback(CGameCtnApp& app, CGameCtnReplayRecord& replay);
@@ -23,7 +23,7 @@ public:
 
     // Starts the clip. It plays once if `isOnce` is set, and again and again if not.
     void Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerListener* listener = nullptr);
-    void UseMenuKeys() const; // gives the player the keys of the menus, unless they are in use already
+    void UseMenuKeys() const; // makes the keys do what they do in the menus, unless they already do
     bool IsPlaying() const { return m_Viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running; }
 
     const CMwNodRef<CGameCtnMediaClip> Clip;

@@ -146,7 +146,7 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
     const CFastString name = GetOption(app, "/profile"), login = GetOption(app, "/login");
     if (!name.empty()) {
         CGamePlayerProfile* const known = FindProfileOfNickName(app, app.CommandLine.GetOptionText("/profile"));
-        return known ? known : FindPlayerProfile(app, name); // `name` may also be a ProfileName
+        return known ? known : FindPlayerProfile(app, name); // /profile may give a ProfileName instead of a nickname
     }
     if (!login.empty()) return FindProfileOfAccount(app, NormalizeLogin(login, true));
     const CGameFlow& flow = *app.Flow;
@@ -174,7 +174,8 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool is
         }
         if (isNew && isOffline) co_await ChooseOrCreateCurrentProfile(app, false);
     } while (isNew && isOffline && !app.Game.Profile && !app.PlayerProfiles.empty());
-    const bool canAsk = isNew || app.Game.Profile; // false: there was no page to choose a profile on
+    // If the page to choose a profile on could not be shown, takes the profile that was used last, or the only one.
+    const bool canAsk = isNew || app.Game.Profile;
     if (CGamePlayerProfile* const last = canAsk ? nullptr : FindNamedProfile(app, false))
         SetAndRememberProfile(app, *last);
     if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
@@ -448,8 +449,8 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     co_await run(CheckCacheSize(&app));
     co_await run(LoadStartUpData(&app));
     co_await run(FindPlayer(app, isOnline));
-    // Called once more, because an error may have ended the step above halfway, and because the account brings a name,
-    // which /nickname replaces.
+    // Called once more, because an error may have ended FindPlayer before its own call, and because the online profile
+    // may have replaced the name from the option /nickname.
     SettlePlayer(app);
     ForgetOptions(app, { "/nickname" });
     StartAdvertising(app);

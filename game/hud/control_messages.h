@@ -5,7 +5,8 @@
 #include "game/players/player_tag_icons.h"
 
 // The last messages of a game, some with the picture of a player. The newest is at the top if the control is aligned to
-// the top, otherwise at the bottom. By default messages shrink to their size when they come, and away when they go.
+// the top, otherwise at the bottom. By default, a message is a little too large when it comes, and shrinks to nothing
+// when its time is over.
 class CGamePlaygroundControlMessages : public CControlFrame {
     MW_CLASS(CGamePlaygroundControlMessages, CControlFrame)
 

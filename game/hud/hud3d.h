@@ -31,8 +31,8 @@ struct SHud3dSettings {
     struct SIconScaling {
         float NearScale = 1, NearDistance = 0, FarScale = 1, FarDistance = 0;
     };
-    std::optional<SIconScaling>
-        IconScaling; // how icons shrink or grow with the distance; without it, all have the same size
+    // how icons shrink or grow with the distance; without it, all have the same size
+    std::optional<SIconScaling> IconScaling;
 };
 
 // Labels over the players and ghosts of a scene, and over what editors mark. A label can have a name, pictures and up

@@ -11,7 +11,7 @@ class CHmsCollZone;
 class CPlugBitmap;
 struct SHud3dSettings;
 
-// Where the labels of a frame are seen from.
+// The camera and the time for which SHud3dMarker::Place places a label.
 struct SHud3dView {
     GmIso4 Camera;
     GmMat4 Projection; // the camera's
@@ -21,7 +21,8 @@ struct SHud3dView {
     GmVec4 Project(const GmVec3& point) const;
 };
 
-enum class EHud3dVisibility : u32 { Hidden, Pinned, OnScreen, InSight, AimedAt }; // pinned: never off the screen
+// Pinned: while the object is off the screen, its label stays at the edge.
+enum class EHud3dVisibility : u32 { Hidden, Pinned, OnScreen, InSight, AimedAt };
 
 // A label over an object of the scene, or over a place.
 struct SHud3dMarker {
@@ -30,8 +31,8 @@ struct SHud3dMarker {
     void Reset(const GmBoxAligned& box);
 
     struct SPlace {
-        // `IconOpacity` is a further factor for the icon. With DoOcclusionTest, it is OccludedAlpha while something
-        // hides the object, unless the marker's Visibility is OnScreen.
+        // The icon's opacity is `Opacity` times `IconOpacity`. With DoOcclusionTest, `IconOpacity` is OccludedAlpha
+        // while something hides the object, unless the marker's Visibility is OnScreen.
         float Opacity = 1, IconOpacity = 1;
         float IconScale = 1;
         // The point above which the label stands, on the screen: its edges are at -1 and 1, and x grows to the left.
@@ -47,7 +48,7 @@ struct SHud3dMarker {
     CFastStringInt Text;
     GmColor Color{ 1, 1, 1 };
     float Gauge1 = kNoGauge, Gauge2 = kNoGauge, Gauge3Right = kNoGauge, Gauge3Left = kNoGauge;
-    float Gauge2Step = 1; // the length of a segment, as a part of the whole
+    float Gauge2Step = 1; // `Gauge2` is shown in segments of this length; 1 is the whole gauge
     CMwNodRef<CPlugBitmap> Avatar, Icon;
     bool HasWhiteSquare = false;
 

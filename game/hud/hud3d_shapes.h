@@ -47,6 +47,7 @@ private:
 
     const CMwNodLink<CScene3d> m_Scene;
     CMwNodRef<CPlugBitmap> m_Pictures;
-    std::unique_ptr<CLayer> m_Quads; // null until there is something to draw, like `m_Lines`
+    // Both are null until they have something to draw.
+    std::unique_ptr<CLayer> m_Quads;
     std::unique_ptr<CSceneHelperDrawer> m_Lines;
 };

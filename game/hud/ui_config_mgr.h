@@ -37,7 +37,9 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     explicit CGamePlaygroundUIConfigMgr(SGameUISession* session = nullptr);
     ~CGamePlaygroundUIConfigMgr() override;
 
-    void SetMode(bool isServer); // begins anew. `isServer`: a mode's script at this machine rules what players see
+    // Clears all that modes have shown to players. `isServer`: from now on, a mode's script at this machine rules what
+    // players see.
+    void SetMode(bool isServer);
     void AddPlayer(CGameNetPlayerInfo& player);
     void RemovePlayer(CGameNetPlayerInfo& player);
     void SyncToPlayers(u32 now);                 // called each frame; `now` is in ms
@@ -51,8 +53,8 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     void QueueNotice(SGameUINotice notice); // shown by the next frame of the interface, if that comes within 5 s
     void ForgetAnswers(CMwId layer);        // forgets what players have answered to the layer
     // Changes what the local player sees, on top of what the mode's script sets. `flags`: bits of SGameUIValues::EFlag
-    // to be set as well. `scoreTableHiding` is 0 to leave the table of scores as it is, 1 to show it only by the
-    // player's key, if at all, and more to hide it.
+    // to be set as well. `scoreTableHiding`: 0 leaves the table of scores as the script sets it; 1 shows it only while
+    // the player holds its key, and not even then if the script hides it; higher values always hide it.
     void SetLocalOverrides(u32 flags, u32 scoreTableHiding);
 
     void ResetAll();

@@ -38,10 +38,11 @@ public:
 private:
     bool IsFrameBudgetSpent() const { return m_SizeBeforePacking >= 0x40000; }
 
-    // The keys are the values and the last changes of the layers, which tell all snapshots apart.
+    // Each key holds the SGameUIValues as bytes, and GetLastChange of each layer. Equal keys mean equal snapshots.
     std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUISnapshotRef> m_Snapshots;
     std::map<std::pair<SGameUISnapshotRef, SGameUISnapshotRef>, SGameUIDifference> m_Differences;
-    // the first object of each snapshot, by checksum: equal snapshots of different frames are different objects
+    // For each checksum, the first snapshot that Compare got as `former`. Compare uses it in place of other objects
+    // with the same bytes, so that each difference is packed only once.
     std::map<u32, SGameUISnapshotRef> m_Formers;
     size_t m_SizeBeforePacking = 0;
 };

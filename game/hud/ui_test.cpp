@@ -405,7 +405,7 @@ TEST_F(PlayersUI, UISequenceCompletesWhenSeenOrAfterATimeout)
     EXPECT_TRUE(isDone(1));
 }
 
-// What the pages of a server's tools hide stays hidden, whatever the script of the mode shows. A message with a wrong
+// A server's tools can hide parts of the interface, even if the script of the mode shows them. A message with a wrong
 // checksum changes nothing.
 TEST_F(PlayersUI, LocalOverridesReplaceServerValues)
 {

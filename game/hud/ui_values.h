@@ -40,8 +40,8 @@ inline constexpr SMwEnum EnumOf<EUISound> = {
 
 // What a mode's script has set for one player's screen, or for all. A default value counts as not set.
 struct SGameUIValues {
-    // kNobody and kAnybody stand for nobody and for anybody. A certain player is named by the id of that player's first
-    // mobil.
+    // Fields that name a player, such as ScoreSummary_Player1, hold the id of the player's first mobil, or one of these
+    // values.
     static constexpr u32 kNobody = 0x0FF00000, kAnybody = 0xFFFFFFFF;
     static constexpr u32 kFirstClan = 0xFFFFFFFD, kSecondClan = 0xFFFFFFFC;
     static constexpr float kUnset = -1000;

@@ -119,7 +119,8 @@ constexpr u32 kSidePatternCount = 6;
 const SidePattern& GetSidePattern(u32 index); // returns the first pattern if `index` is too large
 SidePattern RotatedSidePattern(const STurnedSidePattern& pattern);
 std::optional<STurnedSidePattern> FindSidePattern(const SidePattern& pattern);
-// Returns the value of a side in the unit's turned side pattern, or 0. The pattern's index is `unitFlags & 0x3F`.
+// Returns the value of `side` in the side pattern `unitFlags & 0x3F`, turned by `turns`. Returns 0 if `isValid` is
+// false, or if `side` is not one of the four directions.
 u8 UnitSideValue(bool isValid, u32 unitFlags, u32 turns, u32 side);
 
 inline bool IsSpecialKind(u32 kind)

@@ -2,7 +2,8 @@
 
 #include "core/gm/gm.h"
 
-// The cells of a map that start a clip when a player enters one of them. Nothing here checks `Condition`.
+// The cells of a map that start a clip when a player enters one of them. Tools can change `Condition`, but the game
+// ignores it.
 struct SGameCtnMediaClipTrigger {
     bool Contains(const GmNat3& cell) const;
     bool HasReferenceCell() const { return Coord != GmNat3{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF }; }
@@ -17,7 +18,8 @@ struct SGameCtnMediaClipTrigger {
 
     GmNat3 BoxMin, BoxMax; // the box around the trigger's cells; the cell BoxMax belongs to it
     std::vector<GmNat3> Coords;
-    // A reference cell, and an ECardinalDir. When TransformTriggers moves them, it also moves what the clip shows.
+    // The cell and the ECardinalDir to which the clip is tied, if any. When TransformTriggers moves or turns them, for
+    // example with a macroblock, it moves what the clip shows in the same way.
     GmNat3 Coord{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF };
     u32 Dir = 0;
     u32 Condition = 0;

@@ -44,7 +44,8 @@ private:
 
     EGameCollection GetCollection() const { return GetCollectionIndex(Ident.Collection); }
     void SetCollection(EGameCollection collection) { Ident.Collection = GetCollectionId(collection); }
-    // The amounts belong to the article. Without one they are 0 and cannot be set.
+    // How many of this collector are available now, and at most. `Article` holds these numbers: without it, they are 0
+    // and cannot be set.
     u32 GetAmount() const;
     u32 GetMaxAmount() const;
     void SetAmount(u32 amount);

@@ -3,7 +3,7 @@
 #include "game/current_game.h"
 #include "system/packs/pack_desc.h"
 
-// Returns true if this game refuses custom content, and `content` counts as such, because it has no address.
+// Returns true if this game refuses custom content, and `content` has no `Url` and therefore counts as custom.
 inline bool IsCustomContentRefused(const CSystemPackDesc& content)
 {
     return CurrentGame().RefusesCustomData && content.Url.empty();

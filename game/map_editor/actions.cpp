@@ -30,8 +30,9 @@ struct SMapActionRow {
 
 } // namespace
 
-// Recordings number the actions in the order in which their keys are listed here, except that CursorUp comes after them
-// all, and then what only pads can do. So a new key must come last: then older recordings lose no more than these.
+// Recordings of the user's inputs store actions as numbers. These follow the order of the keys in this list, except
+// that CursorUp comes after all other keys, and then the actions that only pads have. So add a new key after all
+// others: then older recordings go wrong only for CursorUp and these actions of pads.
 static constexpr SMapActionRow kActionRows[] = {
     { CursorUp, "CursorUp", "UP" },
     { CursorRight, "CursorRight", "RIGHT" },

@@ -78,8 +78,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // Does what an event asks of the cursor: see CGameCtnEditorFree.
     virtual void HandleEditEvent(SGameCtnEditEvent&) {}
     // Dialogs and tools call CommitChange after a change that undo is to take back: it marks the map as changed, and
-    // adds a step for undo. After a change of the Looks alone, the map stays validated. After one of the Rules, it is
-    // validated if it was so under the new rules before.
+    // adds a step for undo. After a change of the Looks alone, the map stays validated. After a change of the Rules, it
+    // has to be validated anew, unless this was already done with the same course and rules.
     enum class EChange { Course, Rules, Looks };
     void CommitChange(EChange change = EChange::Course);
     void MarkChanged(EChange change); // like CommitChange, but adds no step for undo
@@ -96,8 +96,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                                                bool noDestruction);
     CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
                               u32 mobilVariant = CGameCtnBlock::kNone); // kNone: any variant
-    // With `records`, classic blocks that are removed along with this one come back where they still fit. If
-    // RemoveRectGroup removes the block, `records` does nothing.
+    // Other blocks may be removed along with `block`. With `records`, those of EBlockKind::Classic are then placed
+    // again if they still fit, except for pillars. If RemoveRectGroup removes the block, `records` does nothing.
     virtual bool RemoveBlock(CGameCtnBlock& block, bool records);
     virtual bool RemoveRectGroup(CGameCtnBlock& block);
     // Places one block, with `withPillars` also its pillars, on the ground as it is. If `place` names no variant, the
@@ -110,8 +110,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                                          const CGameCtnBlock::SPlace& place, bool withPillars);
     virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
     virtual void PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
-                              // `onlyBelowUnit` is the index of the unit below which a pillar is placed. With kNone, all
-                              // units get theirs.
+                              // `onlyBelowUnit` is the index of the unit below which a pillar is placed. With kNone,
+                              // all units get theirs.
                               const CGameCtnBlock::SPlace& place, u32 onlyBelowUnit = CGameCtnBlock::kNone);
     virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                             const CGameCtnBlock::SPlace& place, bool* isNew);

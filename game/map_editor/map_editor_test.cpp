@@ -164,8 +164,8 @@ TEST_F(MapEditor, OpeningADialogReleasesHeldKeys)
     EXPECT_EQ(GetCell(), cell);
 }
 
-// A mode that lasts as long as its key is held also ends when a dialog opens, and a drag of the camera when the mode
-// changes.
+// If a dialog opens while the user holds the key of an edit mode, the mode ends. If the place mode changes while the
+// user drags the camera, the drag ends.
 TEST_F(MapEditor, DialogEndsAHeldModeAndModeChangeEndsADrag)
 {
     Do({ { GetInput(EraserMode), 1 } });
@@ -257,7 +257,8 @@ TEST_F(MapEditor, ClicksPlaceBlocksEvenNearTheViewBorder)
     }
 }
 
-// If the map scrolled farther from the border, a cell there would move away while the user tries to reach it.
+// The map scrolls only while the mouse is at the very border of the view. Otherwise, a cell near the border would move
+// away while the user tries to reach it.
 TEST_F(MapEditor, ScrollsOnlyWithTheMouseAtTheViewBorder)
 {
     Mouse->IsInsideWindow = true;

@@ -80,8 +80,8 @@ void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)
 void CGameCtnEditorCommon::SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model)
 {
     CopyPasteMacroBlockInfo = model;
-    // If the ground must stay as it is, the copied blocks are pasted without theirs, and only where the ground is the
-    // same.
+    // In a puzzle, pasting copied blocks does not change the ground. They can only be pasted where the map already has
+    // the ground that they need.
     if (model && IsGroundFixed(*this))
         model->GeneratedBlockInfo->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::DoNotPlace;
     SelectMacroblockModel(model);

@@ -9,7 +9,7 @@ enum class EPlaceMode : u32 {
     Block,
     Terraform,
     Skin,
-    Test, // where a test drive begins
+    Test, // the user chooses where a test drive begins
     Item,
     Macroblock,
     Cards,

@@ -35,8 +35,8 @@ public:
     virtual bool IsTyping() const { return false; }
     virtual void ToggleBlockRotation() = 0;
     virtual void EditSnapCamera() {} // lets the user choose where the picture of the map is taken
-    // Shows the icon that `camera` sees, with the buttons of its dialog; null hides it. Returns false if the screen
-    // lacks that, or shows the picture of the map there.
+    // Shows the icon that `camera` sees, in a dialog with buttons; null hides the dialog. Returns false if the screen
+    // has no such dialog, or is using it for the picture of the map.
     virtual bool ShowIconDialog(CSceneCamera* /*camera*/) { return false; }
 
     virtual bool HasArticles(EInventory page) const = 0;

@@ -13,8 +13,9 @@
 
 // Dialogs in which the user chooses a file. Each then calls the member whose name ends with "_OnOk".
 
-// Returns the place to which the clip belongs: the reference cell of its trigger, if that has one, else the place that
-// the map has for such clips, if any.
+// Returns the place from which positions in the file of the clip count: the reference cell of its trigger, if the
+// trigger has one. Otherwise it is the first start block for the intro, and the podium for the podium clip, if the map
+// has exactly one. Returns nothing if there is no such place.
 static std::optional<SClipOrigin> GetClipOrigin(const CGameCtnZizuzUzeveda& editor)
 {
     const CGameCtnChallenge* const map = editor.GetMap();
@@ -72,8 +73,8 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
     if (!clip) return ShowMessage(u"Could not import clip");
     const auto tracks = CopyTracksOfFile(*clip, GetClipOrigin(*this), GetMap());
     NumberGhostsOf(tracks);
-    // Blocks must fit the tracks that the clip already has, but not each other. So all blocks are checked before the
-    // first track is added.
+    // Leaves out blocks that cannot be added to the clip. Checks all blocks before it adds the first track, because the
+    // imported tracks do not exclude each other: a file may have several tracks of cameras.
     for (const auto& track : tracks)
         std::erase_if(track->Blocks, [&](const auto& block) { return !CanInsertBlockKind(-1, block->GetClassId()); });
     for (const auto& track : tracks)

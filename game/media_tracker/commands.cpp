@@ -112,8 +112,8 @@ void SetAsGlobalClip(Editor& editor)
 
 // Tracks and blocks.
 
-// Returns false for a CGameCtnMediaBlockFx whose effect the scene lacks, or that blurs: such blocks exist only in old
-// clips.
+// Returns false for a CGameCtnMediaBlockFx that blurs, because such blocks exist only in old clips, and for one whose
+// effect the scene lacks.
 bool HasEffect(const Editor& editor, u32 kind)
 {
     if (!IsClassIdKindOf(kind, ClassIdOf<CGameCtnMediaBlockFx>)) return true;

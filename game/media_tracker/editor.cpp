@@ -415,8 +415,8 @@ bool CGameCtnZizuzUzeveda::IsKindOfOtherTrack(s32 track, u32 kind) const
         return std::ranges::any_of(each->Blocks,
                                    [=](const auto& block) { return block->IsKindOf(singleTrackClassId); });
     };
-    // Blocks of an exclusive kind are in one track, but a replay that contains clips of its map may have several such
-    // tracks.
+    // In a replay that contains clips of its map, several tracks may already hold blocks of this kind. Each of these
+    // tracks can get more of them.
     const auto& tracks = EditedClip->Tracks;
     return !(u32(track) < tracks.size() && holdsKind(tracks[u32(track)])) && std::ranges::any_of(tracks, holdsKind);
 }

@@ -41,7 +41,8 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void Suspend() override;
     void Resume() override;
     bool ShowsSceneFx() const override { return true; }
-    // While the user drives for a clip, this gives the start that the user has chosen, and the view of the camera.
+    // While the user drives to record a ghost, `view` gets the start that the user has chosen, and the view of the
+    // camera. Otherwise returns false.
     bool GetDriveStart(SDriveStart* driveStart) const override;
     CMwRoutineOf<EEditorStatus> RunEditor() override;                   // defined in tasks.cpp
     void DrawHelpers(const SEditorHelperDrawContext& context) override; // defined in frame.cpp

@@ -460,8 +460,8 @@ TEST_F(MediaTracker, IntroEditorListsTheGhostThatValidatedTheMap)
     EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
 }
 
-// A camera names its target by the number that a ghost has in the clip, as the clip plays in a race. Pictures and
-// videos also show the ghosts of the editor, and therefore number the ghosts anew.
+// A camera names its target by the number that a ghost has among the ghosts of the clip. The copy of the clip for a
+// picture or a video also has the ghosts of GhostList, which come first, so its cameras get new numbers.
 TEST_F(MediaTracker, BuildShootClipRenumbersTheTargetsOfCameras)
 {
     Map->ChallengeParameters->RaceValidateGhost = NewGhost();

@@ -128,7 +128,7 @@ void SwitchOffBlock(Editor& editor) { editor.GetSelectedBlock()->SwitchOff(); }
 void Rename(Editor& editor, const char* list, s32 row)
 {
     if (!editor.Screen || !editor.CanEdit() || row < 0) return;
-    editor.MarkModified(); // in advance, because the entry in the row will write the name itself
+    editor.MarkModified(); // already now, because the control stores the typed name without calling this code
     editor.Screen->FocusName(list, u32(row));
 }
 

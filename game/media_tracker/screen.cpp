@@ -64,8 +64,8 @@ public:
         const CGameCtnMediaBlock* const selected = m_Editor.GetSelectedBlock();
         if (!CanEdit() || !selected) return;
         if (picked.GetClassId() == selected->GetClassId()) m_Editor.Values->LoadKey(picked, key);
-        // Within a block, the whole value of the key is copied, too, because some blocks, such as triangles, have no
-        // values that LoadKey could load.
+        // If the picked key is in the selected block, its whole value is copied to the selected key. LoadKey is not
+        // enough, because some blocks, such as triangles, have no values that it could load.
         const s32 to = m_Editor.GetSelection().Key;
         if (&picked != selected || to < 0) return;
         picked.CopyKeyValue(key, u32(to));

@@ -30,7 +30,7 @@ public:
     void ForgetCopyOf(const CGameCtnMediaClip& clip) const;
     bool IsTimeLineDragged() const { return m_TimeLine && m_TimeLine->IsDragging(); }
     CControlContainer* FindPanel(const SMediaBlockPanel& panel) const; // null if the screen has no such panel
-    void FocusName(const char* list, u32 row) const;                   // so that the user can change the name
+    void FocusName(const char* list, u32 row) const;                   // lets the user change the name in this row
     void ToggleAdvancedFrame() const;
     CControlContainer* GetRoot() const { return m_Root.Get(); }
 

@@ -52,7 +52,8 @@ static constexpr struct SDialogControl {
     const char *Control, *Member;
     const char* Label = ""; // the name of the label beside the control
     enum { Always, Video, Picture, Never } Use = Always;
-    // The control is hidden if the picture has fewer samples on each axis. Without `Hq`, it has none.
+    // The control is hidden if a pixel has fewer samples than this on each axis. If `Hq` is off in the settings, pixels
+    // count as having 0 samples.
     u32 LeastSamples = 0;
 } kControls[] = {
     { "EntryResX", "Width" },

@@ -14,7 +14,8 @@ class CGameCtnMediaShootParams : public CMwNod {
     // Returns the settings for videos that the profile keeps, or new ones if `profile` is null.
     static CMwNodRef<CGameCtnMediaShootParams> GetOfProfile(CGamePlayerProfile* profile);
 
-    // Returns true for a picture with a duration. ShootClip makes it of the whole duration, ShootPicture of one moment.
+    // Returns true for a picture with a duration. ShootClip takes in all of this time, like a long exposure.
+    // ShootPicture ignores the duration, and shows a single moment.
     bool IsPictureWithDuration() const { return FileFormat != EFormat::Video && Duration > 0; }
     u32 GetFps() const { return VideoFps > 0 ? VideoFps : 1; }
 

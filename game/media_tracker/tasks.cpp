@@ -56,7 +56,7 @@ public:
     {
         if (!m_Editor->MediaClipPlayer) return; // the editor is no longer active
         const CGameCtnZizuzUzevedaContext& context = *m_Editor->ZizuzUzevedaContext;
-        if (context.StandaloneClip) // runs this script again, because other clips have reset what it had set
+        if (context.StandaloneClip) // runs the clip's ConfigScript again, because other clips have reset its settings
             CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(context.StandaloneClip->ConfigScript);
         m_Editor->ReloadClip();
         m_Editor->SetSelection(m_Selection);
@@ -302,7 +302,8 @@ CMwRoutine ShootCameraMap(FEditor editor)
     }
 }
 
-// The task for each status. After a status that is neither here nor in kEnds, the editor goes on at once.
+// When the run of the editor ends with one of these statuses, RunEditor does the task, and then runs the editor again.
+// If the status is in kEnds, RunEditor returns it. After any other status, the editor runs again at once.
 constexpr struct SMediaTask {
     EEditorStatus Status;
     CMwRoutine (*Run)(FEditor);

@@ -139,7 +139,7 @@ void CGameCtnMediaBlockEditorTriangles::AddCorner(u32 vertex, bool isNew)
     if (std::ranges::find(m_Corners, vertex, &SCorner::Vertex) != m_Corners.end()) return;
     m_Corners.push_back({ vertex, isNew });
     if (m_Corners.size() < 3) return;
-    if (!isNew) RecordUndo(); // undoing a new vertex removes its triangle, too
+    if (!isNew) RecordUndo(); // for a new vertex, AddVertex has done this: undo removes it with its triangle
     m_Block->Triangles.push_back({ m_Corners[0].Vertex, m_Corners[1].Vertex, m_Corners[2].Vertex });
     m_Corners.clear();
     OnShapeChanged();

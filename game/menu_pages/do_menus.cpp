@@ -20,8 +20,8 @@
 #include "game/resources.h"
 #include "game/titles/title.h"
 
-// Sets TitleToLaunch for a network game that waits: to the title that the game names, or else to the loaded one.
-// Returns false if no game waits, or if the game is refused because its title is missing.
+// If a networked game waits to be joined or started, sets TitleToLaunch to the title that the game names, or else to
+// the loaded one. Returns false if no game waits, or if the game is refused because its title is missing.
 static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
 {
     const auto request = menus.Platform ? menus.Platform->GetWaitingGame() : SGameMenusPlatform::SWaitingGame();

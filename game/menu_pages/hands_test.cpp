@@ -37,7 +37,8 @@ TEST_F(Hands, ReturnDoesNotConsentIfThePointerRestsOnYes)
         SCOPED_TRACE(name);
         Game->BasicDialogs->DoAskYesNo({});
         Frame();
-        MoveTo("ButtonYes"); // the pointer stays on this button's place, as after the answer to another question
+        // An earlier answer has left the pointer where the next question shows its "Yes".
+        MoveTo("ButtonYes");
         Frames(3);
         Game->BasicDialogs->HideDialogs();
         Frames(3);

@@ -146,7 +146,7 @@ CFastStringInt CInputsPage::GetKeysText(const CInputBindingsConfig& config, cons
         if (!device) continue;
         if (!text.empty()) text += u", ";
         text += device->GetObjectInfo(binding.ObjectIndex).Name;
-        // Param 1 and 2 are both shown as "Pad 1".
+        // Adds the number of the pad, which `Param` tells: 0 is "Pad 0", 1 and 2 are both "Pad 1", 3 is "Pad 2".
         if (device->GetKind() == EInputDeviceKind::Pad)
             text += Widen(Format(" (Pad %u)", binding.Param >= 2 ? binding.Param - 1 : binding.Param));
     }

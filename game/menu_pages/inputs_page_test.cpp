@@ -114,7 +114,8 @@ TEST_F(InputsPage, TakesTheFirstKeyThatFits)
     EXPECT_EQ(Assign("Analyser", [](u32) {}), 10u); // no key is pressed, so `Assign` gives up after ten frames
 }
 
-// A modifier counts only if it is let go alone, because it may lead to another window, or be held for another key.
+// Alt, Ctrl and Shift are assigned only when they are released, and not if the player has used them with another key or
+// to go to another window.
 TEST_F(InputsPage, AssignsAModifierOnlyIfItIsReleasedAlone)
 {
     const auto press = [](SDL_Scancode key, bool isPressed, u16 modifiers = 0) {

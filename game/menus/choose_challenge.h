@@ -19,8 +19,9 @@ struct SMenuChooseChallengeParams {
     bool AutoValidate = false; // picking a map also confirms the choice, unless MultiSelect is set
     bool ShowHierarchy = false, FlatOnly = false;
     bool UseExtraList = false;
-    // The maps are for a server. It can refuse a map that the player picks, but is not asked when the player selects
-    // all. Before its game begins, the selected maps become those of the server at once.
+    // The maps are for a server. The player cannot pick a map that is too large for it, but can still select such a map
+    // together with all others. Until the game of the server begins, the server takes over each change of the selection
+    // at once.
     bool CheckPlayable = false;
     bool EditMode = false;
 };

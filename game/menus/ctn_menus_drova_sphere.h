@@ -20,8 +20,8 @@ public:
     struct SWaitingGame {
         bool IsThere = false;
         CMwId Title = {}; // unassigned: the one that is loaded
-        // If this is true and `Title` is unassigned, the server that the player joins may still tell its title. It can
-        // also be true if `Title` is known.
+        // If true, the server may still tell its title when the player joins it. So a game with an unassigned `Title`
+        // is not refused, even if no title is loaded.
         bool MayServerTellTitle = false;
     };
     virtual SWaitingGame GetWaitingGame() = 0;

@@ -56,7 +56,7 @@ class CGameDialogs : public CMwNod {
 
     struct STextQuestion {
         CFastStringInt Message;
-        CFastStringInt Text = {}; // what the entry holds at first, without an `Owner`
+        CFastStringInt Text = {}; // what the entry shows at first; ignored if `Owner` is given: `Member` is shown then
         CMwNod* Owner = nullptr;  // the object whose member `Member` gets the text; null: String gets it
         CFastString Member = {};
         bool HasCancel = true;

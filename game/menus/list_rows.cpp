@@ -163,7 +163,8 @@ namespace {
 
 CFastStringInt Translate(std::u16string_view text) { return CFastStringInt(CClassicI18n::s_Instance.Translate(text)); }
 
-// Returns what matters most about a block, as a short text.
+// Returns the short text that the inventory shows for a block: its ProdState if it is not released, or else its kind of
+// waypoint, or else "Turbo", or else its shape.
 CFastStringInt GetInfoText(const SArticleRow::SBlockModel& block)
 {
     constexpr std::u16string_view kProdStates[] = { u"Obsolete", u"Corvane", u"DevBuild" };

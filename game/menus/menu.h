@@ -33,7 +33,7 @@ class CGameMenu : public CMwNod {
     // CGameMenuFrame::SetIsVisible calls PushFrame and PopFrame. Other code shows and hides frames with that function.
     void PushFrame(CGameMenuFrame& frame);
     void PopFrame(CGameMenuFrame& frame); // does nothing unless `frame` is the current one
-    void CloseFrames();                   // called when the menu is taken down
+    void CloseFrames();                   // called when the application has hidden the menu
     bool Back();                          // false when there was nothing to go back to
     void RedrawAll();
     // Draws the controls of all frames in the styles of `sheet`. Also needed when the styles in the present sheet have

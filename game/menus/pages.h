@@ -60,7 +60,7 @@ enum class EMenuResult : u32 {
     OpenReplay = 4,
     EditAnimations = 5,
     RaceReplay = 6,
-    TryScore = 7, // beat a score that another player claims
+    TryScore = 7, // race against the score that another player claims in a link
     TryCampaignMap = 8,
     Quit = 9,
     SeatInHotSeat = 10,

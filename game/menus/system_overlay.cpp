@@ -200,7 +200,8 @@ void CGameSystemOverlay::UpdateToolBar(u32 nowMs)
         SetControlVisibleAndDraw(FindControlByName(m_ToolBar.Get(), name), isShown);
 }
 
-// The first plugin is the one that the master server names, for as long as it does.
+// Loads the plug-in that the master server names, as the first of `Plugins`, and removes it once none is named. Then
+// updates all plug-ins.
 void CGameSystemOverlay::UpdatePlugins(u32 nowMs)
 {
     if (const CFastStringInt url = m_Host->GetPluginUrl(); !url.empty()) {

@@ -108,7 +108,7 @@ class CGameSystemOverlay : public CMwNod {
     void ShowBulletinBoard(bool isShown);
     void SetBulletinPage(const CFastStringInt& url, bool isExclusive);
     void FollowBulletinLink(const SPageAddress& address); // loads a page; the board stays shown or hidden
-    // A hidden board is still shown, but takes no clicks.
+    // Only decides whether the bulletin board takes clicks. In spite of the function's name, the board stays visible.
     void SetBulletinHidden(bool ignoresClicks) { m_IgnoresBulletinClicks = ignoresClicks; }
     void CloseBulletinBoard();
 
@@ -164,5 +164,5 @@ private:
     // Shared, so that a page outlives a call in which it is replaced.
     std::shared_ptr<SGameOverlayPage> m_News, m_Bulletin;
     bool m_IgnoresBulletinClicks = true;
-    SHmsLayerSet m_BulletinLayers; // holds the bulletin board while that is alone on the screen
+    SHmsLayerSet m_BulletinLayers; // shows the bulletin board in place of all other layers of the viewport
 };

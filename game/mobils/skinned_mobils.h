@@ -9,8 +9,8 @@
 // have arrived, unless physics moves it.
 class CGameSkinnedMobils {
 public:
-    // Other vehicles take from `vehicleWithDefaults`, if there is one, what their files leave out, and how previews
-    // look at them.
+    // `vehicleWithDefaults` may be null. Other vehicles take from it the values that their files leave out, and always
+    // those that place the vehicle and the camera in menus and in the painter.
     explicit CGameSkinnedMobils(const CMwNodRef<CGameCtnObjectInfo>& vehicleWithDefaults)
         : m_VehicleWithDefaults(vehicleWithDefaults)
     {
@@ -54,6 +54,6 @@ private:
     std::vector<SRecord> m_Records;
 };
 
-// Chooses sounds and detail by the user's settings, and by what the mobil is made for. IgnoresDetailSetting keeps the
-// detail, except in editors and on videos.
+// Sets UsesLowQualitySounds and DetailLevel by the user's settings, and by what the mobil is made for. In editors and
+// on videos, DetailLevel is the finest. Elsewhere, it stays as it is if IgnoresDetailSetting is true.
 void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc);

@@ -14,8 +14,9 @@ enum EMobilUsage : s32 {
 };
 
 // Returns the object's own skin and then the wished ones. If the object may not wear one of them, returns only its own.
-// Before a skin that holds a model, the model is listed too. A skin whose images are faulty may not be worn, and is
-// also taken out of the player's profile. Images are not checked for other players, in the painter and in previews.
+// If the archive of a wished skin holds a model, a pack for this model comes before the skin. A skin whose images are
+// faulty may not be worn, and is also taken out of the player's profile. Images are not checked for the vehicles and
+// characters of other players, in the painter and in previews.
 std::vector<CMwNodRef<CSystemPackDesc>>
 ChooseSkinPacks(CGameCtnObjectInfo& info, const std::vector<CMwNodRef<CSystemPackDesc>>& wished, s32 usage);
 

@@ -63,8 +63,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     CGameTeamProfile& GetTeamProfile(u32 team) const;
     void CreateTeamProfiles(); // replaces all profiles by new ones
 
-    // The places on the server. Players on the guest list take none: the offsets count them. The master server gets
-    // each count and each limit with its offset added.
+    // The places on the server. People on the guest list take none: GuestPlayers and GuestSpectators count them. The
+    // master server gets each count and each limit with these numbers added.
     struct SPlaces {
         u32 WithoutHost(u32 count) const { return count - (HasHostWithoutPlace && count > 0); }
 
@@ -87,12 +87,12 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     bool IsBuddy_HackForServerInfoUsedAsPlayer = false, IsFavourite = false;
     bool IsMarkedInLists = false; // the master server wants this server to be marked in lists
     bool AllowDownload = true, DisableHorns = false;
-    bool AreHornsOffAtHost = false; // DisableHorns of the server where the player is
+    bool AreHornsOffAtHost = false; // DisableHorns, as the server that this machine has joined sends it
     // AutoSaveReplays: the server saves replays even if the profile does not ask for it; the other has no effect
     bool AutoSaveReplays = true, AutoSaveValidationReplays = false;
-    // a choice of server tools about the seed for validating runs; it has no effect
+    // the setting UseChangingValidationSeed: server tools can change it, but it has no effect
     bool UsesChangingValidationSeed = false, NextUsesChangingValidationSeed = false;
-    s32 ClientInputsMaxLatency = 0; // a choice of server tools, in ms; 0: automatic; it has no effect
+    s32 ClientInputsMaxLatency = 0; // in ms; 0: automatic; server tools can change it, but it has no effect
     u32 HideServer = 0;
     float PlayersLevelMin = 0, PlayersLevelAvg = 0, PlayersLevelMax = 0;
     // The ladder points for which the server is meant. If LadderMode is Forced, players need at least the minimum.

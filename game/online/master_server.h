@@ -100,7 +100,7 @@ class CGameMasterServer : public CNetMasterServer {
         bool Exists = false, IsValid = false;
     };
     FRequestFor<SLoginCheck> CheckLogin(const CFastString& login); // null for an empty login
-    FRequest Subscribe(); // the request for an account with the values of the account pages
+    FRequest Subscribe(); // the request to create an account with what the player has entered on the account pages
     FRequest MailAccount(const CFastString& login, const CFastString& eMail);
     FRequest GetLeagues();
     FRequest GetSubscribedGroups();
@@ -168,7 +168,8 @@ class CGameMasterServer : public CNetMasterServer {
     u8 CertificateKeyId = 1;
     struct {
         CFastStringInt Url = {}; // empty: none
-        // the page's number, which later requests for the profile carry; none: they carry the former one
+        // The page's number. Once the page was opened, later requests for the profile send this number to the master
+        // server. Without one, they go on sending the number of an earlier page.
         std::optional<u32> PageNumber = {};
     } StartPage; // the page that the server wants the player to see
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
@@ -241,7 +242,7 @@ private:
     std::vector<CMwNodRef<CGameMasterServerRequest>> m_Running;
     CMwNodRef<CMwCmdFastCall> m_Update;
     bool LiveUpdate_Needed = false;
-    // the time, in ms, from which on the next LiveUpdate waits for GetLiveUpdatePeriod; 0: it need not wait
+    // in ms: no LiveUpdate is sent until GetLiveUpdatePeriod has passed since this time; 0: it need not wait
     u32 LiveUpdate_Last = 0;
     u32 m_KeysDue = 0xFFFFFFFF;      // when new keys are asked for, in ms
     u32 m_LastSignInAttempt = 0;     // when the player last signed in, or the game tried to renew that, in ms
@@ -250,7 +251,7 @@ private:
         CFastString Address, Path;
         u32 Port = 0;
     } m_Offered;                          // the master server to use once the player has waited in the queue
-    std::optional<u32> m_UsualSecurePort; // the port to go back to, while the queue has led to another one
+    std::optional<u32> m_UsualSecurePort; // the former ServerSecurePort, if AcceptWaitingParams has changed it
     std::vector<CFastString> m_TitlesWithUnknownChunks;
 };
 

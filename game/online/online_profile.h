@@ -27,8 +27,8 @@ enum EAccountPart : u32 { kNickNamePart = 1, kEMailPart = 2, kNewsPart = 4, kPas
 struct SOnlineProfile {
     bool IsKnown = false;
     CFastStringInt NickName = {}, Zone = {};
-    std::optional<s32>
-        NickNameChangesLeft = {}; // how many more times the player may change the nickname; -1: any number
+    // how many more times the player may change the nickname; -1: any number
+    std::optional<s32> NickNameChangesLeft = {};
     std::optional<bool> ReceivesNews = {};
     SPackedDateTime Date = {};                // when the profile was last changed
     SPackedDateTime GetDateForChange() const; // the date for a change that is made now

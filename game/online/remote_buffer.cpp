@@ -155,7 +155,7 @@ void CGameRemoteBuffer::OnDataReceived(u32 first, u32 last, const FItems& items)
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs();
     const u32 count = last - first + 1, firstPage = first / PerPageCount;
     std::vector<SPage*> awaited;
-    FItems former; // kept until all pages are filled, because other code may watch the end of an item
+    FItems former; // keeps the old items until all pages are filled, because destroying one may call other code
     for (u64 done = 0; done == 0 || done < count; done += PerPageCount) {
         SPage& page = FindOrCreatePage(u32(firstPage + done / PerPageCount));
         page.FetchTime = now;

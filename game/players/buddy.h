@@ -14,7 +14,7 @@ class CGameBuddy : public CMwNod {
     MW_CLASS(CGameBuddy, CMwNod)
 
     struct SLadder {
-        CMwId Id; // the id of the campaign
+        CMwId Id; // the id of the campaign in which the friend has this rank and these points
         s32 Rank = -1;
         u32 Points = 0;
     };

@@ -24,7 +24,7 @@ public:
     SPlayerPageAnswer* FindPageAnswer(std::string_view pageId, bool create = false, bool* inFirst = nullptr);
     void RemovePageAnswer(std::string_view pageId);
 
-    CFastString
-        LastAnsweredPageId; // the page, sent by a server tool, that the player answered last; empty if there is none
+    // the page, sent by a server tool, that the player answered last; empty if there is none
+    CFastString LastAnsweredPageId;
     std::vector<SPlayerPageAnswer> Pages, Layers;
 };

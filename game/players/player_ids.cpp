@@ -35,7 +35,7 @@ void SNetPlayerIdPool::SetIdPlayer(u8 id, const CGameNetPlayerInfo& player)
 {
     IdPlayers[id] = &player;
     if (IsIdTaken(id)) return;
-    // Ids that TakeId has not given are still unmarked, for example those from other machines.
+    // TakeId marks the ids that it gives as taken. An id from elsewhere, such as another machine, is marked here.
     m_IsTaken[id] = true;
     std::erase(FreeIds, id);
     std::erase(ReleasedIds, id);

@@ -25,7 +25,7 @@ public:
     void SetIdPlayer(u8 id, const CGameNetPlayerInfo& player);
     // Gives the id back if `player` holds it. Without `player`, gives it back unless a player's record holds it.
     void ReleaseId(u8 id, const CGameNetPlayerInfo* player = nullptr);
-    void FlushReleasedIds(); // the released ids are offered again, after all others
+    void FlushReleasedIds(); // makes released ids free again; TakeId returns them last, unless `preferred` names one
     bool IsIdTaken(u8 id) const { return id >= kFirstReservedId || m_IsTaken[id]; }
     bool HasIdPlayer(u8 id) const { return IdPlayers[id] != nullptr; }
 

@@ -74,7 +74,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     std::vector<SPlayerSkin> Skins; // one at most for each vehicle
     SGameSkinRef Horn;
     SPlayerLadderInfo Ladder;
-    u32 PlaygroundTeamRequested = 1; // the player's team, 7 at most
+    u32 PlaygroundTeamRequested = 1; // the number of the player's team; only numbers up to 7 can be sent
     u32 PlaygroundRoundNum = 0, PlaygroundAux = 0;
     CFastStringInt ZonePath;
     SPackedDateTime DateTime;

@@ -237,7 +237,7 @@ TEST(PlayerInfo, ReplacesSkinsThatMayNotBeShown)
         return ToUtf8(names);
     };
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
-    // This machine now plays on the Internet. From now on, a player's horn only counts if that player does so, too.
+    // This machine now plays on the Internet. From now on, it drops the horn of a player who does not play there.
     SGameSkinRef::s_PlaysOnInternet = [] { return true; };
     EXPECT_EQ(received({}), "|Mine.zip|Mine.zip|Mine.zip");
     player.PlaysOnInternet = true;

@@ -131,7 +131,8 @@ void CGamePlayerInfo::LoadTags(const CRsaKey* verifier, bool addNames)
     if (!fid || (!verifier && CurrentGame().IsConnectedToMasterServer)) return;
     const auto file = fid->OpenForReading();
     if (!file) return;
-    // Reads the file at once, so that what is used is what was checked, whatever becomes of the file.
+    // Reads the whole file into memory, so that the content whose signature is checked is also the one that is used,
+    // even if the file changes meanwhile.
     std::vector<u8> content = file->ReadRest();
     CFastString signature;
     if (verifier &&

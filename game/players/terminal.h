@@ -23,7 +23,8 @@ class CGameTerminal : public CMwNod {
     virtual void SetControlledPlayer(CGamePlayer* player) { ControlledPlayer = player; }
     virtual bool OnInputEvent(ESlot slot, const SInputValue& event);
     void IgnoreInputs(bool isIgnoring) const; // the free camera ignores inputs while the player does something else
-    bool IsFlyingFreeCamera() const;          // whether the keys of a player who plays move only the free camera
+    // Returns whether the keys of a player who plays move the free camera instead of the player's mobil.
+    bool IsFlyingFreeCamera() const;
     virtual void SetCameraSet(CGamePlayerCameraSet* set);
 
     u32 GetWantedCamIndex(ESlot slot) const
@@ -33,8 +34,9 @@ class CGameTerminal : public CMwNod {
     void SetWantedCameraType(ESlot slot, u32 type);
     // Selects a camera, and shows it. Returns false if there is none to show.
     bool SelectCameraType(ESlot slot, u32 type, bool alignFree);
-    // Called in each frame: shows the camera that was chosen in `slot`. While the player watches, `isFree` forces the
-    // free camera. Without `isFree`, the spectator camera takes the place of the free one.
+    // Called in each frame: shows the camera ForcedCamIndex if it is set, or else the one that was chosen in `slot`.
+    // While the player watches and no camera is forced, `isFree` says whether the free camera is shown, whatever was
+    // chosen. Without `isFree`, the spectator camera replaces a chosen free camera.
     void ShowChosenCamera(ESlot slot, bool isFree);
     void AlignFreeCamera(float distance); // moves the free camera to the present view, and `distance` ahead
 
@@ -54,7 +56,9 @@ class CGameTerminal : public CMwNod {
     CMwNodRef<CGameCtnMediaClipPlayer> MediaClipPlayer;
     u32 SpectatorCamIndex = kNoCam, FreeCamIndex = kNoCam;
     u32 ForcedCamIndex = kNoCam; // a kind of game may set it: it takes precedence over the player's choices
-    bool CanFreeCamMove = true;  // false: the free camera was chosen again, and stands still while the player drives
+    // While a player plays with the free camera, the keys move the camera (true) or the player's mobil (false).
+    // Choosing the free camera again switches between the two.
+    bool CanFreeCamMove = true;
     ESpectatorCameraType SpectatorCameraType = ESpectatorCameraType::Replay;
     ESpectatorCameraTarget SpectatorCameraTarget = ESpectatorCameraTarget::Auto;
     u32 SpectatorTargetId = kNobody; // the MobilIdBase of the watched player

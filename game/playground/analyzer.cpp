@@ -62,7 +62,8 @@ CGameAnalyzer::~CGameAnalyzer()
     ContainerRight->RemoveFromScene();
 }
 
-// The contents. In ContainerLeft, the rows 0, 10 and 20 are headlines.
+// The labels, values and graphs of the analyzer. The rows 0, 10 and 20 of ContainerLeft are headlines, which the mode
+// Headlines shows alone.
 
 static void Place(CControlGrid& grid, CControlBase& control, u32 column, u32 row)
 {

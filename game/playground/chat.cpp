@@ -107,7 +107,8 @@ void CPlaygroundChat::ShowLinesAndSender(u32 nowMs)
     u32 newest = 0;
     const CFastStringInt text = MakeChatPage(chat.Lines, m_IsFolded ? &newest : &m_Scroll);
     SetControlText(GetShown().Text.Get(), text);
-    // Both frames show the sender, because the player may fold the chat meanwhile.
+    // Shows the sender in the frames of both the open and the folded chat, because the player may switch between them
+    // meanwhile.
     const auto showSender = [this](CGamePlayerInfo* player, u32 expression) {
         for (SFrame* const frame : { &m_Open, &m_Folded }) frame->NewestSender.Show(player, expression);
     };

@@ -176,8 +176,8 @@ private:
     const SSceneGhostServices m_FormerServices = g_SceneGhostServices;
 };
 
-// Returns how much two films differ, beyond what changes within two frames. One film may begin some frames earlier than
-// the other.
+// Compares two films frame by frame, and returns the largest difference. One film may begin some frames earlier than
+// the other. Small shifts in time do not count, so the change from the previous to the next frame is subtracted.
 float Compare(const FFilm& a, const FFilm& b)
 {
     constexpr s32 kMaxAhead = 15;

@@ -176,7 +176,7 @@ void CGamePlaygroundInterface::UpdateVisibility()
 }
 
 // Gives the UI of the second and further players at this machine the values that the game mode sets for them. The first
-// player's UI is filled in the same way as that of a guest.
+// player's UI needs no copy, because it is the LocalPlayerConfig of the session.
 void CGamePlaygroundInterface::UpdateOtherSeatUIs()
 {
     const CGameCtnApp* const app = GetApp();
@@ -283,9 +283,9 @@ void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& confi
     if (m_Scores->GetIsVisible() != isTableShown) SetControlVisibleAndDraw(m_Scores.Get(), isTableShown);
 }
 
-// Sets how loud the parts of the game are, as the map's decoration wants it: usually, on the podium and, if there is a
-// single screen, in moments such as crashes, below the ground, and in the views of the free camera and of the
-// spectators' one.
+// Applies the audio balances of the map's decoration, which say how loud each group of sounds is. One holds for the
+// whole game. Others are blended over it: on the podium and, if there is a single screen, in crashes and jumps, below
+// the ground, and in the views of the free camera and the spectator camera.
 void CGamePlaygroundInterface::UpdateSoundBalance()
 {
     const CGameCtnApp* const app = GetApp();
@@ -340,7 +340,7 @@ bool CGamePlaygroundInterface::PressActionKey(s32 actionKey)
     return m_Pages && m_Pages->PressActionKey(actionKey, FindSentPages());
 }
 
-// Calls of the controls that go on to the chat.
+// Functions that the controls of the chat call.
 
 void CGamePlaygroundInterface::EnterChatLine(const CFastStringInt& text)
 {
@@ -464,8 +464,9 @@ void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
     if (app->AudioPort && sound < NoticeSounds.size())
         app->AudioPort->PlayOneShotVariant(NoticeSounds[sound].Get(), variant, EAudioBalanceGroup::GameUI,
                                            CAudioSound::kNoGroup);
-    // Puts two bars before a text that begins with one, else the label would take a name between bars for a remark on
-    // its translation.
+    // A label takes a first word between bars, as in "|menu|Play", for a remark to translators, and does not show it.
+    // If the text begins with a bar, two more bars in front of it make an empty remark, so that the whole text is
+    // shown.
     const CFastStringInt text = (notice.Text.starts_with(u'|') ? u"||" : u"") + notice.Text;
     ShowMessage(text, NodAs<CGamePlayerInfo>(player), u32(notice.AvatarVariant));
 }

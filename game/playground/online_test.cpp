@@ -130,7 +130,7 @@ TEST_F(OnlinePlayground, HostCanShowPicturesFromItsOwnMachine)
     const std::pair<CFastString, bool> pictures[] = {
         { "http://127.0.0.1/Logo.jpg", true },
         { "http://" + SockAddrToString({ ListHostAddresses().front() }) + "/Logo.jpg", true },
-        // refused, because a page of a downloaded title could name this address, too
+        // refused, because this is another device in the host's network, and a page may come from a downloaded title
         { "http://10.255.255.254/reboot.jpg", false },
     };
     HostGame(Session);

@@ -258,7 +258,7 @@ bool CGamePlayground::IsOccupied() const
     return IsInterrupted() || (interface && interface->IsTyping()) || (App->InputPort && App->InputPort->IsDoingIME);
 }
 
-// Calls that only go on to the editor of sounds.
+// Functions that call the editor of sounds.
 
 static CSoundEditor* FindSoundEditor(const CGamePlayground& playground)
 {

@@ -143,7 +143,8 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
         return behind;
     };
     const CMwNodRef<CGameControlCamera> eyes = new CGameControlCameraFirstPerson;
-    // For a split screen: there, the player's own car is drawn, and would hide the view from its seat.
+    // On a split screen, the camera is above the car, because the player's own car is drawn then, and would hide the
+    // view from the seat.
     constexpr GmVec3 kRoof{ 0, 2, 0 };
     eyes->RelativeFollowedPos = GameTerminals.size() > 1 ? kRoof : CGameControlCameraFirstPerson::kSeat;
     eyes->Id = kCameraFirstPerson;
@@ -217,7 +218,8 @@ void CGamePlaygroundBasic::OnMenuAction()
     (App->Network && !IsOnline() && !App->Editor ? IsMenuRequested : IsQuitRequested) = true;
 }
 
-// Maps the keys that the player has bound. All other keys keep their names.
+// Creates the action map for playing: keys that the player has bound give the inputs of their actions, and other keys
+// their own inputs, such as "_B".
 SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
 {
     SInputActionMap* const map = port.CreateActionMap(CInputPort::EActionMapKind::Text, "Playground");
@@ -264,7 +266,8 @@ void CGamePlaygroundBasic::ProcessInputs()
     }
 }
 
-// Lets an event that no other code has taken move the camera of its player's screen, or show another one.
+// Passes an event that no other code has taken to the screen of the player who caused it. There, it can move the camera
+// or switch to another one.
 void CGamePlaygroundBasic::MoveOrSwitchCamera(const SInputDesc* playerInput, const SInputValue& event)
 {
     for (u32 player = 0; player < GameTerminals.size(); ++player) {

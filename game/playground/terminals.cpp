@@ -21,7 +21,9 @@ std::optional<float> GetViewDistanceInSquares(const CSystemConfigDisplay& displa
     constexpr float kFarthest = 30;
     constexpr struct {
         float Squares;
-        u32 Few, Many; // with more vertices than `Few`, the distance shrinks; from `Many` on, it is `Squares`
+        // On maps with up to `Few` vertices, the view has no limit. With more vertices it gets shorter, and from `Many`
+        // on, it ends after `Squares` squares of the map.
+        u32 Few, Many;
     } kLevels[] = { { 8, 5000, 50000 }, { 12, 10000, 100000 }, { 16, 20000, 200000 } };
     const auto& [squares, few, many] = kLevels[std::min(display.ZClipAuto, 2u)];
     if (vertexCount >= many) return squares;

@@ -17,8 +17,8 @@ void DestroyGameTerminals(CGamePlayground& playground);
 // nothing if there is no limit.
 std::optional<float> GetViewDistanceInSquares(const CSystemConfigDisplay& display, u32 vertexCount);
 
-// What a player who watches has last chosen on the first screen, or the server for this player. It also holds in the
-// next game.
+// The latest choice for a player who watches on the first screen: the kind of camera, and whom it shows. The player or
+// the server has made this choice. It also holds in the next game.
 struct SSpectatorChoice {
     ESpectatorCameraType Camera = ESpectatorCameraType::Replay;
     ESpectatorCameraTarget TargetMode = ESpectatorCameraTarget::Auto;

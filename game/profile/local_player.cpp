@@ -12,8 +12,8 @@
 
 using SStoredSkin = CGamePlayerProfileChunk_VehiclesSettings::SSkin;
 
-// Returns a skin as other machines will look for it, or nothing if none is chosen. A skin that the player has made anew
-// since stays chosen.
+// Returns the name and the checksum by which other machines find a skin, or nothing if none is chosen. If the player
+// has changed the skin's file since choosing it, the skin stays chosen, and `stored` gets the new checksum.
 static SGameSkinRef FindSkin(SStoredSkin& stored)
 {
     CSystemPackDesc* const pack = FindOwnContent(stored.Checksum, stored.Name);

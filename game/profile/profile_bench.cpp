@@ -58,7 +58,7 @@ struct SZones {
     CGameLeagueManager Manager;
 };
 
-// Measures an update with all zones, and the search for each of them.
+// Measures how long CGameLeagueManager takes to receive a list of all zones, and to find each of them.
 static void Zones(benchmark::State& state)
 {
     TellGrowth<SZones>(state, 20000, 10, [](auto& updates) {

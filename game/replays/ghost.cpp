@@ -12,7 +12,7 @@
 
 #include <algorithm>
 
-constexpr u32 kRecordingBuffer = 133; // commands in this buffer run at the slower rate of the simulation
+constexpr u32 kRecordingBuffer = 133; // commands in this buffer usually run every 100 ms of simulated time
 
 static void DoZlibSamples(CClassicArchive& archive, SGhostSamples& samples, u32 version)
 {
@@ -87,7 +87,8 @@ void CGameGhost::StopRecording()
     RecordMobil = nullptr;
 }
 
-// Runs in the ticks of the simulation: a frame that comes late runs those that it has missed.
+// Records the present state of `RecordMobil`. Runs once in each period of kRecordingBuffer, so several times in a row
+// after a long frame.
 void CGameGhost::RecordTick()
 {
     if (!RecordMobil->IsInScene) return StopRecording();
@@ -159,7 +160,8 @@ bool CGameGhost::AppendSampleFixed(u32 time, std::span<const u8> state)
     if (m_RecordStartTime == kNone) m_RecordStartTime = time;
     if (samples.GetCount() != 0) {
         if (time <= m_LastSampleTime) return true;
-        // An object that was away for long must not glide to the place where it comes back.
+        // After a gap of kGap or more, the new state is also added right after the last sample. Otherwise the replay
+        // would let the object glide to its new place during the gap.
         if (time - m_LastSampleTime >= kGap) samples.Add(state, m_LastSampleTime - m_RecordStartTime + kAfterLast);
     }
     if (!samples.Add(state, time - m_RecordStartTime)) return false;

@@ -41,15 +41,16 @@ static void ShowShots(const SGameGhostFrame& frame, u32 listener, CSceneMgrBulle
     for (const SSceneLocatedState& gun : frame.Guns)
         bullets.Guns.push_back({ { gun.Id }, u8(gun.ModelAndHue >> 8), gun.Location, listener });
     for (const SSceneTimedState& bullet : frame.Bullets)
-        bullets.Bullets.push_back({ { bullet.Id },
-                                    u8(bullet.ModelAndHue),
-                                    (bullet.ModelAndHue & kHasEnded) != 0,
-                                    (bullet.ModelAndHue & kIsResting) != 0,
-                                    bullet.Times[0],
-                                    bullet.Times[1],
-                                    bullet.Vectors[0],
-                                    bullet.Vectors[1],
-                                    bullet.TimeFactor != 0 ? bullet.TimeFactor : 1 }); // old recordings have no numbers
+        bullets.Bullets.push_back(
+            { { bullet.Id },
+              u8(bullet.ModelAndHue),
+              (bullet.ModelAndHue & kHasEnded) != 0,
+              (bullet.ModelAndHue & kIsResting) != 0,
+              bullet.Times[0],
+              bullet.Times[1],
+              bullet.Vectors[0],
+              bullet.Vectors[1],
+              bullet.TimeFactor != 0 ? bullet.TimeFactor : 1 }); // TimeFactor; old recordings have none
     // The second vector of a recorded event is the end of a beam, or the normal of a hit. So it goes into two fields of
     // the shot, `End` and `Normal`.
     for (const SSceneEvent& event : frame.ShotEvents.Events) {

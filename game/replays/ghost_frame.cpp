@@ -31,7 +31,7 @@ void SGameGhostRecordFormat::Archive(CClassicArchive& archive)
 
 void SGameGhostRecordFormat::ReadFromGhost(const CGameGhost& ghost)
 {
-    constexpr u32 kFormerTypeCount = 7; // the number of types in old ghosts, which do not name them
+    constexpr u32 kFormerTypeCount = 7; // the number of bullet models in old ghosts, which do not name them
     if (!ghost.ExtraData.Bytes.empty()) {
         CClassicBufferMemory header(ghost.ExtraData.Bytes);
         CClassicArchive archive(header, CClassicArchive::Reads);
@@ -106,7 +106,8 @@ void SGameGhostFrame::Remap(const SGameGhostRecordFormat& format)
     const auto remapType = [&](u32& modelAndHue) {
         modelAndHue = (modelAndHue & ~0xFFu) | format.RemapType(modelAndHue & 0xFF);
     };
-    // The index has 16 values. The last one stands for types that are unknown here.
+    // In the id of a bullet or a shot event, four bits are the index of the bullet model. Indices above 15, such as
+    // kUnknown, become 15 there.
     const auto remapIndex = [&](u32& id) {
         id = (id & ~0xF00u) | std::min<u32>(format.RemapType(id >> 8 & 0xF), 0xF) << 8;
     };
@@ -169,7 +170,8 @@ void SGameGhostFrame::Blend(const SGameGhostFrame& next, float factor)
 void SGameGhostFrame::SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs,
                                s64* lastNs)
 {
-    // a step of this length, give or take 1 ms, counts as a jump: events in between are not shown
+    // if `nowNs` is this much later than `*lastNs`, give or take 1 ms, the replay counts as having jumped: events in
+    // between are not shown
     constexpr s64 kJump = 1000 * kNsPerMs;
     s64 last = *lastNs;
     if (last == kUnset || nowNs < last || std::abs(nowNs - last - kJump) <= kNsPerMs) last = nowNs;

@@ -17,7 +17,8 @@ struct SGameGhostRecordFormat {
     void ReadFromGhost(const CGameGhost& ghost);
     void WriteToGhost(CGameGhost& ghost);
 
-    // Finds the place of each stored type among those that the program knows.
+    // Prepares RemapType, which turns the ghost's index of a bullet model into the index of this model in `known`, or
+    // into kUnknown.
     void BuildRemap(std::span<const CMwId> known);
     u8 RemapType(u32 type) const { return type < m_Remap.size() ? m_Remap[type] : kUnknown; }
 

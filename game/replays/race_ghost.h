@@ -43,7 +43,7 @@ struct SGhostInputEvents {
     u32 Extra = 0;
 };
 
-// A record that this program only keeps for files. It does not know what the fields mean.
+// A record that ghosts load and save unchanged, because the meaning of its fields is unknown.
 struct SGhostRecord {
     u32 A = 0, B = 0, C = 0;
     CFastString Text = {}; // empty in records of a kind that has no text
@@ -91,8 +91,8 @@ private:
     u32 GetExeChecksum() const { return Events.GetExeChecksum(); }
     void SetExeChecksum(u32 checksum) { Events.ExeChecksum = checksum; }
 
-    // How often the clock had jumped when the recording began, and when it ended. This program only keeps these values
-    // for files.
+    // How often the clock had jumped when the recording began, and when it ended. Ghosts load and save these values
+    // unchanged, and do not use them.
     u32 RecordStartCounter = 0, RecordStopCounter = 0;
     bool HasGhostFormat = false;
     std::optional<std::array<u8, 32>> m_Uid256;

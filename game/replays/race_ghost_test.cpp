@@ -284,7 +284,7 @@ TEST_F(GhostBlock, UsageOfTheVehicleDependsOnTheContext)
     EXPECT_EQ(usage(), 1);
 }
 
-// If a viewer has a group of clips, the player's ghost starts them when it comes to their triggers.
+// A CGameCtnMediaClipViewer starts a clip of its group when the player's ghost comes to the trigger of this clip.
 TEST_F(GhostBlock, StartsTheClipsWhoseTriggersItReaches)
 {
     Owner->MapSize = { 32, 32, 32 };

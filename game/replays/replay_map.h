@@ -28,5 +28,5 @@ private:
     mutable std::vector<u8> m_FileBytes; // the map's file, as it was read
     std::vector<CMwNodRef<CSystemPackDesc>> m_MadeWith;
     mutable std::optional<SSummary> m_FileSummary;
-    mutable bool m_HasLoadFailed = false; // the image cannot be loaded as a map
+    mutable bool m_HasLoadFailed = false; // m_FileBytes cannot be loaded as a map
 };

@@ -9,7 +9,7 @@
 
 #include <algorithm>
 
-// Versions below 9999 belong to one family of programs, those above it to another.
+// Names a version: 5 is "SKr.5", and 10004 is "QORr.5". Versions above 9999 belong to another family of programs.
 CFastString FormatReplayVersion(u32 version)
 {
     constexpr u32 kBetween = 9999;

@@ -18,14 +18,14 @@ class CGameCtnReplayRecord : public CMwNod {
     CGameCtnChallenge* GetChallenge() const { return Map.Get(); }
     void SetChallenge(CGameCtnChallenge* map) { Map.Set(map); }
 
-    // Times are those of the game. If `startTime` is kNone, the recording starts with the next step at the slower rate
-    // of the simulation. With `onlyHumans`, players of any type but Human are left out.
+    // Starts the recording at `startTime`, which is a game time. kNone stands for the next moment at which ghosts take
+    // a sample, as they usually do every 100 ms. With `onlyHumans`, players of any type but Human are left out.
     void StartRecord(CGameCtnChallenge* map, std::span<CGamePlayer* const> players, u32 startTime, bool onlyHumans);
     void SetupRecording(CGameCtnChallenge* map, u32 startTime);
     void StopRecord();
     u32 GetRecordStartTime() const { return m_RecordStartTime; } // kNone while nothing is recorded
-    // An unassigned vehicle stands for that of the map. `info` is null for a player who has left: then nothing else is
-    // known.
+    // Adds a ghost for a player. If `vehicle` is unassigned, the ghost gets the vehicle of the map. `info` is null for
+    // a player who has left: then the ghost has no name, login or skins.
     CGameCtnGhost& CreatePlayerGhost(const CGamePlayerInfo* info, const SGameCtnIdentifier& vehicle);
     CGameCtnGhost* FindGhostByLogin(std::string_view login) const;
     void RemoveGhostAt(u32 index);

@@ -149,7 +149,7 @@ void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* co
 {
     if (!Scene) return;
     constexpr u32 kManager = ClassIdOf<CSceneMgrMapColoring>;
-    // One group for each base, and group 0 for the rest.
+    // The lighting has one SGroup for each base, with its colour, and group 0 for what belongs to no base.
     if (CHmsZone* const zone = GetZone()) zone->LightingState.GroupCount = baseCount + 1;
     if (baseCount == 0 && capturables.empty()) return Scene->DeleteManager(kManager);
     auto& coloring = static_cast<CSceneMgrMapColoring&>(*Scene->CreateManager(kManager));

@@ -36,7 +36,7 @@ class CGameScene : public CMwNod {
     CHmsZone* GetZone() const;
 
     // The functions for the steps of a frame, to be called in this order. The caller does its own work between them.
-    void BeginFrame(u32 timeMs, float period); // also gives each base of the map its colour again
+    void BeginFrame(u32 timeMs, float period); // also gives the map's bases (CMapBases) their colours again
     void UpdateManagers(); // lets the managers of the scene move what they show; the physics runs apart from this
     // updates what is seen and heard, and shows the changes of the map's blocks since the last call
     void UpdateVisuals(std::span<const SScreenView> entries = {});
@@ -45,7 +45,7 @@ class CGameScene : public CMwNod {
 
     CMwNodRef<CGameEnvironmentManager> EnvironmentManager;
     CMwNodLink<CGameHud3d> Hud3d;
-    CMwNodRef<CSceneMobil> MarksMobil; // shows marks on the map; no code here makes one
+    CMwNodRef<CSceneMobil> MarksMobil; // a mobil that shows marks on the map; no code here creates it
     CFastBuffer<CMwNodRef<CPlugDecalModel>> ChallengeDecals_Models;
     std::shared_ptr<CMapStage> Stage;            // what the map shows here: game/scene/stage/map_stage.h
     std::function<void(CPlugTree&)> OnTreeAdded; // called with the tree of a mobil that is added

@@ -16,9 +16,9 @@ bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, cons
 
 bool IsPasswordNeeded(const CGameNetwork& session, EGameRole role); // whether players who are no guests need a password
 
-// Returns true if the player takes no place from others. That holds for guests of the server. Outside of the Internet,
-// if the server needs a password, it also holds for one player per guest who plays from another address, under a login
-// that MakeSubstituteLogin has made.
+// Returns true if the player takes none of the server's places. That holds for everybody on the guest list. For each
+// guest, it also holds for one player whose login MakeSubstituteLogin has made from the guest's login, if the game is
+// not on the Internet and `role` needs a password.
 bool TakesNoPlace(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
 // A player whose own login is taken on a server plays there as `login.word`.

@@ -228,7 +228,7 @@ void CGameCtnNetwork::OnRoundEnded()
     AutoSaveReplay(*this);
     const auto race = NetPlayground ? NetPlayground->GetReplay(false) : nullptr;
     if (race && !(LastRaceReplay && race->IsNothingToSave()))
-        LastRaceReplay = race; // a race in which nobody drove for long does not replace the last one
+        LastRaceReplay = race; // a race that nobody finished or drove for 5 s does not replace the last one
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;

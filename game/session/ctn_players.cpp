@@ -45,7 +45,7 @@ CGamePlayerInfo* CGameCtnNetwork::GetKeptPlayerInfo(const CFastString& login, bo
 {
     const CFastString key = NormalizeLogin(login, false);
     const auto known = m_KeptPlayers.find(key);
-    // Returns whether `player` is the local one, whose login has changed since.
+    // Returns whether `player` is the local player and no longer has this login.
     const auto isOther = [&](const CGamePlayerInfo* player) {
         return player == LocalPlayer.Get() && player->GetLogin() != key;
     };

@@ -81,8 +81,8 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
     co_return setUp;
 }
 
-// Without a title module, a host that has no rules ends the round at once. The other players never have rules: the
-// state of the server tells them when the round is over.
+// Without a title module, the host plays the round by `m_Rules`, the script of the mode. If the host has none, the
+// round ends at once. The other players never have `m_Rules`: they play until the host ends the round.
 CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::MainLoop_PlayRound()
 {
     if (TitleModule) return TitleModule->PlayRound();
@@ -127,7 +127,7 @@ CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()
 
 CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::EndRoundPlayground()
 {
-    InputRelay->Reset(); // so that guests who are on the next map before the host get no inputs of this one
+    InputRelay->Reset(); // guests who are on the next map before the host must not get inputs of the former map
     if (App && App->Switcher) App->Switcher->LeaveModules();
     co_return IsApplicationQuitting ? ENext::Leave : ENext::GoOn;
 }

@@ -57,9 +57,8 @@ u32 CGameNetFileTransfer::LimitForGame(u32 upload)
     return m_SlowDuration == 0 ? upload : std::max(upload / kShare, kLeast);
 }
 
-// Returns whether the line of this machine seems to be full, because something that its client sends has to wait, or
-// messages to every player. If messages to only some players have to wait, it is their own lines that are slow, and
-// only they get their files later.
+// Returns whether this machine's own line seems to be full: its client has data that waits to be sent, or data for
+// every player waits. If data waits only for some players, their lines are slow, and only they get their files later.
 static bool IsLineFull(const CGameNetwork& session)
 {
     const auto isWaiting = [](const auto& player) { return player->Connection->GetWaiting().Bytes != 0; };

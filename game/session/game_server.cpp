@@ -104,7 +104,8 @@ static bool IsLoginOfPlayer(const CFastString& login)
 {
     CFastString harmless = login;
     SanitizeLogin(harmless);
-    const bool isText = ToUtf8(FromUtf8(login)) == login; // files with lists of logins are written in UTF-8
+    // A login has to be valid UTF-8, because the files with lists of logins are written in it.
+    const bool isText = ToUtf8(FromUtf8(login)) == login;
     return isText && harmless == login && !NormalizeLogin(login, false).empty();
 }
 
@@ -118,7 +119,7 @@ bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestD
     else if (IsOlderBuild(player.ExeBuild, kOldestClientBuild) ||
              IsOlderBuild(player.ExeBuild, g_GameNetTuning.MinClientBuild))
         *answer = "Please upgrade: your exe version does not match the server version.";
-    else if (!IsLoginOfPlayer(player.Login)) // in the player's record, such a login would name somebody else
+    else if (!IsLoginOfPlayer(player.Login)) // the player's record could turn such a login into that of somebody else
         *answer = kCorruptedLogin;
     else
         *answer = m_Session.CheckJoinRequest(*connection.ClientInfo, player);

@@ -12,7 +12,7 @@
 class CGameNetForm;
 class CGameNetwork;
 
-// What a server knows about a connected program. That need not be a player's.
+// What a server knows about a connected program, which need not be the program of a player.
 struct SGameConnectionInfo : SNetServerConnection::SData {
     ~SGameConnectionInfo() override
     {

@@ -28,8 +28,9 @@ bool CKnownLogins::CanUseLogin(const SNetServerConnection& player, u32 transferK
     const SLogin* const other = FindOtherOwner(info.Login, player.TcpAddress);
     if (const CGameNetPlayerInfo* const here = FindPlayerInfoByLogin(m_Session, info.Login)) {
         // A player with this login is here already. It may be the same one, who comes back after the connection was
-        // lost. A copy of the whole computer has the same login, but another transfer key. So has a player who has
-        // started the program again: then the old connection is silent, although nobody loads a map there.
+        // lost: then the transfer key is the same, too. Another key may be that of another player, at a copy of the
+        // whole computer. But a player who has started the program again has another key, too. So another key is
+        // accepted if the old connection has been silent for `kSilence`, and not because a map is being loaded there.
         constexpr u32 kSilence = 15000; // ms
         const SNetServerConnectionRef former = m_Session.Server->FindPlayer(here->GetPlayerId());
         if (!former) return false; // a login without a connection here, such as the host's, cannot be taken over
@@ -39,8 +40,8 @@ bool CKnownLogins::CanUseLogin(const SNetServerConnection& player, u32 transferK
         return !other && isSamePlayer;
     }
     // A login becomes free if its owner was away for half a day, because many players get another address each day, and
-    // servers run for weeks. The login of a guest replaces the password, so only somebody who was let in as a player
-    // can take it: such a player has shown the password, or needs none.
+    // servers run for weeks. Logins on the guest list need no password. Such a login only goes to somebody who joins as
+    // a player, not as a spectator, and so has shown the players' password, if there is one.
     const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || info.Role == EGameRole::Player;
     return !other || (isFree && m_Session.Server->GetNow() - other->LastSeen > kHalfDay);
 }

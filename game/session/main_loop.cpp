@@ -129,8 +129,8 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     ask();
     ApplyNetRates(session);
     const auto isThere = [&] { return IsInGame(session) && IsServerStateIn(session, kNetAnyGame); };
-    // Whether this program has stood still for so long that the server may have ended the connection. If it has, the
-    // program asks again.
+    // Whether this program has stood still for so long that the server may have ended the connection. If the connection
+    // is gone after that, the program asks once more to join.
     bool hasStoodStill = false;
     for (u32 last = Now(); !isThere() && !isCancelled(); co_await NextFrame()) {
         hasStoodStill |= Now() - std::exchange(last, Now()) >= g_NetSettings.HandshakeTimeout;
@@ -150,7 +150,7 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     session.OnJoinedServer(*session.ServerInfo);
 }
 
-// Shows a message if UDP does not work, but does not wait for the answer: that would keep the player out of the race.
+// Shows a message if UDP does not work. Does not wait until the player closes it, because the race begins meanwhile.
 void TellOfMissingUdp(const CGameNetwork& session, std::optional<CShownDialog>* message)
 {
     const CNetConnection* const server = session.Client->GetMainConnection();
@@ -272,7 +272,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
         co_await FetchBlackList(session);
 
     SetGameState(session, kNetSetUp, true);
-    co_await NextFrame(); // in this frame, Tick may tell the other players the new state
+    co_await NextFrame(); // gives Tick the chance to send the new state to the other machines
     bool mayPlay = co_await WaitForServer(session, [&] { return IsPlaying(session); });
     if (mayPlay && session.App) session.App->Sounds->PlayInterfaceSound(kStartSound);
     for (bool isFirst = true;; isFirst = false) {
@@ -365,5 +365,5 @@ CMwRoutine CGameNetwork::MainLoop()
         co_await PlayGames(*this, gameEnd, roundEnd);
     } else
         co_await ShowMessageAndWait(*this, u"Could not initialize the network.");
-    roundEnd.SetDue(false); // no round has to be ended here: that is only for a loop that is destroyed while it runs
+    roundEnd.SetDue(false); // the destructor of `roundEnd` ends the round only if this loop is destroyed earlier
 }

@@ -295,7 +295,7 @@ void CGameNetwork::FindServers()
     m_Search->Start();
 }
 
-// Returns 0 also for a ratio below 0, which disables the votes that have no ratio of their own.
+// Returns 0 also if VoteRules.DefaultRatio is below 0. Such a ratio disables all votes that have no ratio of their own.
 u32 CGameNetwork::GetCallVotePercent() const
 {
     return u32(std::floor(std::max(VoteRules.DefaultRatio, 0.f) * 100 + 0.5f));

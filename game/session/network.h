@@ -255,7 +255,7 @@ private:
     // Members for tools and for CGameAnalyzer
     void SetServerInfo(CGameNetServerInfo* server);
     const CFastBuffer<CMwNodRef<CSystemPackDesc>>& GetPackDescs() const;
-    CMwNod* GetLocationPacksContent() const { return nullptr; } // always null, because no server has any
+    CMwNod* GetLocationPacksContent() const { return nullptr; } // always null, because no server has location packs
     bool IsMultiInternet() const;
     bool IsEnabled() const { return bool(Client); }
     CNetServer* GetServer() const;

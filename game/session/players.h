@@ -18,7 +18,7 @@ struct SGameNetMember {
     u32 JoinTime = 0;           // in ms: when a player at another machine has joined
     bool HearsOfBuddies = true; // is told when buddies come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
-    bool IsArrivalShown = false; // the message that this player has joined is no longer due
+    bool IsArrivalShown = false; // the message that this player has joined is not shown again
 };
 struct SGameNetMembers {
     std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;

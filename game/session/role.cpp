@@ -30,7 +30,7 @@
 
 #include <algorithm>
 
-static constexpr const char* kServerTarget = "kvz://server"; // the target of the game's own remote calls
+static constexpr const char* kServerTarget = "kvz://server"; // the target of remote calls to the game's server
 
 static bool IsConnectedToMasterServer(const CGameNetwork& session)
 {

@@ -9,9 +9,9 @@ class CMwCmdBufferCore;
 // Which ports the program opens. Routers and other players know the usual ones. A player who plays alone takes any
 // others, and leaves the usual ones to a server on the same computer.
 enum class EPorts { Any, Usual };
-// Starts networking, or ends it. If it is on already, the ports are opened again, as before each visit to the network
-// menus. In place of ports that are in use, it takes the next free ones. Returns false if the ports cannot be opened:
-// networking that was on then tries any others.
+// Starts networking, or ends it. If it is on already, opens the ports again, as before each visit to the network menus.
+// In place of ports that are in use, takes the next free ones. Returns false if the ports cannot be opened. If
+// networking was on before, it then tries to go on with any other ports.
 bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual);
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
@@ -38,7 +38,8 @@ bool IsPlaying(
 // title, the application has to change to that title.
 CFastString GetCurrentTitleId();
 bool IsLanMode(const CGameNetwork& session);
-// Returns whether the player is on a server in the local network. Such a server may name addresses there.
+// Returns whether the player is on a server in the local network. Such a server may also make this machine load files
+// and pages from that network.
 bool IsServerInLocalNetwork(const CGameNetwork& session);
 // Returns whether the session is for the internet, and not for the local network. Players then have to prove that their
 // logins are theirs.

@@ -41,8 +41,8 @@ bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form)
 
 void SendToReferees(CGameNetwork& session, CGameNetForm& form)
 {
-    // Collected before anything is sent, because sending disconnects players who cannot follow, and these leave
-    // PlayerInfos.
+    // Collects the referees before anything is sent, because sending disconnects players whose connection has failed or
+    // is too slow, and this removes them from PlayerInfos.
     std::vector<SNetServerConnectionRef> referees;
     for (const auto& player : session.PlayerInfos)
         if (const auto client = player->IsReferee ? session.Server->FindPlayer(player->GetPlayerId()) : nullptr)

@@ -11,7 +11,8 @@ struct SNetServerConnection;
 // Messages go to the id of a player, to the server, to all or to the referees: game/session/messages/game_form.h.
 // Messages for this machine are handled at once.
 
-// Returns true if the message was used up here, or sent to the server. False does not mean that sending has failed.
+// Returns true if the message was sent to the server, or if OnGameFormReceived has used it up on this machine.
+// Otherwise returns false, even if the message was sent to players.
 bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isFromServer = false);
 bool SendGameFormToServer(CGameNetwork& session, CGameNetForm& form);
 void SendToReferees(CGameNetwork& session, CGameNetForm& form);    // only on a server; `form` keeps its sender
@@ -28,5 +29,5 @@ void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client); // 
 void SendChangedPlayerInfos(CGameNetwork& session); // called on a server: tells all players what has changed
 // `client`: gets the whole record; all others only get what has changed in it
 void SendServerInfo(CGameNetwork& session, SNetServerConnection* client = nullptr);
-// Converts a level to the number that messages have for it, and back.
+// Converts an EServerInfoUpdate to the number that stands for it in messages, and back.
 constexpr u8 ConvertInfoLevel(u8 level) { return level == 2 || level == 3 ? u8(5 - level) : level; }

@@ -39,8 +39,8 @@ public:
     // same file, so only the changes that this one has made are written.
     void LoadDefault();
     void SaveDefault(); // does nothing if another list is in use, or if the file could not be read
-    // Reads or writes a list that came from another file, for the kept settings of a server: the name of the file, and
-    // the logins with all changes since. So the changes overwrite neither that file nor the usual one.
+    // Reads or writes, for the kept settings of a server, a list that came from another file than the usual one: the
+    // name of that file, and the present logins. So changes to the list are kept without writing to either file.
     void ArchiveUnlessDefault(CClassicArchive& archive);
 
 private:

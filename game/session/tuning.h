@@ -10,8 +10,9 @@ struct SGameNetTuning {
     u32 RelayDelay = 1000; // in ms: so much later players of a relay see the game; not used if `Settings.AreApplied`
     u32 PlayerInfosPerForm = 10;
     u32 TimeSyncInterval = 300;  // ms
-    u32 SearchPortInterval = 10; // ms, between the ports of a search
-    // in ms: how long a barrier waits at most, and how long for players who are in the game already or watch
+    u32 SearchPortInterval = 10; // in ms: a search for servers waits so long before it asks the next port
+    // in ms: how long a mode's script waits at most until all players have reached a barrier, and how long it waits for
+    // players who are in the game already, or who want to watch
     u32 BarrierTimeOut = 15000, ShortBarrierTimeOut = 4000;
     u32 MaxMapSize = 0x100000; // in bytes; each player has to fetch the map
     u32 MapStallTime = 75000;  // in ms: after so long without progress, players no longer wait for the map's files

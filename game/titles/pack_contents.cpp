@@ -79,7 +79,8 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
     for (const auto& [name, member] : kNamedFiles) {
         CSystemFid* const file = (title.*member).Fid.Get();
         add(file, false, false, nullptr);
-        // Notes the name of a missing file. `file` is then null, or it is that of the title on which this one is based.
+        // Notes the name of a file that was not found. `file` is then null, or the file of the title on which this one
+        // is based.
         const CFastStringInt& named = title.Descriptor.*name;
         if (!named.empty() && !(file && EqualsNoCase(file->FileName, PathGetFileName(named))))
             into->Missing.push_back(named);

@@ -9,7 +9,8 @@ class CPackContents {
 public:
     struct SEntry {
         CMwNodRef<CSystemFid> File;
-        CMwNodRef<CSystemFids> BaseFolder; // the file's path in the pack usually counts from this folder
+        // the file's path in the pack counts from this folder, except in a pack of a single skin or media file
+        CMwNodRef<CSystemFids> BaseFolder;
         // the author lets others see the file before they have the pack; only the title's descriptor notes this
         bool IsPublic = false;
         bool IsVisible = false; // lists of files show the file

@@ -129,8 +129,9 @@ bool IsFromOnlineStorage(const CSystemFid& file, const CPlugFilePack& pack)
     return EqualsNoCase(file.FileName, Widen(BytesToHex(checksum)) + u".Pack.Kvz");
 }
 
-// Deletes the former versions of a title that have come from the online storage, unless a title is running, or the new
-// pack only shows the title. Only packs by the same author are versions, because others may use the same id.
+// Deletes the former versions of a title that have come from the online storage. Does nothing while a title is open, or
+// if the new pack is a stub, which holds only the title's description and pictures (kIsTitleStub). Only packs by the
+// same author are versions, because others may use the same id.
 static void DeleteFormerVersions(CGamePacks& packs, const CSystemFid& last, const CPlugFilePack::SHeader& header)
 {
     const bool isWhole = !header.TitleId.empty() && (header.Flags & CPlugFilePack::kIsTitleStub) == 0;
@@ -155,8 +156,9 @@ CPlugFilePack* CGamePacks::Install(CSystemFid& file, FPack pack)
     return installed;
 }
 
-// Returns a test for whether a pack was installed from `file`. A pack whose file was written anew has lost its Fid:
-// then a title pack is known by the names of the folder with its content and of the one above.
+// Returns a function that tells whether a pack was installed from `file`. If the file was written anew, the pack has
+// lost its Fid. A title pack is then recognized by the folder that holds its content: this folder is named after the
+// file, and its parent after the file's folder.
 static auto IsOf(const CSystemFid& file)
 {
     return [&file = file.GetMaster()](const CGamePacks::FPack& pack) {
@@ -219,8 +221,8 @@ std::vector<CSystemFid*> CGamePacks::GetFilesHiddenByTitle() const
 
 // Data files of titles.
 
-// Returns the name under which the data of an older title is found, because these titles were games of their own. Other
-// titles have none.
+// Returns the name of the game that an older title once was, because the names of the title's data files may begin with
+// it. Returns an empty text for all other titles.
 static std::string_view GetProductName(std::string_view title)
 {
     const auto begins = [title](std::string_view text) { return EqualsNoCase(title.substr(0, text.size()), text); };

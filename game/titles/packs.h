@@ -17,8 +17,8 @@ public:
     ~CGamePacks() { UninstallAll(); }
 
     // Replaces all installed packs by those in the folders for packs. Of several packs of one title only the newest is
-    // installed. One that only shows the title counts if there is no other. If several packs hold the same file, that
-    // of the newest pack counts.
+    // installed. A stub, which holds only the title's description and pictures (kIsTitleStub), is installed only if the
+    // title has no other pack. If several packs hold the same file, that of the newest pack counts.
     void ScanAndInstall();
     static FPack Read(CSystemFid& file); // returns null if the file is no pack, or one of the game's own data
     CPlugFilePack* Install(CSystemFid& file, FPack pack); // `pack`: what `Read` has returned for `file`

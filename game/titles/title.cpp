@@ -160,8 +160,8 @@ CSystemFids* ParentOf(const CSystemFid& fid) { return fid.Folder; }
 CSystemFids* ParentOf(const CSystemFids& folder) { return folder.Parent; }
 
 // Finds the file or folder that a descriptor names. Searches the title's folder, then the user's folder of this kind
-// and that of the game, then the user's root folder. If `titleFolder` or `kind` is missing, the root folder only counts
-// for what lies directly in one of the first two.
+// and that of the game, then the user's root folder. If `titleFolder` is null or `kind` is negative, what is found from
+// the root folder only counts if it lies directly in the title's folder, or in the user's folder of this kind.
 template <class T>
 T* Resolve(T* (*find)(CSystemFids&, std::u16string_view), std::u16string_view name, CSystemFids* titleFolder, s32 kind)
 {

@@ -25,7 +25,8 @@ class CGameDrovaTitle : public CGameNod {
         CMwNodRef<CSystemFid> Fid = {};
         SGameCtnAuthorInfo Author = {};
         SSha256 Checksum = {};
-        bool IsWithoutContent = false; // the title's content is not here: its pack only shows the title, or is missing
+        // the title's content is not here, because its pack is missing, or holds only a description and pictures
+        bool IsWithoutContent = false;
     };
     // `known`: the titles that this one may be based on.
     void SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSystemFids* folder, List known);

@@ -22,7 +22,7 @@ static double Allocate(u32 count)
     return MeasureProcessorTime([&] { alloc.AllocateBlocksSync(blocks, { .Quality = EHmsLightMapQuality::High }); });
 }
 
-// "growth" is how many times as long the given number of surfaces takes as 5,000.
+// "growth" is the time for the given number of surfaces, divided by the time for 5,000 surfaces.
 static void AllocateLightMapBlocks(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -109,15 +109,17 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // only Harmonics need no `description`
     bool SaveCacheIfReady(); // stores the shown light under `MapKey` if nothing is stored there yet
     bool LoadCache(bool checksSolidTimes);
-    // Updates ScratchImage and the values for renderers after a computation, as SaveCache does unless it fails.
+    // Updates ScratchImage and the values for renderers after a computation. Only needed if the light map could not be
+    // saved, because otherwise SaveCache has done it.
     void UpdateScratchImage();
     static CFastString GetCacheFileName(u32 index, bool isCompact);
 
     struct SComputeOut {
         float Progress = 0; // from 0 to 1
         CFastStringInt ErrorText, StepText;
-        std::unique_ptr<SHmsLayerSet> OverlaySet; // while this exists, the screen shows nothing else
-        bool ShadowsReduced = false;              // the computation has left the renderer's shadows switched off
+        // while this set exists, the screen shows its layers in place of the usual ones
+        std::unique_ptr<SHmsLayerSet> OverlaySet;
+        bool ShadowsReduced = false; // the computation has left the renderer's shadows switched off
     };
     // Shows a stored result. Returns false if there is none, or no renderer. Also returns false if
     // Param.ComputeLightIndex and `callerCanCompute` are true, because the light indexes have to be computed then.

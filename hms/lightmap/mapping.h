@@ -7,7 +7,8 @@ struct SPlugPreLight;
 
 // A corpus that gets baked light.
 struct SHmsLightMapReceiver {
-    GmRect GetSolidUvRect(EHmsLightMapSet set) const; // the part of the coordinates `set` that its solid uses
+    // Returns the rectangle that the solid uses in the given set of texture coordinates.
+    GmRect GetSolidUvRect(EHmsLightMapSet set) const;
     // The area of the rectangle that the solid uses in its first set of texture coordinates, in square metres.
     float GetArea() const;
 
@@ -39,6 +40,6 @@ struct SHmsLightMapMapping {
     SHmsAtlasSize Atlas;
     GmVec3 BoxMin, BoxMax; // a box around the positions of all receivers
     std::vector<SEntry> Entries;
-    CFastBuffer<u8>
-        BrightestValues; // for SHmsLightMapCacheSmall: the highest colour value in the rectangle of each entry
+    // for SHmsLightMapCacheSmall: the highest colour value in the rectangle of each entry
+    CFastBuffer<u8> BrightestValues;
 };

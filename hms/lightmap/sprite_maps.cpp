@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr u32 kLitBySphericalHarmonics = 3; // the value of RenderFlags2.Sprite for sprites of this kind
+constexpr u32 kLitBySphericalHarmonics = 3; // a value of RenderFlags2.Sprite
 constexpr float kSmallestSize = 1e-6f;
 constexpr GmVec4 kNothing = { 0, 0, 0, -1e20f };
 
@@ -52,7 +52,8 @@ void Show(CPlugBitmap& bitmap, SHmsAtlasSize size, EPlugImgFormat format, const 
     bitmap.SetChanged();
 }
 
-// Sets the texture coordinates to 0 along each side of the block that has only one texel.
+// If the block is one texel wide, sets the x of the sprites' texture coordinates to 0. If it is one texel high, sets
+// their y to 0.
 void FlattenCoords(CPlugVisualSprite& sprites, const CPlugShader& shader, const SMaps::SBlock& block)
 {
     const CPlugBitmapApply* const sampler = GetBakedLightSampler(shader);

@@ -32,7 +32,8 @@ struct CHmsVPackerCell : GmOctreeCell {
     float LargestLodDistance = 0; // beyond this distance, all LodNodes show their coarsest level
     std::vector<SLightBallLoc> BallLights;
     std::vector<SLightSpotLoc> SpotLights;
-    GmBoxAligned LightInfluenceBox; // around all that the lights here and in the cells below reach
+    // contains all that the lights of this cell, and of the cells below it in the octree, can reach
+    GmBoxAligned LightInfluenceBox;
 
 private:
     SHmsVPackerBatch* FindBatch(const SHmsVPackerObject& object) const;

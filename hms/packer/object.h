@@ -7,7 +7,8 @@
 
 class SHmsVPackerBatch;
 
-// A node with levels of detail. It is drawn as a whole; only its coarsest level is merged with others.
+// A node with levels of detail. It is drawn by itself, not by a batch. The objects of its coarsest level can be in
+// batches, too, but these do not draw them.
 struct SHmsVPackerLodNode {
     CMwNodRef<CPlugTreeVisualMip> Tree;
     CHmsCorpus* Corpus = nullptr;

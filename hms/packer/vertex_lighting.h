@@ -17,8 +17,10 @@ public:
     struct SShaderCacheEntry {
         CMwNodRef<CPlugShader> Source, Substitute;
         bool HasAmbient = true;
-        u32 Tech4ColorMode = 0; // for programs of technique 4: 2 if they read all three colours, otherwise 1
-        u32 Format = 0;         // the vertex data that `Substitute` requires
+        // For baked light that the vertex program of `Substitute` reads by DKvzVDefinedPC3_Prelight_Tech4: 2 if the
+        // program needs Color0, Color1 and Color2, otherwise 1. In all other cases 0.
+        u32 Tech4ColorMode = 0;
+        u32 Format = 0; // the vertex data that `Substitute` requires
     };
     struct SColorRange {
         float Offset, Scale;

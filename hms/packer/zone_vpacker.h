@@ -108,15 +108,16 @@ public:
     GmBoxAligned ShadowCasterBox; // around all shadow casters with CastShadowGrp1 that were ever packed
 
 private:
-    struct SMovingNode { // may also be a node with levels of detail
+    // A node that functions move or change. It has a visual, or levels of detail.
+    struct SMovingNode {
         GmIso4 GetLocation(bool withOwn) const
         {
             return Tree->GetLocationToAncestor(FixedAncestor, withOwn).MultLeft(FixedAncestorLocation);
         }
 
         CMwNodRef<CPlugTree> Tree;
-        // The parent of the uppermost node on the way to `Tree` that a function moves, or of `Tree` if there is none.
-        // Null if that node is the root of the model.
+        // The lowest node above `Tree` that no function moves, neither directly nor through a node above it. Null if
+        // there is none.
         const CPlugTree* FixedAncestor;
         GmIso4 FixedAncestorLocation; // the place of `FixedAncestor` in the world or, without it, that of the corpus
     };

@@ -53,7 +53,8 @@ TEST_F(PackedUpdates, MergedMeshesGetNewLightMapCoordinates)
     for (const auto& item : { Items[0], Items[2] }) EXPECT_EQ(UvsNear(item)[4], own[1]);
 
     for (CHmsSolidVisCst_Static* each : constants) each->SetLightMapTransform(kPlace);
-    UvsNear(Items[2])[0] = { 7, 7 }; // a value that is lost as soon as the mesh is written again
+    // Marks the mesh of Items[2], to see below when its texture coordinates are written again.
+    UvsNear(Items[2])[0] = { 7, 7 };
     Packer().UpdateLightMapUVs(Items[1]->GetSolid());
     for (u32 i = 0; i < 6; ++i) EXPECT_EQ(UvsNear(Items[0])[i], kPlace.Map(own[i % 3]));
     EXPECT_EQ(UvsNear(Items[2])[0], (GmVec2{ 7, 7 }));
@@ -98,7 +99,7 @@ TEST_F(PackedUpdates, ItemsShareOneLoadedProbeShader)
     EXPECT_NE(variant, shader);
     EXPECT_EQ(&Packer().GetObjects(*Items[0]->FindCorpus(&Zone))[0].Batch->GetShader(), variant.Get());
     variant->Fid->Parameters.SetParam(CSystemFidParameters::SParam_Id(order, 1));
-    variant->Fid->UnlinkNod(); // the file forgets this shader, so that loading it again would give another object
+    variant->Fid->UnlinkNod(); // the shader has no file any more, so that the next call has to leave it as it is
     Packer().SetProbeShOrder(true);
     for (const auto& item : Items) ASSERT_EQ(item->GetTree()->Shader, variant);
     Items.clear();

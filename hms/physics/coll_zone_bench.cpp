@@ -7,8 +7,8 @@
 
 #include <ctime>
 
-// 100,000 segments of 10 m against 9,000 items on a square kilometre, with the exact tests. "faster" is how many times
-// as much processor time it takes merely to test the box of every leaf.
+// Finds the first hits of 100,000 segments of 10 m among 9,000 items on a square kilometre. "faster" is the processor
+// time of merely testing each segment against the boxes of all leaves, divided by the processor time of these queries.
 static void CastSegments(benchmark::State& state)
 {
     u32 seed = 1;

@@ -120,9 +120,9 @@ bool CHmsCollZone::CollectOverlaps(const SHmsCollFilter& filter, const SGmSurfPl
     return contacts->size() > before;
 }
 
-// A body that rolls over a mesh also touches the edges of the triangles beside the one it stands on. Such contacts
-// would make a smooth road bumpy, so they are dropped where a contact with a face says nearly the same. The contacts
-// with faces come first then.
+// Drops contacts with edges that would make a smooth road bumpy: a body that rolls over a mesh also touches the edges
+// of the triangles beside the one it stands on. An edge is dropped if its normal, or that of its triangle, is nearly
+// the same as at a contact with a face. The remaining edges go behind the faces.
 static void DropEdgesBesideFaces(CHmsCollZone::Contacts& contacts, size_t first, bool feelsSlightEdges)
 {
     constexpr float kCos10Degrees = 0.98480775f, kCos30Degrees = 0.8660254f;

@@ -183,7 +183,8 @@ u32 GetContactGroupMask(u32 group)
     return mask;
 }
 
-// If only one of the surfaces bounces, the restitution of the other one counts.
+// Bodies bounce only if both surfaces have a restitution above 0. If only one has, Restitution becomes that of the
+// other one, which is 0 or less.
 SHmsContactMaterial::SHmsContactMaterial(u8 first, u8 second)
 {
     const SCoefficients a = GetCoefficients(first), b = GetCoefficients(second);

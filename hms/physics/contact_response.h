@@ -17,6 +17,6 @@ struct SHmsContactMaterial {
 // can.
 GmVec3 ComputeContactStop(const GmVec3& velocity, const GmVec3& normal, float friction);
 
-// Calls the callbacks for the contacts of one body's items, and makes the bodies bounce. Takes the contacts in an order
-// of its own. Returns the move by which this body gives way.
+// Calls the callbacks for the contacts of one body's items, and makes the bodies bounce. Handles the contacts in the
+// order of their positions, not in that of the list. Returns the move by which this body gives way.
 GmVec3 ResolveContacts(std::span<const SGmSurfContact> contacts, u64 timeNs, float dt);

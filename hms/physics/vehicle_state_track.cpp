@@ -53,7 +53,7 @@ void SVehicleStateTrack::Prune(u32 now)
     while (m_States.size() > kFewestKept && Between(m_States.back().Time, now) > kHistory) m_States.pop_back();
 }
 
-// The speeds here are squares of metres per millisecond.
+// Speeds are squared in this function: 4 means 2 metres per millisecond.
 bool SVehicleStateTrack::IsNewestAJump() const
 {
     constexpr float kImpossible = 5.5f, kSlow = 0.00005f, kFastAfterSlow = 0.0001f;
@@ -129,8 +129,8 @@ SVehicleStateTrack::SShown SVehicleStateTrack::Interpolate(const SShown& from, c
         shown.Position[axis] = std::lerp(a, b, t);
         shown.Velocity[axis] = (b - a) / duration;
         if (!to.IsCurved[axis]) continue;
-        // The position follows a cubic with the velocities of both ends. Position and velocity stay between their
-        // values at the ends.
+        // The position follows a cubic curve that has the given velocities at both ends. Position and velocity are
+        // clamped between their values at the ends, because the curve can go beyond them.
         const float position = a + (b - a) * t * t * (3 - 2 * t) + (va * rest - vb * t) * t * rest * duration;
         const float velocity = shown.Velocity[axis] * 6 * t * rest + va * rest * (1 - 3 * t) + vb * t * (3 * t - 2);
         shown.Position[axis] = ClampBetween(position, a, b);

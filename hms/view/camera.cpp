@@ -8,7 +8,7 @@
 #include "hms/view/viewport.h"
 
 static constexpr float kSmallestDepth = 0.01f;
-// As a share of the far distance: where a view with ZClipEnable ends at the farthest.
+// A view with ZClipEnable ends at the distance ZClipValue, which is at most this share of the far distance.
 static constexpr float kLastZClip = 0.99f;
 
 // clang-format off
@@ -90,7 +90,7 @@ void CHmsCamera::Activate()
 {
     if (!Zone) return;
     CHmsPoc::Activate();
-    if (!CMwCmdBufferCore::s_Instance) return; // without this object, no frames are run
+    if (!CMwCmdBufferCore::s_Instance) return; // without this object, nothing runs the command below
     m_UpdateCommand->SelectBuffer(kMomentCameras);
     m_UpdateCommand->Start();
 }

@@ -71,7 +71,8 @@ class CHmsCamera : public CHmsPoc {
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce);
 
-    // For drawing the camera's picture.
+    // Returns the projection for drawing the camera's picture, and sets `rect` to the part of the screen and of the
+    // depth buffer that the picture goes into.
     GmFrustum BuildRenderProjection(SHmsViewRect* rect, bool useDrawRect, bool useScissor);
     void ApplySubSampleJitter(GmFrustum* projection, SHmsNat2 pixelSize) const;
     // `ratio`: the frame rate divided by the wanted one. A second call in the same frame does nothing.

@@ -15,7 +15,7 @@ public:
     virtual void RenderBitmap(CPlugBitmap& bitmap) = 0;   // draws now what the bitmap's CPlugBitmapRender asks for
     virtual bool ReadBackBitmap(CPlugBitmap& bitmap) = 0; // copies the surface into the bitmap's image
 
-    // Sets the constants for drawing the trees of an item that stand for a moving model. Null removes the constants.
+    // Sets the shader constants of an item that shows a moving model, such as a car. Null removes the constants.
     virtual void SetModelConstants(CHmsItem& item, const CHmsSolidVisCst_Dynamic* constants) = 0;
 
     CMwNodCall<> OnRestored; // the renderer calls this once a lost device is back

@@ -108,7 +108,8 @@ std::optional<CHmsPortal::SOpening> ComputeRectangle(const CPlugVisual& visual)
     return CHmsPortal::SOpening{ { *axes, place }, half.x, half.y };
 }
 
-// Returns the slopes of an outline in the view. What is nearer than the near plane counts as lying in it.
+// Returns the rectangle that an outline covers in the view, measured at a distance of 1. A point with a z below `zNear`
+// counts as if its z were `zNear`.
 GmRect ProjectOutline(const std::array<GmVec3, 4>& corners, float zNear)
 {
     GmRect slopes = kNoBounds;

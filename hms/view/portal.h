@@ -6,7 +6,7 @@
 
 #include <optional>
 
-// Converts between the space that is drawn and that of the view.
+// Converts between the view and the local space of what is drawn, such as a zone or an item.
 struct SHmsViewTransform {
     GmIso4 LocalToView, ViewToLocal;
     bool IsMirrored = false;

@@ -95,8 +95,8 @@ struct S3dsNode {
     bool HasKeys = false, IsMoving = false;
 };
 
-// The place of a node in the scene: by the key frames of the node and its parents (ByKeys), and by the trees that are
-// made of the nodes (Tree).
+// Where a node stands in the scene: ByKeys by the key frames of the node and its parents, Tree by the locations of the
+// CPlugModelTree objects that are made of them.
 struct S3dsPlaces {
     GmIso4 ByKeys, Tree;
     bool IsMoving = false, IsBelowCamera = false; // IsBelowCamera: below a camera or a light, without a mesh between

@@ -148,8 +148,8 @@ TEST(Reader3ds, ChildMeshesStayWhereTheirVerticesAre)
     }
 }
 
-// Blender writes vertices as they stand in the scene, and the matrices and pivots of nodes without a parent, too. So
-// the keys of its files move nothing.
+// In files by Blender, vertices are in the space of the scene, and so are the matrices and pivots of nodes without a
+// parent. So the reader must not move the meshes by their keys.
 TEST(Reader3ds, KeysDoNotMoveMeshesInBlenderFiles)
 {
     const GmVec3 origins[] = { {}, { 10, 0, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 };

@@ -64,7 +64,7 @@ struct SVectors {
     }
 };
 
-// Where the positions of a source stand in the mesh.
+// The vertices of a mesh that were made from one <source> element.
 struct SVertexRange {
     u32 First = 0, Count = 0;
 };
@@ -120,8 +120,8 @@ void NoteLeftOut(const CFastString& what)
          "scales before.");
 }
 
-// Returns whether an element may mark a place. False for joints, and for nodes that hold other nodes, cameras, lights
-// or skinned meshes.
+// Returns whether an artist may have made an element without a mesh only to mark a place. Returns false for joints, and
+// for nodes that hold other nodes, cameras, lights or skinned meshes.
 bool IsPlace(const TiXmlElement* element)
 {
     constexpr std::array kOthers{ "node", "instance_camera", "instance_light", "instance_controller", "instance_node" };

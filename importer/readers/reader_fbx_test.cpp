@@ -233,7 +233,7 @@ TEST(ReaderFbx, ConcavePolygonsKeepTheirArea)
     EXPECT_NEAR(GetArea(*GetMesh(*root->Childs[0]).Nod), 5, 1e-5);
 }
 
-// In files before version 6, models stand by themselves and name their children.
+// Files before version 6 have no list of connections: each model names its children.
 TEST(ReaderFbx, ReadsFilesWithoutConnections)
 {
     const CMwNodRef<CPlugModelTree> root = Read(R"(
@@ -320,8 +320,8 @@ TEST(ReaderFbx, WarnsOfWrongUnitsAxesAndDistortedNodes)
     }
 }
 
-// Hips with a leg and a socket, the end of the leg's last bone, and a triangle that they move. In the files of
-// Import(), lengths are in inches.
+// Returns hips with a leg, the end of the leg's last bone ("LeftLeg_End"), a socket ("#Gun"), and a triangle with a
+// skin. In the files of Import(), lengths are in inches.
 static std::vector<SFbxTestNode> MakeSkinnedLeg()
 {
     const FFbxTestProperties down{ { "Lcl Translation", { 0, -10, 0 } } };

@@ -157,7 +157,8 @@ void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
         if (key == kNoKey || !OnKey(key, event.key) || event.key.repeat) break;
         bool isPressed = event.key.state == SDL_PRESSED;
         if (InputsMode == EInputsMode::Config && IsModifier(key)) {
-            // A modifier may belong to another key, or lead to another window: it only counts when it is let go alone.
+            // A modifier may be the beginning of a combination such as Alt + Tab. So it only counts when it is
+            // released, and only if no other key was pressed after it and the window still has the focus.
             if (isPressed || m_LastKey != key || !m_Window->HasFocus()) break;
             isPressed = true;
         }
@@ -223,8 +224,8 @@ void CInputPortDx8::AddConfigModeEvent(u32 device, u32 object, u32 value)
     EventStore.AddEvent({ &input, value }, m_Frame);
 }
 
-// Converts the time of an event to the game's time. The result is later than the last poll, and only lies in the future
-// if that poll was just now.
+// Converts the time of an event to the game's time. The result is after the last poll and not in the future. Only if
+// the last poll was at this very moment, the result is 1 ms later than now.
 u32 CInputPortDx8::ConvertTime(u32 time)
 {
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
@@ -296,8 +297,8 @@ bool CInputPortDx8::IsForPreviousListener(const SDL_MouseButtonEvent& event)
     return false;
 }
 
-// Adds the clicks of the pointer. The second press of a double click with the left button is added as such, in place of
-// an ordinary press, because both run a control's action.
+// Adds the clicks of the pointer. The second press of a double click with the left button is added as _MouseDoubleClick
+// instead of _MouseButLeft, because the two together would run a control's action twice.
 void CInputPortDx8::OnPointerButton(const SDL_MouseButtonEvent& event)
 {
     if (!CurrentActionMap || !CurrentActionMap->MousePointer || InputsMode == EInputsMode::Config) return;

@@ -14,7 +14,7 @@ MW_CLASS_TABLE(CMotionManagerLeaves) = {
         NODE(MobilLeaves, CSceneMobilLeaves, .Access = kRead, SET(SetMobilLeaves)),
         FIELD(IsActive, SET(SetIsActive)),
     },
-    // Files have always held MobilLeaves under the emitter's id.
+    // The chunk has the class id of CMotionEmitterLeaves, because files have always stored it so.
     .Chunks = {{0x0804C000, kSaved, STORES(it.MobilLeaves)}},
 };
 

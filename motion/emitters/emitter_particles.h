@@ -13,7 +13,7 @@ struct SMotionEmission {
     void Archive(CClassicArchive& archive);
 };
 
-// Keeps an emitter among the particles of its scene, gives that emitter its own values, and moves it with its object.
+// Adds a particle emitter to its object's scene. The emitter has the values of m_Emission, and moves with the object.
 class CMotionEmitterParticles : public CMotionManaged {
     MW_CLASS(CMotionEmitterParticles, CMotionManaged)
 

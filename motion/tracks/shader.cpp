@@ -45,7 +45,7 @@ void CMotionShader::Restore(CPlugShader* shader)
 void CMotionShader::OnDrivenNodEnds(CMwNod* shader)
 {
     Restore(static_cast<CPlugShader*>(shader));
-    if (m_Material) return; // the track goes on when the material has another shader
+    if (m_Material) return; // Run() goes on with the shader that the material gets next
     SetMaterial(nullptr);
     StopTrack();
 }

@@ -2,8 +2,8 @@
 
 #include "motion/managed.h"
 
-// Gives its mobil the materials for the day or those for the night, which also hold at dawn and dusk. By day, the
-// mobil's lamps have neither flares nor highlights.
+// Gives its mobil the day materials by day, and the night materials at dusk, by night and at dawn. By day, the mobil's
+// lamps have neither flares nor highlights.
 class CMotionDayTime : public CMotionManaged {
     MW_CLASS(CMotionDayTime, CMotionManaged)
 

@@ -143,7 +143,7 @@ void CMotionManagerWeathers::ShowLights(const SMotionWeatherLook& look)
     light.SpecularIntens = look.SpecularIntens;
     light.SpecularPower = look.SpecularPower;
     light.Flags.IsShadowGen = true;
-    // The sun is a flare, the moon a sprite.
+    // The glare around the sun is shown as a lens flare, that around the moon as a sprite.
     light.Flags.HasLensFlare = look.Flare && look.IsSun;
     light.Flags.HasSprite = look.Flare && !look.IsSun;
     if (!look.Flare) return;
@@ -238,7 +238,8 @@ void CMotionManagerWeathers::SetCloudSolids(CFuncCloudsSolids* solids)
     if (CFuncWeather* weather = GetWeather(0); weather && weather->FuncClouds) weather->FuncClouds->Solids = solids;
 }
 
-// Saves this copy into the file of its model. The file belongs to the copy only while that is saved.
+// Saves this manager into the file of `Model`, of which it is a copy. The file is attached to this manager while it is
+// saved, and then to `Model` again.
 bool CMotionManagerWeathers::SaveInModelFid()
 {
     const CMwNodRef<CSystemFid> fid = Model ? Model->Fid : nullptr;

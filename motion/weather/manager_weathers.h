@@ -40,7 +40,8 @@ class CMotionManagerWeathers : public CMotionManager {
     void SetSiteLatitude(float degrees);
     const CMwNodRef<CFuncDayTime>& GetFuncDayTime() const { return FuncDayTime; }
     void SetFuncDayTime(CFuncDayTime* dayTime);
-    void SetBitmapSpecularDir(CPlugBitmap* bitmap); // ignores a bitmap whose image is not generated for a direction
+    // Sets BitmapSpecularDir. Changes nothing if the image of `bitmap` is no CPlugFileGen of a directional kind.
+    void SetBitmapSpecularDir(CPlugBitmap* bitmap);
     void SetCloudSolids(CFuncCloudsSolids* solids); // sets the cloud solids of the first weather
     bool SaveInModelFid();
     // shows the current weather anew after a tool has changed it

@@ -32,6 +32,6 @@ private:
     u32 RealTimePhase = 0; // in ms: how far the loop is ahead of the game's clock, if it follows that clock
     EMode m_Mode;
     float m_Rate = 1;
-    double m_TimeMs = kDayMs / 2, m_PhysicsTimeMs = kDayMs / 2; // not whole, because a frame can add less than 1 ms
+    double m_TimeMs = kDayMs / 2, m_PhysicsTimeMs = kDayMs / 2; // fractional, because a frame can add less than 1 ms
     CMwCmdContainer m_Commands;
 };

@@ -5,8 +5,8 @@
 #include "function/weather.h"
 #include "plug/file/bitmap.h"
 
-// Returns the colour of a gradient at `time`: its first row of pixels runs through TimeRemapped. Returns white if there
-// are no pixels.
+// Returns the colour of `gradient` at `time`. The first row of its pixels holds the colours for TimeRemapped from 0 to
+// 1. Returns white if there are no pixels.
 static SAlphaColor Sample(FidNodRef<CPlugFileImg>& gradient, SMotionTimeOfDay time)
 {
     const CPlugFileImg* const image = gradient.GetOrLoad();

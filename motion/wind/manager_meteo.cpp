@@ -43,7 +43,7 @@ static SFlow Sample(const GmField2Base* field, GmVec2 point)
 static SFlow BlendWinds(const GmField2Base* from, const GmField2Base* to, float weight, GmVec2 point)
 {
     const SFlow a = Sample(from, point), b = Sample(to, point);
-    const float turn = from && to ? weight : to ? 1 : 0; // a missing wind has no direction to blend with
+    const float turn = from && to ? weight : to ? 1 : 0; // if one wind is missing, the other gives the direction
     return { a.Intensity + (b.Intensity - a.Intensity) * weight, AngleLerp(a.Direction, b.Direction, turn) };
 }
 

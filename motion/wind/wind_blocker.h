@@ -2,9 +2,10 @@
 
 #include "motion/managed.h"
 
-// A segment on its object, such as a sail, that takes wind away: in its shadow, in a turbulence on the other side, and
-// in its wake. The coefficients X set the length of each of these and Y the width; the base is the factor at its core.
-// "Awa" is the apparent wind's angle from the bow.
+// A segment on its object, such as a sail, that weakens the wind in three zones: in its shadow (Blocker...), in a
+// turbulence on the side that the wind comes from (Turbulence...), and in its wake (Sillage...). For each zone, CoeffX
+// sets the length, CoeffY the width, and Base the share of the wind that is left at the core. "Awa" is the apparent
+// wind's angle from the bow.
 class CMotionWindBlocker : public CMotionManaged {
     MW_CLASS(CMotionWindBlocker, CMotionManaged)
 

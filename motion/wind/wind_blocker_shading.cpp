@@ -1,8 +1,8 @@
 #include "core/gm/gm_real.h"
 #include "motion/wind/wind_blocker.h"
 
-// All vectors here are horizontal: their y is the world's z, except in SFrame, which turns them. Widths and lengths of
-// 0 can give values that are infinite or NaN, and those lower no factor.
+// All vectors here are horizontal: their y is the world's z, except in SFrame, which turns them. If a width or length
+// is 0, the factor of a zone can be infinite or NaN. ComputeShading() then ignores this zone.
 
 struct CMotionWindBlocker::SSituation {
     GmVec2 Ends[2], Point; // relative to the object's position, but along the axes of the world
@@ -27,7 +27,7 @@ GmVec2 Between(GmVec2 a, GmVec2 b, float ratio) { return a + (b - a) * ratio; }
 // Turns a vector from x towards y, by the angle whose sine and cosine are `by`.
 GmVec2 Turn(GmVec2 v, GmVec2 by) { return { by.y * v.x - by.x * v.y, by.x * v.x + by.y * v.y }; }
 
-// The segment and the point, turned so that x runs with a wind from `windAngle`.
+// The segment and the point, turned so that a wind from the direction `windAngle` blows along the x axis.
 struct SFrame {
     SFrame(const GmVec2 (&ends)[2], GmVec2 point, float windAngle)
     {

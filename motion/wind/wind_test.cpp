@@ -115,7 +115,7 @@ TEST_F(MotionWind, FieldsAreBlendedByTheGlobalDirection)
     } cases[] = {
         { 1e-9f, 10, kPi / 2 },
         { -kPi / 8, 15, kPi / 2 },
-        { -kPi * 3 / 8, 10, kPi / 2 }, // halfway to a direction for which there is no wind field
+        { -kPi * 3 / 8, 10, kPi / 2 }, // halfway from 45 to 90 degrees: 90 has no wind field, so half the wind is left
         { kPi / 4, 20, (1 + kPi / 2) / 2 },
     };
     for (const auto& [global, intensity, direction] : cases) {

@@ -62,7 +62,7 @@ struct SReader {
 
 bool Unpack(std::span<const u8> data, u32 size, std::vector<u8>* out)
 {
-    if (size > 255 * u64(data.size())) return false; // one packed byte stands for 255 bytes at most
+    if (size > 255 * u64(data.size())) return false; // a packed byte can unpack to 255 bytes at most
     out->resize(size);
     lzo_uint length = size;
     return lzo1x_decompress_safe(data.data(), data.size(), out->data(), &length, nullptr) == LZO_E_OK && length == size;

@@ -14,7 +14,8 @@ struct CNetRequestData {
 struct CNetAnswerData {
     virtual ~CNetAnswerData() = default;
 
-    u8 Kind = 0; // the Kind of the request, unless that came from another version
+    // Decides which fields are sent. Usually the Kind of the request; kAnonymous if the client has another version.
+    u8 Kind = 0;
     bool Accepted = false;
     CFastString Message;
     // The client names this number in its UDP test, so that the server knows whose datagrams these are. 0xFFFFFFFF

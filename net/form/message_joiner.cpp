@@ -35,7 +35,8 @@ void CNetMessageJoiner::DropBefore(u16 number)
     }
 }
 
-// Returns the oldest message. Numbers begin again after 65535, so the search begins opposite `newest`.
+// Returns the oldest message. Because 0 follows 65535, this is the first one from number `newest` + 0x8000 on, or else
+// the one with the smallest number.
 CNetMessageJoiner::FMessages::iterator CNetMessageJoiner::FindOldest(u16 newest)
 {
     const auto oldest = m_Messages.lower_bound(u16(newest + 0x8000));

@@ -183,7 +183,7 @@ bool CNetHttpClient::PollRequest(CNetHttpResult& result)
     if (result.Status == Downloading) {
         if (!transfer.Received.empty()) result.m_LastActivity = now;
         if (TakeBody(result)) return true;
-        // A server may take its time to answer, but not once it has begun.
+        // s_Timeout is not applied before the answer begins, because a server may need long to prepare it.
         if (!transfer.HasEnded && now - result.m_LastActivity > s_Timeout)
             return Fail(result, kTimedOut, "Request timeout.");
     }
@@ -303,7 +303,7 @@ void CNetHttpClient::Finish(CNetHttpResult& result)
 void CNetHttpClient::WaitForRequests(u32 timeoutMs)
 {
     constexpr int kWait = 30;
-    const u64 start = GetPerfTicks(); // not by the engine's clock, which may stand still
+    const u64 start = GetPerfTicks(); // real time, because the engine's clock may stand still
     for (Poll(); !Requests.empty() && TicksToSeconds(GetPerfTicks() - start) * 1000 < float(timeoutMs); Poll()) {
         PerformWebTransfers(kWait);
         MwHighFreqTick(1);

@@ -131,7 +131,7 @@ void CNetScriptHttpManager::Destroy(CNetScriptHttpRequest* request)
 {
     std::erase_if(Requests, [&](const CMwNodRef<CNetScriptHttpRequest>& known) {
         if (known.Get() != request) return false;
-        known->Client = nullptr; // for a script that still holds the request, it has ended
+        known->Client = nullptr; // completes the request, because a script may still hold it
         return true;
     });
 }

@@ -17,4 +17,6 @@ enum ENetMasterError : s32 {
 
 s32 GetHttpResultError(const CNetHttpResult& result); // returns 0 if the request is done, or else the error
 CFastStringInt GetNetMasterErrorText(s32 code);       // the player is shown this text
-bool IsLoginRefused(s32 code); // whether a login is refused: the player's own, or one that the request names
+// Returns whether the error `code` means that the master server refuses a login: the player's own, or one that the
+// request names.
+bool IsLoginRefused(s32 code);

@@ -26,7 +26,7 @@ class CNetMasterServerRequest : public CMwNod {
 
     CFastString Name;
     std::vector<SNetMasterSubRequest> SubRequests;
-    bool Check = false; // the `check` that ResendRequest passes to SendRequests
+    bool Check = false; // true: ResendRequest asks the master server only to check the request, not to carry it out
     FHandler Handler;
     CMwNodRef<CNetHttpResult> HttpResult; // the answer to the latest attempt
 

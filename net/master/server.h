@@ -59,11 +59,12 @@ class CNetMasterServer : public CMwNod {
     void SetCredentials(const CFastString& login, const CFastString& password, CFastString validationCode,
                         std::string_view privateKey);
     void SetPassword(CFastString password);
-    void SetLogin(const CFastString& login) { Login = m_AccountLogin = login; } // the login as the server knows it
+    // `login` must be as NormalizeLogin() returns it, because the master server knows logins in this form.
+    void SetLogin(const CFastString& login) { Login = m_AccountLogin = login; }
     const CFastString& GetLogin() const { return m_AccountLogin; }
 
-    // A token is a checksum of 256 bits that the master server has signed. It can be read any number of times while its
-    // key is valid. Tokens that the master server has banned count as used, and are refused.
+    // A token is a checksum of 256 bits that the master server has signed. DecryptToken() reads it, any number of
+    // times, until its key expires. It refuses the tokens that the master server has banned: the "used" ones.
     void AddKey(CRsaKey key, u32 expiry, u8 id); // `expiry` is an engine time in ms
     const CRsaKey* FindKey(u8 id) const;
     void ClearKeys() { m_VerificationKeys.clear(); }

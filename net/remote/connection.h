@@ -28,7 +28,7 @@ public:
 
     void Send(u32 handle, const CFastString& text); // if `handle` is 0, only the size is sent before the text
     void Flush();
-    bool IsSending() const { return !m_Queue.empty(); } // true while messages wait, until the tool reads more
+    bool IsSending() const { return !m_Queue.empty(); } // true while messages wait for the tool to read earlier ones
 
     CNetTcpConnectedSocket Socket;
     SRpcUser Auth;

@@ -38,7 +38,9 @@ public:
 
     static void Count(xmlrpc_env* fault, const char* method, xmlrpc_value*, void*)
     {
-        constexpr size_t kList = 8192; // assumed size of an answer by the library itself, which is not measured
+        // The assumed size of an answer to system.listMethods or system.methodHelp. The XML-RPC library makes these
+        // answers itself, so Dispatch() cannot measure them.
+        constexpr size_t kList = 8192;
         CRpcRequest& request = *s_Current;
         const std::string_view name = method;
         if (name.starts_with("system.") && !RpcRequireLevel(request.m_Caller, fault, kRpcNoRights)) return;

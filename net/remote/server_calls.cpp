@@ -22,8 +22,8 @@ struct STransport {
 };
 std::vector<STransport> s_Transports;
 std::vector<CFastString> s_Targets; // calls go to the last one, or to "kvz://server" if there is none
-// Texts that take calls instead of a server. The target of such a call ends with the number of its text, counted from
-// 1.
+// The texts that RpcPushStringifier() was given. A call to the target "kvz://stringifier/1" is not made, but written
+// into the first of them.
 std::vector<CFastString*> s_Stringifiers;
 
 // the number of the last call; each has its own, so that a late answer does not reach the next call

@@ -34,14 +34,16 @@ class CNetConnection : public CMwNod {
     // When so many bytes of messages wait to be handled, no more are read. By TCP the rest then waits at the sender.
     static constexpr u32 kMaxUnhandledBytes = 0x400000;
     u32 UnhandledBytes = 0;
-    u32 AddLatestToUnhandledBytes(); // adds the memory that the latest message takes to UnhandledBytes, and returns
-                                     // this size
-    // About the most bytes that a pass reads from one peer, and unpacks. So the other peers have their turn, however
-    // much one sends.
+    // Adds the memory that the latest message takes to UnhandledBytes, and returns this size.
+    u32 AddLatestToUnhandledBytes();
+    // About the most bytes that are received from one peer, and unpacked for it, in one pass. So the other peers have
+    // their turn, however much one sends.
     static constexpr u32 kReceiveBudget = 0x100000;
     // How many bytes the messages of this peer have unpacked while the present call of HandleQueue handles them.
     u32 UnpackedByForms = 0;
-    static void CountUnpacked(u32 bytes); // counts for the message that is being handled, if there is one
+    // Adds `bytes`, but at most kReceiveBudget, to UnpackedByForms of the connection whose message is being handled.
+    // Does nothing if there is none.
+    static void CountUnpacked(u32 bytes);
     class CHandling {
     public:
         explicit CHandling(CNetConnection& connection) : m_Outer(std::exchange(s_Handled, &connection)) {}

@@ -79,8 +79,8 @@ protected:
     void SendStep(CNetConnection& connection, u32* budget);
     void ReceiveTcp(CNetConnection& connection, const std::function<void(CNetNod&)>& take);
     void ReceiveUdp(const std::function<void(std::vector<u8>& datagram, const SSockAddr& sender)>& take);
-    // Called once a frame. Ends the connections that are to end, and removes those that have ended. A connection counts
-    // as done from the state `firstDoneState` until it is disconnecting.
+    // Called once a frame. Ends the connections that are to end, removes those that have ended, and counts the others.
+    // NbrConnectionsDone counts those that have reached the state `firstDoneState` and are not disconnecting.
     void MaintainConnections(u32 firstDoneState);
     virtual void EndMarkedConnection(CNetConnection& connection) = 0;
     virtual void ForgetConnection(u32 place) = 0; // `place` is the index in GetConnections()
@@ -88,8 +88,8 @@ protected:
     bool IsStarted() const;
 
     CMwCmdBufferCore& m_Core;
-    bool m_DefersDisconnects =
-        false; // while true, connections that shall end are only marked; MaintainConnections ends them
+    // While this is true, connections that shall end are only marked; MaintainConnections ends them.
+    bool m_DefersDisconnects = false;
     std::deque<u32> m_NewConnectionTimes; // the times when the connections of the last second began
 
 private:

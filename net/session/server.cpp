@@ -249,8 +249,8 @@ void CNetServer::QueueReceivedForm(const SNetServerConnectionRef& client, CNetNo
     m_Queue.push_back({ &form, client, client->Connection->AddLatestToUnhandledBytes() });
 }
 
-// Writes the server's times into a message. Returns false if that would not answer a fresh message of the client,
-// because its clock would be set wrong.
+// Writes the times by which the client sets its clock into a message. Returns false if the client has sent no
+// CNetFormTimed in the last 5 s, or none since the game time last jumped, because the client would set its clock wrong.
 bool CNetServer::StampTimedForm(CNetFormTimed& form, const SNetServerConnection& client) const
 {
     constexpr u32 kLongest = 5000;

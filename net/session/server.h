@@ -19,7 +19,7 @@ struct SNetServerConnection {
     SSockAddr TcpAddress; // the client's address for TCP
     std::unique_ptr<SData> Data;
     u32 OriginTime = 0, OriginValue = 0; // the client's game time and real time, from its latest message that has them
-    // The server's game time, less NetTimeOffset, and its real time when OriginTime came.
+    // The server's own times when OriginTime came: the game time, less NetTimeOffset, and the real time.
     u32 ReceiveNetTime = 0, ReceiveClock = 0;
 };
 using SNetServerConnectionRef = std::shared_ptr<SNetServerConnection>;
@@ -115,7 +115,8 @@ private:
     bool AcceptConnections = false;
     std::vector<SNetServerConnectionRef> m_Clients;
     std::map<SSockAddr, SNetServerConnectionRef> m_ByUdpAddress; // clients by the address of their datagrams
-    std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;     // one for players, then one for transfers between them
+    // The first listens at Info->LocalTcp.Port for players, the second at P2PPort for file transfers between players.
+    std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;
     struct SQueued {
         CMwNodRef<CNetNod> Form;
         SNetServerConnectionRef Client;

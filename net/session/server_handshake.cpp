@@ -201,7 +201,7 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
         }
     } else if (const auto* const test = NodAs<CNetFormConnectionAdmin>(form.Get())) {
         if (test->Version != CNetFormConnectionAdmin::kVersion || test->Type != ENetAdmin::UdpTest) return;
-        // connections without an id have 0; 0xFFFFFFFF stands for no token
+        // the token is the id of a connection; 0 and 0xFFFFFFFF stand for none
         if (test->ConnectionId == 0 || test->ConnectionId == 0xFFFFFFFF) return;
         const auto found =
             std::ranges::find(m_Clients, test->ConnectionId, [](const auto& c) { return c->Connection->ConnectionId; });

@@ -21,8 +21,8 @@ bool CNetSocket::Bind(u16* port, const SSockAddr& address)
     return true;
 }
 
-// Takes port `*port`, or the next one that no other socket uses, so that two servers never get each other's datagrams.
-// Only afterwards may other sockets share it.
+// Takes port `*port`, or the next one that no other socket uses. Lets other sockets share the port only after that,
+// because two servers could otherwise take the same one, and get each other's datagrams.
 bool CNetUDP::Open(u16* port, const SSockAddr& bindAddress)
 {
     if (m_Socket.Open(CHostSocket::Datagram) != 0 || !Bind(port, bindAddress) || m_Socket.AllowBroadcast() != 0)

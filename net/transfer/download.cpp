@@ -112,8 +112,8 @@ void CNetFileTransferDownload::AddUrlSource(const CFastString& url, bool isFromP
     constexpr u32 kPause = 120'000;
     const auto known = std::ranges::find_if(UrlSources, [&](const auto& each) { return EqualsNoCase(each->Url, url); });
     if (DownloadState == EState::Done) return;
-    // A known address that has failed gets another try later, but not if it gave another file, or if a player names it
-    // now.
+    // An address that has failed is tried again after a pause, unless it gave a wrong file. A player who names a known
+    // address causes no new try.
     if (known != UrlSources.end()) {
         if (isFromPeer || (*known)->GivesWrongFile || (*known)->URLSourceState != CNetURLSource::EState::Done) return;
         UrlSources.erase(known);
@@ -507,7 +507,7 @@ void CNetFileTransferDownload::Cancel()
     const CMwNodRef<CNetMasterServerUptoDateCheck> check = std::exchange(PackDescUpToDateCheck, nullptr);
     if (check && Manager.MasterServer) Manager.MasterServer->CancelCheck(*check);
     DiscardTempFile();
-    PackDesc->IsValid = true; // if there is a file here, it stays in use
+    PackDesc->IsValid = true; // the file that PackDesc already has, if any, stays in use
     DownloadState = EState::Done;
 }
 

@@ -50,8 +50,8 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool IsNearlyFinished();
     void ApplyPriorityLevel(u8 level);
     u32 GetUrlPriority() const { return PriorityLevel + 2000; } // most other web requests of the game go first
-    SWebRestrictions GetUrlRestrictions(
-        bool isPackDescUrl) const; // `isPackDescUrl`: for the content's own address, not one that peers tell
+    // `isPackDescUrl`: whether the address is PackDesc->Url, not one that another player has named
+    SWebRestrictions GetUrlRestrictions(bool isPackDescUrl) const;
     void GetProgress(u32* done, u32* total) const;
 
     // Functions that the sources call:
@@ -80,7 +80,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     CNetSource* ActiveSource = nullptr;
     CFastBuffer<CMwNodRef<CNetURLSource>> UrlSources;
     CNetURLSource* ActiveUrlSource = nullptr;
-    CFastString Url;         // the content's own web address, once a whole file has come from there
+    CFastString Url;         // the web address that has given a whole file, unless another player named it
     CFastString LastUrlUsed; // web address whose bytes the temporary file holds
     bool AcceptP2P = true, AcceptUrl = true;
     bool SkipServerSource;  // while true, the server is not asked for the file, because the other players come first

@@ -650,15 +650,15 @@ void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConn
         source->OnTransferStart(form, connection);
 }
 
-// Returns the peer that has sent a request. A new one that does not play here is only known by the connection that
-// brings the request. This side does not connect to such a peer, which therefore is no source.
+// Returns the peer that has sent a request, and adds it if it is new. A new peer that is no player of this session
+// becomes a stranger: this side does not connect to it, and so does not ask it for files.
 CNetIPSource* CNetFileTransfer::FindOrAddSender(const CNetFileTransferForm& request, CNetConnection& connection)
 {
     if (!CanBePeer(request.Address, &connection)) return nullptr;
     const auto found =
         std::ranges::find_if(IPSources, [&](const auto& peer) { return peer->IsSenderOf(request, connection); });
     if (found != IPSources.end()) return found->Get();
-    if (IsSessionConnection(connection)) // a player of this session whose record has not come yet
+    if (IsSessionConnection(connection)) // a player of this session who has not been passed to AddIPSource yet
         return AddIPSource({ .Address = request.Address,
                              .Key = request.SenderKey,
                              .DownloadRate = request.DownloadRate,

@@ -147,8 +147,8 @@ private:
     const CSystemConfig::STransfer& GetSwitches(const CSystemPackDesc& desc) const;
     CNetFileTransferDownload* CreateDownload(CSystemPackDesc& desc, u32 priority);
     void AddKnownSources(CNetFileTransferDownload& download);
-    void
-    AddKnownSourcesToAll(); // adds the sources of all downloads again, after downloads or locators were switched on
+    // adds the sources of all downloads again, after downloads or locators were switched on
+    void AddKnownSourcesToAll();
     void InsertDownload(CMwNodRef<CNetFileTransferDownload> download);
     void RemoveDownload(CNetFileTransferDownload& download);
     void GiveFileToOtherDownloads(const CNetFileTransferDownload& stored);

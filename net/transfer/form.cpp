@@ -86,7 +86,7 @@ void CNetFileTransferForm::ArchiveFields(SNetFormCursor& fields)
     }
 }
 
-// Returns how many bytes an upload counts for this message, including what is sent around it.
+// Returns about how many bytes are sent for this message, including its headers.
 u32 CNetFileTransferForm::EstimateSize() const
 {
     constexpr u32 kSizes[] = { 0, 81, 36, 44, 40, 42, 30, 40 };

@@ -146,8 +146,9 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
     if (Manager.IsSessionConnection(connection))
         return PlayerUId != CNetFileTransferForm::kNoPlayer && PlayerUId == form.SenderPlayerId;
     if (&connection == ConnectionTo.Get() || &connection == ConnectionFrom.Get()) return true;
-    // A new connection counts only if the other side has opened it, names its key, and is not the server that this side
-    // has joined. All players know the key, so the address is checked, too.
+    // Over a new connection, a message can only come from this peer if the other side has opened the connection, the
+    // message names the peer's key, and the peer is not the server that this side has joined. All players know the key,
+    // so the address is checked, too.
     if (connection.ClientToServer || IsJoinedServer() || form.SenderKey != P2PKey) return false;
     // Several players can have the same address. An answer comes from the right one, because it names the id of the
     // source that has asked, which nobody else knows. For other messages, the player's first connection counts.

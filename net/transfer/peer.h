@@ -24,7 +24,7 @@ public:
     u32 TimeOut = 0; // until then the transfer waits for an answer, or before another attempt; 0: it does not wait
     u32 MsgAttempt = 0;
     bool IsConnecting = false;
-    bool FirstToConnect = false; // this transfer has opened the connection, not another one that uses it, too
+    bool FirstToConnect = false; // this transfer has opened `Connection`, not another transfer or the player
     bool ForceCancel = false;    // this transfer is to be ended and removed
 
 protected:
@@ -111,6 +111,6 @@ private:
 
     std::vector<CNetPeerUser*> m_Users;
     u32 ConnectionFromTimeOut = 0; // always 0; tools may ask for it
-    u32 ConnectionToTimeOut = 0;   // when the unused connection is closed; 0: there is none
+    u32 ConnectionToTimeOut = 0;   // when ConnectionTo is closed because no transfer uses it; 0: not planned
     u32 ConnectionAttempt = 0, ThroughServerAttempt = 0;
 };

@@ -454,6 +454,6 @@ void CNetSource::OnLocator(const CNetFileTransferForm& form, CNetConnection& con
     Download.SetNameIfEmpty(form.Name);
     const bool isFirst = !std::exchange(HasReceivedUrl, true); // each player can only name one web address
     if (isFirst && !ParseHttpUrl(form.Url).Server.empty()) Download.AddUrlSource(form.Url, true);
-    WaitInQueue(Download.FindNextUrlSource() ? g_NetTransferParams.LocatorTimeout
-                                             : 0); // does not wait if no web address is left to try
+    // If no web address is left to try, the player is asked for the file itself without a pause.
+    WaitInQueue(Download.FindNextUrlSource() ? g_NetTransferParams.LocatorTimeout : 0);
 }

@@ -1067,7 +1067,8 @@ TEST_F(FileTransfer, PlayerBehindARouterIsServedAfterAnIdleDisconnect)
     EXPECT_TRUE(peer->ConnectionFrom) << "the file itself does not go through the session";
 }
 
-// A player whose program hangs, or never reads, loses the place even if all others want less urgent files.
+// An upload to a player whose program hangs, or never reads, gives way to the other uploads, even if their files are
+// less urgent.
 TEST_F(FileTransfer, HangingPlayerDoesNotBlockLessUrgentUploads)
 {
     const std::string content = MakeContent(30000000), small = "small";
@@ -1156,7 +1157,7 @@ TEST_F(FileTransfer, FileStillBeingDownloadedCanBeRequested)
 TEST_F(FileTransfer, FilesThatTheGameWaitsForArriveWithinSeconds)
 {
     g_NetTransferParams = {};
-    for (int i = 0; i < 200; ++i) Core->Frame(); // long after the start of the engine
+    for (int i = 0; i < 200; ++i) Core->Frame(); // 20 s, so that the player joins long after the start of the engine
     SPlayer &server = AddPlayer(), &other = AddPlayer(), &player = AddPlayer();
     player.Transfer.WaitForDownload = true;
     std::vector<CSystemPackDesc*> files;

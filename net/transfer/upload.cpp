@@ -310,7 +310,8 @@ void CNetFileTransferUpload::OnSourceAnswer(const CNetFileTransferForm& form, CN
     }
     if (form.Reason == CNetFileTransferForm::NotNow) {
         if (NbChannelsUsed == 0) return;
-        constexpr u32 kPauseOfPlayer = 3000; // ms; short, because the player may take the file again at any moment
+        // ms until the file may be offered again: short, because the player may be ready for it at any moment
+        constexpr u32 kPauseOfPlayer = 3000;
         ReleaseChannels();
         return WaitInQueue(Peer->IsStranger ? g_NetTransferParams.PausedTimeout : kPauseOfPlayer);
     }

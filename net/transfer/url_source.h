@@ -33,5 +33,5 @@ private:
     const CFastString& GetUrl() const { return Url; }
 
     CNetFileTransferDownload& m_Download;
-    u32 m_EarlierTime = 0; // in ms: how long the interrupted transfers took that MasterServerDownload continues
+    u32 m_EarlierTime = 0; // in ms: how long earlier transfers from `Url` took until they were interrupted
 };

@@ -24,7 +24,8 @@ class CPlugFlockModel : public CMwNod {
     float MinSpeed = 5, MaxSpeed = 25;
     u32 UpdateFrequency = 100;
     float Variance = 0.15f;
-    // The rules of flocking. At a distance of d metres, the strength of each depends on (d / v)^k.
+    // How strongly a bird keeps away from other birds, flies towards them, flies in their direction, and keeps off the
+    // ground. At d metres from the other bird or the ground, each strength depends on (d / v)^k.
     float vAvoidance = 30, kAvoidance = -8;
     float vGrouping = 10, kGrouping = 1;
     float vMatching = 20, kMatching = -1;

@@ -82,7 +82,7 @@ TEST_F(AnimBaking, ClipsStayTheSameWhenMadeEditableAndBakedAgain)
     File.JointGroups[File.AddJointGroup({}, 0)].SetFullSkeleton(*Skel);
     for (const u32 count : { 1, 3, 250 }) roundTrip(count);
 
-    // Clips of 1 to 250 keys, for a skeleton that has only the hips and no set-up.
+    // Clips of 1 to 250 keys, for a skeleton that has only one joint, and no CPlugSkelSetup.
     File.RemoveAllClips();
     File.Skels[File.AddSkel({})]->AddJoint(CMwId("Hips"), kNoJoint, {});
     File.Skels[0]->UpdateDerived();

@@ -51,7 +51,8 @@ struct SPlugAnimJointGroup {
     CMwId Name;
     u32 Skel = kNoAnimIndex;
     std::vector<u16> Joints = {};
-    std::vector<float> Weights = {}; // for each joint, how far pose grids turn it to their reference pose
+    // for each joint, how far a pose grid turns it towards the grid's reference pose; 1: all the way
+    std::vector<float> Weights = {};
     // place in Joints of each joint of the skeleton, or kNoJoint; CreateCache fills it
     std::vector<u16> JointToGroup = {};
 
@@ -108,5 +109,5 @@ struct SPlugAnimClip {
     CMwId Name;
     u32 BakedClip = kNoAnimIndex, EditionClip = kNoAnimIndex;
     SPlugAnimClipParams Params = {};
-    u32 JointGroupIndex = kNoAnimIndex; // the joints that an import fills; not saved
+    u32 JointGroupIndex = kNoAnimIndex; // the joint group for which an import bakes this clip; not saved
 };

@@ -28,8 +28,8 @@ public:
     void Archive(CClassicArchive& archive);
     void AddKey(float time, const V& value); // changes the value if there is a key at that time already
     // The search for the keys begins at `span`, which then gets the place of the keys: pass it again while time goes
-    // on. Between the last key and the first one, `offset` is added to the value of the first (numbers only): it is how
-    // far a joint moves on in one period.
+    // on. `offset` is how far a joint moves on in one period. On the way from the last key back to the first one, it is
+    // added to the value of the first. Only curves of numbers use it.
     V Eval(float time, float period, SKeySpan* span, const V& offset = {}) const;
 
     V DefaultValue{}; // the value of a curve without keys
@@ -51,7 +51,9 @@ struct SPlugAnimJointTrack {
     void AddKey(float time, const GmTransQuat& pose);
     // Returns `pose`, in which the curves of the track replace their values. Values without a curve stay as they are.
     GmTransQuat Eval(float time, float period, const GmTransQuat& pose, const GmVec3& offset, SKeySpan* span) const;
-    GmTransQuat EvalOffset(float time, float period) const; // curves without keys add nothing, whatever their default
+    // For the track of an effector: returns how far it moves and turns its joint. Curves without keys add nothing,
+    // whatever their default.
+    GmTransQuat EvalOffset(float time, float period) const;
     void Archive(CClassicArchive& archive);
 };
 

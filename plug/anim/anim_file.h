@@ -76,8 +76,9 @@ class CPlugAnimFile : public CMwNod {
     // Copies the parameters of `other`, and its curves if both clips have some. Only with `force` does it copy the
     // curves of a different skeleton.
     void CopyClipParams(u32 clip, u32 other, bool force);
-    void ConvertClipToEdition(u32 clip); // makes curves from the frames, within the limits of the joints
-    // With `makeRootRelative`, the root's motion is taken out of the first joint, because the root records hold it.
+    void ConvertClipToEdition(u32 clip); // makes curves from the frames; joints beyond their limits are turned back
+    // Makes frames from the curves. With `makeRootRelative`, the poses of the first joint lack the motion of the whole
+    // body, because the RootRecords of the baked clip hold it.
     void BakeEditionClip(u32 clip, bool makeRootRelative);
     void BakeAllClips(); // bakes the clips that have curves but no frames
 

@@ -22,7 +22,9 @@ struct SPlugAnimGraphState : SPlugAnimStateBase {
         ECondition Kind = ActionIs;
         CMwId Value;
     };
-    std::vector<SCondition> Conditions; // if there are any, and all hold, the state can begin
+    // The state can begin when all of these hold. Without conditions, it only begins as DefaultState, or after another
+    // state has finished.
+    std::vector<SCondition> Conditions;
     CMwId OnFinishSwitchToState;
     bool Restart = false;
 
@@ -51,7 +53,7 @@ struct SPlugAnimGraph {
     void Archive(CClassicArchive& archive, u32 version);
 };
 
-// Graphs that play at once, each over those before it.
+// Graphs that play at the same time. Each changes the pose that those before it have made.
 struct SPlugAnimGraphStack {
     CMwId Name;
     std::vector<u32> Graphs;

@@ -84,7 +84,7 @@ struct CPlugAnimNodeSequence {
     void Archive(CClassicArchive& archive, u32 version);
 };
 
-// Poses a body that hangs on an attractor, by rules in place of clips.
+// Poses a character that hangs on the beam of an attractor, which pulls it. The pose is computed, without any clip.
 struct CPlugAnimNodeProceduralAttractor {
     static constexpr float kProceduralParams[] = { 0.3f,  0,    0,    -0.2f, -0.1f, -0.2f, -0.3f,
                                                    -0.3f, 0.5f, 0.5f, 0.1f,  1.5f,  0.46f, 210 };

@@ -104,7 +104,7 @@ GmQuat SPlugAnimPose::LimitJointRotation(const CPlugSkel& skel, u32 joint, const
     if (twistsTooFar && !isLifted) limited = GmQuat().Slerp(untwisted, limited, limit.TwistMax / std::fabs(twist));
 
     if (!swingsTooFar && !twistsTooFar) return rotation;
-    // The upper spine joint turns like the lower one if it would go beyond its limits.
+    // If the upper spine joint is beyond its own limits, it turns like the lower spine joint.
     if (const u16 spine = skel.Setup->StdJoints[kStdSpine]; stdJoint == kStdSpine1 && spine != kNoJoint)
         limited = skel.LocalJoints[spine].Rot.Conjugate() * Locals[spine].Rot * rest;
     return GmQuat().Slerp(rotation, limited, weight);

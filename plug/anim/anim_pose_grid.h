@@ -2,7 +2,8 @@
 
 #include "plug/anim/anim_clip.h"
 
-// Poses, each at a point of a plane. `Poses` has all joints of the group, pose after pose.
+// Poses that are imported and saved, but that nothing plays. `Poses` has all joints of the joint group, pose after
+// pose. Each pose has a point of a plane in `Coords`.
 struct SPlugAnimPoseGroup {
     CMwId Name;
     u32 JointGroup = kNoAnimIndex;

@@ -149,7 +149,8 @@ std::vector<bool> CPlugSkel::FindSubtree(const CMwId& name) const
     enum EState : u8 { Unknown, Outside, Inside };
     std::vector<EState> states(GetJointCount());
     for (u32 i = 0; i < GetJointCount(); ++i) {
-        u32 end = i; // the first joint from `i` up that has the name, or a result in `states`
+        // The first joint on the way from `i` to the root that is called `name`, or whose state is known already.
+        u32 end = i;
         while (end != kNoJoint && states[end] == Unknown && JointNames[end] != name) end = JointParentIndexs[end];
         const EState state = end == kNoJoint ? Outside : states[end] == Unknown ? states[end] = Inside : states[end];
         for (u32 joint = i; joint != end; joint = JointParentIndexs[joint]) states[joint] = state;
@@ -224,8 +225,9 @@ void CPlugSkel::OnParentsSet(const CFastBuffer<u32>&)
     for (u32& parent : JointParentIndexs)
         if (parent >= GetJointCount()) parent = kNoJoint;
     // Parents may form a circle. Then one of its joints has itself or a later joint as its parent, and becomes a root.
-    // If all parents stood before their children until now, this is the joint whose parent was written.
-    std::vector<u32> walks(GetJointCount(), kNoJoint); // the start of the first walk up that reached the joint
+    // If all parents stood before their children until now, this is the joint whose parent was written. `walks` holds,
+    // for each joint, the joint from which a walk from parent to parent first reached it.
+    std::vector<u32> walks(GetJointCount(), kNoJoint);
     for (u32 start = 0; start < GetJointCount(); ++start) {
         u32 joint = start;
         for (; joint != kNoJoint && walks[joint] == kNoJoint; joint = JointParentIndexs[joint]) walks[joint] = start;

@@ -87,8 +87,8 @@ class CPlugSkel : public CMwNod {
     CFastBuffer<u32> JointParentIndexs; // kNoJoint for a root
     CFastBuffer<GmIso4> RefGlobalJoints;
     std::vector<u8> JointLods;
-    // If the camera is further away than this, joints of level 1 are not animated. Without a value, they never are. Not
-    // saved.
+    // Joints whose level in JointLods is 1 are animated only while the camera is no further away than this, and never
+    // if there is no value. Not saved.
     std::optional<float> LodDistance;
     std::vector<SPlugSkelSocket> Sockets;
     CMwNodRef<CPlugSkelSetup> Setup;

@@ -9,7 +9,8 @@ CMwNodRef<CPlugSkel> CreateSkelFromNodes(std::span<const SPlugSkelSourceNode> no
         parents.push_back(node.Parent);
     }
     const CMwNodRef<CPlugSkel> skel(new CPlugSkel);
-    std::vector<u16> nearestJoints(nodes.size(), kNoJoint); // the joint made from a node, or the first one above
+    // For each node, the joint that was made from it, or else from the nearest node above it.
+    std::vector<u16> nearestJoints(nodes.size(), kNoJoint);
     for (const u16 index : SortNodesDepthFirst(names, parents)) {
         const auto& [name, parent, global] = nodes[index];
         const u16 above = parent == kNoJoint ? kNoJoint : nearestJoints[parent];

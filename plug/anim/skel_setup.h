@@ -22,8 +22,8 @@ struct SPlugSkelJointInfo {
     u32 OtherFlags : 30 = 0;
 };
 
-// A joint that turns when the character looks to the side, up or down. Of the angle that the joints before it have
-// left, it takes the part between its limits, times YawCoef or PitchCoef.
+// A joint that turns when the character looks to the side, up or down. The joints in LookIKJoints share the angle, one
+// after the other: each takes what is left of it, and turns by the part between its limits, times YawCoef or PitchCoef.
 struct SPlugSkelLookIKJoint {
     u16 Joint = kNoJoint;
     float YawDistMinDeg = 0, YawDistMaxDeg = 45, YawCoef = 1;

@@ -202,7 +202,7 @@ TEST(CharPhyModel, CreatesTheCollisionShapesOfAPlayer)
     const struct {
         GmSurfRef Surf;
         size_t Count;
-        float Radius, Height; // of the last sphere: its radius, and the height of its centre
+        float Radius, Height; // the radius of the shape's last sphere, and the height of its centre
     } cases[] = {
         { model.CreateMoveSurf(), 3, 0.35f, 1.4f },       { model.CreateGroundCheckSurf(), 1, 0.4f, 0.405f },
         { model.CreateLowSphereSurf(), 1, 0.4f, 0.405f }, { model.CreateEyesSphereSurf(), 1, 0.45f, 1.8f },

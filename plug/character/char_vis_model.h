@@ -13,9 +13,9 @@ class CPlugCharVisModel : public CMwNod {
                              std::vector<SFidDependency>& files) override;
 
     // Returns a copy of this model with a body. The copy is loaded from the model's file under the skin that is applied
-    // now. `skinFolders` are the folders of the character's skins. Files of the skins after the one with the body take
-    // the place of the body's, those of the last skin first. Returns null without a usable body; messages from loading
-    // it are in the log.
+    // now. `skinFolders` are the folders of the character's skins. Each file of the body comes from the last of them
+    // that has it, or else from the body's own folder. Folders up to the one that contains the body are not searched.
+    // Returns null without a usable body; messages from loading it are in the log.
     CMwNodRef<CPlugCharVisModel> Instantiate(std::span<CSystemFids* const> skinFolders = {}) const;
 
     CMwId ModelId;

@@ -83,6 +83,6 @@ bool CPlugFileFidContainer::CloseWriting()
     if (!file) return false;
     if (!WriteContainer(*file, archive)) file->DiscardWrites();
     if (!file->Close()) return false;
-    target->UnlinkNod(); // the object that was loaded from the file does not fit the new content
+    target->UnlinkNod(); // forgets the object with the old content, so that the next use loads the new one
     return true;
 }

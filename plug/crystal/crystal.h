@@ -111,7 +111,8 @@ public:
     CNewFaces CopyFaces(CCrystalFaces faces);
     std::vector<CCrystalEdge*> CopyEdges(CCrystalEdges edges);
     // CopyMarkedTo replaces the content of `destination` by copies of the faces whose Mark is 1 and the edges whose
-    // ClassMark is 1, and CopyByVerticesTo by copies of those at the vertices.
+    // ClassMark is 1. CopyByVerticesTo does so with the faces and edges that have one of `vertices` as a corner or an
+    // end.
     void CopyMarkedTo(CCrystal& destination);
     void CopyByVerticesTo(CCrystal& destination, CCrystalVertices vertices);
 
@@ -142,7 +143,7 @@ public:
 
     // Links to other crystals, defined in crystal_update.cpp.
     CCrystalLink* AddLink(s32 id = -1);
-    // copies what lies around the partner's vertices, and welds the copy to this mesh
+    // Copies the faces and edges at the vertices of the link's partner, and welds the copies to this mesh.
     void RebuildLink(CCrystalLink& link);
     void DeleteLinkOwned(const CCrystalLink& link);
 

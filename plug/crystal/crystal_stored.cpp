@@ -188,7 +188,8 @@ void CCrystal::BuildFromArrays(std::span<const SGxMeshVertex> vertices, std::spa
 
 void CCrystal::WriteElements(CClassicArchive& archive)
 {
-    GxMesh mesh; // the vertices are where they would be without the crystal's links
+    // Files hold the positions that the vertices would have without the crystal's links.
+    GxMesh mesh;
     for (const auto& link : Links) link->RestorePositions();
     FillMesh(mesh);
     for (auto link = Links.rbegin(); link != Links.rend(); ++link) (*link)->SwapBackPositions();

@@ -32,7 +32,7 @@ class CCrystalEdge : public SCrystalElement, public SCrystalEdgeData {
 public:
     struct SSharedFaces {
         u32 Count = 0;
-        SCrystalFace* First = nullptr; // with more than two faces, this is the last one
+        SCrystalFace* First = nullptr; // the first face, or the last one if there are more than two
         SCrystalFace* Second = nullptr;
     };
 

@@ -7,7 +7,8 @@
 class CCrystal;
 
 // Binds vertices of a crystal to those of a partner link, one by one, so that two meshes which are edited apart meet
-// without a gap. Files contain the vertices and the id. Only tests set the rest.
+// without a gap. Files contain only LinkVertices and Id. Outside of tests, no link has a partner, so links have no
+// effect.
 class CCrystalLink {
 public:
     explicit CCrystalLink(CCrystal& owner) : OwnerCrystal(&owner) {}

@@ -63,8 +63,8 @@ public:
         for (const auto& child : tree.GetChilds()) AddTree(*child, place);
     }
 
-    // Puts faces that are connected by smooth edges into one group. A group of flat faces gets the factor 0, so that
-    // faces which are added to it later have hard edges as well.
+    // Puts faces that are connected by smooth edges into one smoothing group. A group of which all faces are shaded
+    // flat gets 0 in SmoothFactors, so that faces which are added to it later are shaded flat as well.
     void AddSmoothGroups(u32 firstGroup)
     {
         // Leads from the place of each face to that of an earlier face in its group. The first face of a group leads to

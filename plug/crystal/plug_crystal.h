@@ -5,7 +5,7 @@
 #include "plug/model/tree_generator.h"
 
 // An editable mesh as a resource. It saves the mesh with the materials of its faces, and generates a tree that shows it
-// and collides as it does. Without a mesh it counts as empty.
+// and collides as it does. Without a mesh, it generates no tree, and saves an empty mesh.
 class CPlugCrystal : public CPlugTreeGenerator {
     MW_CLASS(CPlugCrystal, CPlugTreeGenerator)
 
@@ -28,8 +28,9 @@ class CPlugCrystal : public CPlugTreeGenerator {
     void Generate(CPlugTree& tree) override;
     void ClearGenerated(CPlugTree& tree) override;
     // Builds a tree that shows the mesh and collides like it. If `isRooted`, the tree is to stay, and its curved faces
-    // are as round as the mesh wants them, unless that gives too many triangles. Otherwise it is generated, and curved
-    // faces are not divided, so that files and their copies look and collide alike.
+    // are as round as the mesh wants them, unless that gives too many triangles. Otherwise the tree is one that
+    // Generate makes, and curved faces are not divided: such a tree can be made anew for copies and after loading, and
+    // if its shape changed, replays of older maps would no longer fit.
     CMwNodRef<CPlugTree> BuildTree(bool isRooted);
     // Builds a rooted tree that takes the place of `former`. The new mesh replaces the visible meshes of `former` and
     // their surfaces; the rest of `former` moves to the new tree.

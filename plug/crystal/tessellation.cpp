@@ -93,8 +93,8 @@ bool TessellateCurvedQuad(const CCrystal& crystal, SCrystalFace& face, u32 count
     const u32 columns = areRowsCurved ? count : 2, rows = areColumnsCurved ? count : 2;
     const auto alongBottom = bottom.GetEndTangents({ 1, 0, 0 }), alongTop = top.GetEndTangents({ 1, 0, 0 });
     const auto alongLeft = left.GetEndTangents({ 0, 1, 0 }), alongRight = right.GetEndTangents({ 0, 1, 0 });
-    // Each point could be taken from its column or from its row. Columns begin and end exactly on the bottom and top
-    // sides, rows on the left and right ones. The exact ones are needed where a side follows a guide.
+    // Takes the points from the curves of the columns if the bottom or top side has a guide, and else from those of the
+    // rows. Columns end exactly on these two sides, but the row along a side with a guide may leave it.
     const bool followsColumns = bottom.IsGuided() || top.IsGuided();
     const CUvs uvs(face);
 

@@ -52,7 +52,7 @@ public:
 
     // The transform without animation.
     SFbxTransform GetTransform(const SFbxObject& model) const;
-    SFbxMatrix GetGeometricTransform(const SFbxObject& model) const; // of the model's mesh, not of its children
+    SFbxMatrix GetGeometricTransform(const SFbxObject& model) const; // moves the mesh of `model`, but not its children
     static const CFbxRecord* GetMesh(const SFbxObject& model);       // null if `model` has no mesh
 
 private:

@@ -80,7 +80,8 @@ CFbxTakes::CFbxTakes(const CFbxScene& scene)
             { object.Name, &object, nullptr, !std::isnan(start) || !std::isnan(stop), ToTicks(start), ToTicks(stop) });
     }
 
-    // If the file has stacks, its records of takes only tell the spans of stacks that name none themselves.
+    // If the file has animation stacks, a "Take" record only gives its time span to the stack of the same name, and
+    // only if that stack has none of its own.
     const bool hasStacks = !List.empty();
     const CFbxRecord* const takes = scene.GetDocument().Root.Find("Takes");
     if (!takes) return;

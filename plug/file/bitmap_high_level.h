@@ -2,7 +2,8 @@
 
 #include "system/text_form.h"
 
-// A bitmap as a text file describes it. The description only tells that there is a bitmap, and nothing about it.
+// Stands for a bitmap in a ".kvz.xml" file. This class has no members, so the file always loads as a new CPlugBitmap
+// with default values.
 class CPlugBitmapHighLevel : public CSystemNodWrapper {
     MW_CLASS(CPlugBitmapHighLevel, CSystemNodWrapper)
 

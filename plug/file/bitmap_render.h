@@ -33,8 +33,8 @@ class CPlugBitmapRenderCamera : public CPlugBitmapRender {
     u32 Flags = 0, Flags2 = 0; // for the renderer
 };
 
-// Tells a renderer to draw `Bitmap`, `Shader` (over the whole picture) and `Solids` (with their own shaders), each when
-// its trigger says so.
+// Tells a renderer to draw `Bitmap`, `Shader` (over the whole picture) and `Solids` (with their own shaders). Each of
+// the three has a trigger, which says when to draw it: never, once or in each frame.
 class CPlugBitmapRenderSolid : public CPlugBitmapRender {
     MW_CLASS(CPlugBitmapRenderSolid, CPlugBitmapRender)
 

@@ -44,7 +44,8 @@ bool UnpackRuns(std::span<const u8> packed, u32 size, std::vector<u8>& elements)
     return true;
 }
 
-// Colours of 15 or 16 bits have five bits each for blue, green and red. All others are stored as images have them.
+// Writes a colour into `bgra`, with a byte for each component. Colours of 15 or 16 bits have five bits each for blue,
+// green and red. Larger ones are stored as such bytes already.
 void ReadColor(const u8* stored, u32 bits, u8* bgra)
 {
     if (bits > 16) {
@@ -72,8 +73,8 @@ u32 ComponentCount(const STgaHeader& header)
     return bits == 32 || (bits == 16 && (header.Descriptor & kAlphaBits)) ? 4 : 3;
 }
 
-// Takes what the pixels need beyond the size of the file from a budget, because runs of equal pixels may stand for a
-// hundred times their bytes. Returns false if the budget does not allow it.
+// If the pixels need more bytes than the file has, takes the difference from a CFileBudget, because runs of equal
+// pixels may unpack to a hundred times their size. Returns false if the budget does not allow it.
 bool TakeWhatGrows(const CClassicBuffer& buffer, u64 fileSize, u64 pixelSize)
 {
     const std::shared_ptr<CFileBudget> ofWhole = CBudgetedBuffer::Find(buffer);

@@ -2,8 +2,8 @@
 
 #include "plug/file/file_img.h"
 
-// A video. The program has no decoder, so video files do not load, and each video is a still picture without sound that
-// has ended.
+// A video. The program has no decoder, so video files do not load. Each CPlugFileVideo is a still picture without
+// sound, and IsFinished returns true.
 class CPlugFileVideo : public CPlugFileImg {
     MW_CLASS(CPlugFileVideo, CPlugFileImg)
 

@@ -23,5 +23,6 @@ void NormalizeLightMapUvs(std::span<const SPlugVisualUvLayer> layers);
 const CPlugBitmapApply* GetBakedLightSampler(const CPlugShader& shader);
 
 // Returns the UV layer that a shader's sampler PreLightGenTx uses, or -1 if the sampler names none. Returns nothing if
-// the shader has no such sampler, or is lit through the cells of sprites.
+// the shader has no such sampler, lacks the flag VIdLightGenP, or has a sampler PreLightGenSprite, by which it is lit
+// like a sprite.
 std::optional<s32> GetShaderLightMapUvLayer(const CPlugShader& shader);

@@ -15,8 +15,8 @@ struct SPlugPreLight {
 
     float UnitsPerUv = 1; // metres that one unit of texture coordinates covers
     SRect FirstUvRect, SecondUvRect;
-    u32 SpriteBlockWidth = 0,
-        SpriteBlockHeight = 0; // the size in texels of the object's block in the maps for lit sprites; 0 if it has none
+    // The size in texels of the object's block in the atlas for the baked light of sprites; 0 if it has none.
+    u32 SpriteBlockWidth = 0, SpriteBlockHeight = 0;
     CFastBuffer<GmBoxAligned> LitBoxes;
 
     // A visual with the layer of texture coordinates that the baked light uses.

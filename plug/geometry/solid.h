@@ -18,7 +18,7 @@ class CPlugSolid : public CPlug {
     CPlugTree* FindTreeById(CMwId name) const;
 
     // Passes the settings of the materials on to the visuals, and chooses whether files hold packed normals. These save
-    // space. They also tell the solid from older ones, which were imported before normals could be packed.
+    // space. A vehicle without them counts as imported by an older program, and may have to be imported again.
     void SetVisualFlags(bool packsNormals);
 
     // Returns a new solid with a copy of the model's tree, or null if `model` is no solid.

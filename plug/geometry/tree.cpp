@@ -234,7 +234,7 @@ bool CPlugTree::RunGenerators(bool force)
     if (isOwnDue) RunOwnGenerator();
     bool hasRunBelow = false;
     for (CPlugTree* tree : GetTreesDirectlyBelow())
-        // the trees that the own generator has just made are complete
+        // the trees that m_Generator has just made are complete, so the generators in them need not run
         if (!isOwnDue || tree->IsRooted()) hasRunBelow |= tree->RunGenerators(force);
     if (hasRunBelow) UpdateOnlyThisBBox();
     return isOwnDue || hasRunBelow;
@@ -306,8 +306,8 @@ CMwNodRef<CPlugTree> CPlugTree::DeepCopy() const
 }
 
 // Leaves out content that a generator makes again after loading, unless the generator's IsSaveGenerated is set.
-// Archives with the letter R, as most files are, hold this content itself and no generator, unless the generator's
-// IsToKeepInSaveAsRelease is set.
+// Archives whose ChunkSet is R, as that of most files is, hold this content itself and no generator, unless the
+// generator's IsToKeepInSaveAsRelease is set.
 void CPlugTree::ArchiveContent(CClassicArchive& archive)
 {
     Name.Archive(archive);

@@ -54,8 +54,8 @@ class CPlugTree : public CPlug {
     CMwId* GetIdPtr() override { return &Name; }
 
     const CFastBuffer<CMwNodRef<CPlugTree>>& GetChilds() const { return m_Childs; }
-    virtual std::vector<CPlugTree*>
-    GetTreesDirectlyBelow() const; // the children, and other trees such as levels of detail
+    // the children, and other trees such as levels of detail
+    virtual std::vector<CPlugTree*> GetTreesDirectlyBelow() const;
     CPlugTree* GetParent() const { return m_Parent; }
     bool IsRooted() const { return !m_Parent || Flags.IsRooted; }
     bool IsAncestorOrSelfOf(const CPlugTree& tree) const;
@@ -87,11 +87,11 @@ class CPlugTree : public CPlug {
     GmIso4 GetLocationToAncestor(const CPlugTree* ancestor = nullptr, bool withOwn = true) const;
 
     void UpdateBBox(); // updates the boxes of this tree and all below it, from the leaves up
-    void
-    UpdateOnlyThisBBox(); // updates only this tree's box, from its visual and from the boxes that the children have
+    // updates only this tree's box, from its visual and from the boxes that the children have
+    void UpdateOnlyThisBBox();
 
-    // Hides trees that show nothing, and turns off the shadows of those that cast none. A tree whose visual has no
-    // vertices counts as one that does neither, whatever is below it.
+    // Hides trees that show nothing, and turns off the shadows of those that cast none. Does both to a tree whose
+    // visual has no vertices, even if trees below it have some.
     void PruneVisibilityFlags();
 
     // For trees whose content depends on the view. A renderer is to call these before it draws a tree: RenderBefore

@@ -132,8 +132,8 @@ void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
     view.IsShown = std::ranges::any_of(corners, &SCorner::IsAhead);
     if (!view.IsShown) return;
 
-    // A corner of the view that lies above the horizon meets no ground. A point far behind another corner that does
-    // meet the ground takes its place.
+    // The ray through a corner of the view above the horizon does not meet the ground. Such a corner gets the point on
+    // the ground that lies FarZ beyond the point of another corner whose ray does meet it.
     std::array<GmVec3, 4> points;
     for (u32 i = 0; i < 4; ++i) {
         const SCorner& corner = corners[i];

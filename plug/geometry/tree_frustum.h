@@ -13,8 +13,8 @@ class CPlugTreeFrustum : public CPlugTree {
     CMwNodRef<CPlugTree> Copy(bool withGenerated) const override; // gives the copy its own grids, for other views
 
     // Sets how many visuals share how many points along each side. Each side has 1 to 64 visuals with 2 to 256 points
-    // each, and at most 1024 points in all. The number of points becomes a multiple of the number of visuals. Without a
-    // ViewHook, only the grid of a single visual follows the view.
+    // each, and at most 1024 points in all. The number of points becomes a multiple of the number of visuals. A grid of
+    // several visuals only follows the view if ViewHook is set and moves it.
     void ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 pointsZ);
     void UpdateForView(SPlugTreeView& view) override; // clears `view.IsShown` if no ground is in view
     void OnArchiveRead() override;

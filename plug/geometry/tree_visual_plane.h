@@ -21,8 +21,8 @@ public:
     void SetPlane(const SPlane& plane);
     void SetDefault() { SetPlane({}); }
 
-    // In the colours of the quad, a component of -1 stays as it is. The colour of SetQuadShaderColor is the one that is
-    // seen. That of SetQuadColor is only written into the vertices, by the next SetPlane.
+    // SetQuadShaderColor sets the colour in which the rectangle is seen. SetQuadColor only sets the one that the next
+    // SetPlane writes into the vertices. Where a component of `color` is -1, both keep the old value.
     void SetQuadColor(const GmVec4& color);
     void SetQuadShaderColor(const GmVec4& color);
     void SetLineColor(const GmVec4& color);

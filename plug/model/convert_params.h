@@ -18,8 +18,8 @@ struct SPlugModelConvertParams {
     bool IsMergeLodMeshes = true; // has an effect only with IsPrepareTree
     bool IsRooted = true;         // whether the trees made for nodes get the flag IsRooted
     bool IsSurfacesOnly = false;
-    bool IsSingleMeshInNode = true;    // a node's only mesh goes into the node's own tree if it needs one visual
-    bool IsBakeMeshLocations = true;   // moves the vertices of a mesh with one level of detail, not its tree
+    bool IsSingleMeshInNode = true;    // a node's only mesh goes into the node's own tree if it needs only one visual
+    bool IsBakeMeshLocations = true;   // with one level of detail, a mesh's location moves its vertices, not its tree
     bool IsOptimizeVertexOrder = true; // orders triangles and vertices for the caches of graphics cards
     bool IsNameTreeAfterMaterial = false;
     bool IsModelUsedUp = false; // the model is not needed afterwards, so its meshes may be changed without a copy

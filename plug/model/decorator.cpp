@@ -64,7 +64,8 @@ namespace {
 
 constexpr s32 kHighLevel = 2;
 
-// Keeps a tree from being packed with others if it shows an image that the parameters of its material's file chose.
+// Keeps a tree from being packed with others if `parameters`, which belong to the file of its material, replace a
+// bitmap of its shader.
 void MatchFidParameters(CPlugTree& tree, const CSystemFidParameters& parameters)
 {
     if (!tree.GetShader()) return;

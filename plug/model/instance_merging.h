@@ -6,8 +6,9 @@
 // or surface can hold several copies of these.
 bool HasOnlyMergeableKinds(CPlugTree& source);
 
-// Returns a copy of `source` for `holder` that has the geometry of one copy under each of `instances`. Returns null if
-// that is impossible, for example because there would be too many vertices or because a location flattens everything.
+// Returns a single copy of `source`, to be added to `holder`. It has the geometry of a copy below each of `instances`,
+// each in its place. Returns null if that is impossible, for example because there would be too many vertices or
+// because a location cannot be inverted.
 CMwNodRef<CPlugTree> MergeInstances(const CPlugTree& source, std::span<CPlugTree* const> instances,
                                     const CPlugTree& holder);
 

@@ -199,7 +199,8 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     // Gives the corners of all polygons the normals, colours, UV layers and tangents that a format asks for, and
     // takes away the others. New ones have a default value.
     void SetPolyFormat(const SPlugModelMeshPolyFormat& format);
-    void RemapUvLayers(std::span<const u32> layers); // new layer i is the old layer layers[i] - 1
+    // Keeps only the UV layers whose numbers are in `layers`, in this order. The first UV layer has the number 1.
+    void RemapUvLayers(std::span<const u32> layers);
     // Computes tangents for the first three corners of each polygon. They are 0 if these corners have no area in the
     // texture.
     void ComputeTangents();

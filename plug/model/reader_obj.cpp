@@ -11,7 +11,7 @@ namespace {
 
 enum EKind { kPosition, kUv, kNormal, kKindCount };
 using CPerKind = std::array<u32, kKindCount>;
-using CValues = std::array<std::vector<GmVec3>, kKindCount>; // for each kind, all values in the file
+using CValues = std::array<std::vector<GmVec3>, kKindCount>; // the file's positions, texture coordinates and normals
 
 struct SObjGroup {
     CFastString Name;

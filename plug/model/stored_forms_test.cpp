@@ -19,7 +19,7 @@ TEST(ModelResources, MembersAreSavedAndLoaded)
 
 TEST(ModelResources, ReadTheirOldAndCurrentChunks)
 {
-    constexpr int kNone = -1, kIds = 3; // kIds stands for the version of ids, which a file holds before its first id.
+    constexpr int kNone = -1, kIds = 3; // kIds: the version of the id format, which a file holds before its first id
     const struct {
         u32 Chunk;
         std::vector<SWord> Words;

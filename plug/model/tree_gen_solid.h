@@ -10,7 +10,7 @@ class CPlugTreeGenSolid : public CPlugTreeGenerator {
     CPlugTreeGenSolid();
     ~CPlugTreeGenSolid() override;
 
-    void Generate(CPlugTree& tree) override; // if instances are not merged, earlier copies may stay beside the new one
+    void Generate(CPlugTree& tree) override; // adds a copy even if `tree` has one already, unless instances are merged
     void ClearGenerated(CPlugTree& tree) override;
     bool Copies(const CPlugTree& tree) const override;
     // Returns true if the solid's tree has a name. Only by this name can faulty copies in older files be found.

@@ -12,7 +12,8 @@ public:
     ~CTreeGenerationScope();
 
     static void Run(CPlugTreeGenerator& generator, CPlugTree& tree); // does nothing if that would make too many nodes
-    // To be called by generators that also fill other trees. Returns false if the outermost generator would give these
-    // too many nodes.
+    // To be called by a generator that also fills `treeCount` other trees. Takes their nodes from the budget, and
+    // returns false if it does not suffice. For a generator that runs within another one, takes none and returns true:
+    // only the outermost generator takes nodes from the budget.
     static bool ReserveForOtherTrees(const CPlugTreeGenerator& generator, size_t treeCount);
 };

@@ -13,7 +13,9 @@ class CPlugTreeGenerator : public CPlug {
     virtual void ClearGenerated(CPlugTree& tree) = 0;
     // whether the generator copies this tree into what it makes
     virtual bool Copies(const CPlugTree&) const { return false; }
-    virtual bool CorrectsOlderFiles() const { return false; } // whether Generate corrects what older files hold
+    // Returns true if Generate also repairs faulty content from older files, so that it may have to run although the
+    // node has content.
+    virtual bool CorrectsOlderFiles() const { return false; }
 
     struct SFlags {
         bool IsSaveGenerated : 1 = false;        // what the generator made is saved with the tree

@@ -47,7 +47,8 @@ struct SGmSweptAxis {
     GmVec3 Dir;
     float MinA, MaxA, MinB, MaxB;
     float Speed; // how far body a moves along the axis during the step
-    // the points of body a that lie farthest down and up the axis; for a cylinder, both can be its middle
+    // The points of body a that lie farthest down and up the axis. For some axes of a cylinder, both are the middle of
+    // the cylinder instead.
     GmVec3 LowestPointOfA, HighestPointOfA;
 };
 
@@ -64,7 +65,7 @@ struct SGmSweptOverlap {
     float Begin = -std::numeric_limits<float>::max(), End = std::numeric_limits<float>::max();
     GmVec3 Normal; // the normal of the surface where they meet; it points towards a
     // The point of body a that reaches farthest towards b, where it is at the start of the step. It need not touch b.
-    // For a cylinder, it can also be the middle.
+    // For some axes of a cylinder, it is the middle of the cylinder instead.
     GmVec3 ForemostPointOfA;
 };
 

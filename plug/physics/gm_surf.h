@@ -110,7 +110,7 @@ public:
     GmBoxAligned Box{ {}, { 0.5f, 0.5f, 0.5f } };
 };
 
-// A cylinder that stands upright on its origin, however it is turned.
+// A cylinder that always stands upright on the origin of its location: a rotation of the location does not turn it.
 class GmSurfVCylinder : public GmSurfPrimitive {
 public:
     GmSurfVCylinder() : GmSurfPrimitive(EGmSurfType::VCylinder) {}

@@ -10,7 +10,9 @@ inline constexpr u32 kNothingPicked = 0xFFFFFFFF;
 
 struct SGmSurfPickResult {
     float DistAlongRay = std::numeric_limits<float>::max(); // the distance along the ray; negative behind its origin
-    GmVec3 NearestPoint;  // about where the ray enters, or the nearest point if it passes by
+    // Roughly the point where the ray enters the surface or, if it misses, the point of the surface that is nearest to
+    // the ray.
+    GmVec3 NearestPoint;
     s32 VertexIndex = -1; // for a mesh: the vertex of the hit triangle that has the greatest weight at Point
 };
 
@@ -23,9 +25,9 @@ struct SGmSurfPickItem : SGmSurfPlaced {
 // Returns true for a mesh if the ray meets it, and false for other shapes.
 bool GmSurfFindNearestPoint(const GmLine& ray, const SGmSurfPlaced& target, SGmSurfPickResult* result);
 
-// Returns the id of the nearest item in front of the ray's origin, of those within `tolerance` of the ray on the
-// screen, whose edges are at -1 and 1. If the item has VertexIds, returns that of its vertex. Returns kNothingPicked if
-// there is no such item.
+// Returns the id of the item that the ray meets first. Also counts items that the ray misses by less than `tolerance`
+// on the screen, which reaches from -1 to 1. If the item has VertexIds, returns the id of the picked vertex instead.
+// Returns kNothingPicked if there is no such item in front of the ray's origin.
 u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, const GmMat4& projection,
                     float tolerance);
 

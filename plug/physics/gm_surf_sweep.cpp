@@ -17,7 +17,8 @@ void SGmSurfHitSet::Add(const SGmSurfHit& hit)
 
 void SGmSurfHitSet::AddPenetration(const GmVec3& pushOut)
 {
-    // If a new push goes the same way as the former ones, only the part that leads aside is added.
+    // If `pushOut` points to the same side as PushOut, only the part of it that is perpendicular to PushOut is added.
+    // Otherwise two similar pushes would move the surface twice as far as needed.
     GmVec3 dir = PushOut;
     if (dir.Normalize()) PushOut -= dir * std::max(0.0f, Dot(dir, pushOut));
     PushOut += pushOut;

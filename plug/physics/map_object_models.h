@@ -3,7 +3,8 @@
 #include "plug/anim/anim_phased_clip_ref.h"
 #include "plug/plug.h"
 
-// The look of an item at which characters play animations. Any other item has only the solid.
+// The mesh of an item at which characters play animations, and these animations. Other items refer to their mesh
+// directly.
 class CPlugMapObjectVisModel : public CMwNod {
     MW_CLASS(CPlugMapObjectVisModel, CMwNod)
 

@@ -41,7 +41,8 @@ SMaterialFiles FindMaterialFiles(std::span<const SLibraryMaterial> library, CMwI
     if (!parts) {
         if (CSystemFid* file = FindFileInFolders(folders, FromUtf8OrLatin1(text) + u".Material.kvz"))
             return { .Material = file, .Textures = {} };
-        // "Diff_Energy" is an older name that does not follow the library's rules. Its textures have plain names.
+        // "Diff_Energy" is an older name for the library's material "TDSNEM". Its textures have names such as
+        // "Diffuse.dds".
         if (text != "Diff_Energy") return {};
     }
     const auto material =

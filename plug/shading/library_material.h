@@ -23,7 +23,7 @@ inline constexpr const char* kTextureSuffixes[] = { "_D", "_D", "_S", "_N", "_E"
 struct SLibraryMaterial {
     struct SUvLayer {
         EUvLayer Kind;
-        u8 Flag; // the place of this layer in a mesh that was prepared for the material
+        u8 Flag; // the index of this layer in a mesh after PrepareForLibraryMaterial
     };
 
     CMwId Name;

@@ -31,7 +31,7 @@ struct SPlugShaderFlagChanges {
     // RenderFlags2.
     enum EOverride : u32 {
         kVIds = 1 << 0,
-        kShadowDepthBiasExtra = 1 << 1, // the flag becomes true with this bit, and false without it
+        kShadowDepthBiasExtra = 1 << 1, // sets the shader's flag of this name; without this bit, the flag is cleared
         kIsDoubleSided = 1 << 2,
         kIsFogEyeZEnable = 1 << 3,
         kShadowRecvGrps = 1 << 4,
@@ -42,7 +42,7 @@ struct SPlugShaderFlagChanges {
         kShadowCasterDisable = 1 << 9,
         kAdditiveBlend = 3 << 26,
         kSortIndex = 1 << 28,
-        kIsInsideTunnel = 1 << 29, // the flag becomes true with this bit, and false without it
+        kIsInsideTunnel = 1 << 29, // sets the shader's flag of this name; without this bit, the flag is cleared
         kNone = 1u << 31,
     };
 
@@ -119,9 +119,9 @@ void TranslateSkipIdsToSkipSamplers(const CSystemFidParameters& source, CSystemF
         if (source.GetIdParamValue(CMwId(id))) destination.SetParam(Skip(CMwId(sampler), true));
 }
 
-// Notes that an object depends on load parameters of a file that it uses. TranslateSkipIdsToSkipSamplers has turned
-// some ids into samplers to skip. If `ofFile`, the parameters of the file, has such a sampler, its id is added to
-// `used`, unless the object itself has asked to skip the sampler (`asked`).
+// Does the reverse of TranslateSkipIdsToSkipSamplers, for an object that uses a loaded file. If the parameters of that
+// file, `ofFile`, say whether a sampler of kSkipIds is skipped, adds the sampler's id to `used`, because the object
+// depends on it, too. Leaves out samplers that the object itself has asked to skip (`asked`).
 template <class Skip>
 void RecordSkipIdsFromProgramParams(const CSystemFidParameters& ofFile, const CSystemFidParameters& asked,
                                     CSystemFidParameters& used)

@@ -44,8 +44,8 @@ class CPlugMaterial : public CPlug {
     std::span<const u32> GetUvLayersFromMesh() const { return m_UvLayers; }
 
     CPlugMaterial* GetBaseMaterial() const { return m_Base.Get(); }
-    // The material itself and a base that has a base count as null, and with InlineShaders any base does. Null leaves
-    // the material without a base and without shaders.
+    // Bases this material on `base`, and takes over its shaders. If `base` is null, is this material itself or has a
+    // base of its own, or if InlineShaders is set, this material is left without a base and without shaders.
     void SetBaseMaterial(CPlugMaterial* base);
     CPlugMaterialCustom* GetCustom() const;
     bool SetCustom(CPlugMaterialCustom* custom); // returns false if another material has `custom`

@@ -109,7 +109,8 @@ void DoFlags(CPlugShader& shader, CClassicArchive& archive)
     .Get = {[](CMwNod& nod, SMwParamValue& out) { \
         out.Store(type(static_cast<Self&>(nod).GetVertexRequirements() >> shift & mask)); \
     }, ParamKind<type>})
-// A member that is read as the file of a custom shader, but written with a shader, whose file is then kept.
+// A member for the file of a shader that stands in for this one. Reading the member gives the file. Setting it takes a
+// shader, and keeps the file of that shader.
 #define CUSTOM(name, index) FIELD_AS(name, Customs[index].Fid, .Target = ClassIdOf<CPlugShader>, \
     .Set = {[](CMwNod& nod, const void* value) { \
         const CMwNod* shader = static_cast<const CMwNod*>(value); \

@@ -224,7 +224,7 @@ TEST(ShaderApply, ReadsTextureLayersOfOldFiles)
         holder.Add(layer.Get());
         const std::vector<u8> held = Save(holder), end = Hex("FFFFFFFF FFFFFFFF FFFFFFFF FFFFFFFF 01DECAFA");
         std::vector<u8> file = Hex(std::string(chunk) + "00 00 00 00  00 00 00 00");
-        // Leaves out the first and last bytes, which belong to the holder.
+        // Takes the stored `layer` out of `held`, without the bytes of `holder` around it.
         file.insert(file.end(), held.begin() + 20, held.end() - 12);
         file.insert(file.end(), end.begin(), end.end());
         const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;

@@ -134,8 +134,9 @@ void CPlugShaderPass::ReadPrograms(CClassicArchive& archive)
     for (EStage stage : { kVertex, kPixel }) ArchiveSource(archive, stage);
 }
 
-// Reads values without names. If there are enough of them, they are taken to lie in the same registers as in the
-// program now.
+// Reads the values of a program's parameters from an older file, which does not name the parameters. If there are
+// enough values for all parameters that the program has now, they are taken to be in the same order. Otherwise they are
+// not used.
 void CPlugShaderPass::ReadConstants(CClassicArchive& archive, EStage index)
 {
     SStage& stage = Stages[index];
@@ -293,7 +294,8 @@ void CPlugShaderPass::OnWatchedNodEvent(const SEvent& event, CMwNod& program)
     MarkOwnerChanged();
 }
 
-// Arranges the values in the program's registers. A parameter that kept its form keeps its value.
+// Arranges the values in the order of the program's present parameters. A parameter keeps its values if its name and
+// size are the same as before. Otherwise it gets its default values.
 void CPlugShaderPass::UpdateStageConstants(EStage index)
 {
     if (index == kVertex) SyncVertexSamplers();

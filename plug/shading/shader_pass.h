@@ -26,7 +26,7 @@ class CPlugShaderPass : public CPlug {
         CMwNodRef<CPlugFileGPU> Program; // the compiled variant that is in use
         CFastBuffer<SGpuParam> Params;
         CFastBuffer<GmVec4> Constants;        // the value of each register
-        CSystemFidParameters SkippedSamplers; // names the samplers that the pass or its shader has left out
+        CSystemFidParameters SkippedSamplers; // the samplers that SkipSamplers or the shader leaves out
 
         bool HasProgram() const { return Fid || Source; }
         bool IsSaved() const { return HasProgram() && !(Source && Source->IsGeneratedFromFixedPipe); }

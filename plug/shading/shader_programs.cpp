@@ -10,7 +10,9 @@ namespace {
 
 struct SProgramNeeds {
     u32 Format = VertexFormatBit(EPlugVertexUsage::Position);
-    bool AreLayersOfMesh = true; // the texture layers in Format are the mesh's own, as TexCoordIndex counts them
+    // False if a program expands sprites, has a RemovedUsage, or has texture layers that the engine provides.
+    // FitSamplerLayersToPrograms then leaves the samplers as they are.
+    bool AreLayersOfMesh = true;
 
     u32 GetLayerCount() const
     {
@@ -34,8 +36,8 @@ SProgramNeeds GetProgramNeeds(const CPlugShader& shader)
         } else if (removed) {
             needs = { (needs.Format | declared) & ~removed, false };
         } else {
-            // The engine itself provides the texture layers that are declared without a gap from the last possible one
-            // down. So the mesh need not have these layers.
+            // If a program declares texture layer 7, the engine provides this layer, and also 6, 5 and so on, down to
+            // the first one that the program does not declare. The mesh need not have these layers.
             needs.Format |= declared;
             for (u32 layer = kMaxTexCoordLayers; layer-- > 0 && GetTexCoordCode(declared, layer);)
                 needs = { WithTexCoordCode(needs.Format, layer, 0), false };

@@ -349,7 +349,7 @@ TEST_F(ShaderPrograms, VertexProgramDeterminesTheNeededMeshData)
         { "2861", 0x2861, 2, 1 },      // the sampler moves from layer 2 to the last one
         { "2841 2000", 0x0841, 1, 2 }, // RemovedUsage (2000) takes a texture layer away
         { "2800801", 0x0801, 1, 2 },   // layers 6 and 7 are the engine's
-        { "20240", 0x0841, 1, 2 },     // sprites: the fourth layer is the mesh's first, and no colours
+        { "20240", 0x0841, 1, 2 },     // for sprites: layer 3 is layer 0 of the mesh, which needs no colours
     };
     for (const auto& [usage, needed, layerCount, layerOfSampler] : cases) {
         SCOPED_TRACE(usage);

@@ -20,6 +20,7 @@ class CPlugAudioBalance : public CPlugAudio {
 
     SPlugAudioBalanceGroup Focused[kGroupCount], Others[kGroupCount];
     float SceneVolume = 1, RolloffFactor = 1, BalanceExtraReal = 1;
-    float AttackDuration = 0.3f, SustainDuration = 0.5f, ReleaseDuration = 0.7f; // in seconds, for a triggered balance
+    // How long CAudioPort::TriggerBalance blends this balance in, keeps it, and blends it out, in seconds.
+    float AttackDuration = 0.3f, SustainDuration = 0.5f, ReleaseDuration = 0.7f;
     bool IsAbsolute = false;
 };

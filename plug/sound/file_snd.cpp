@@ -117,8 +117,8 @@ bool CPlugFileSnd::SaveAsWav(std::u16string_view path)
 
 CMwNodRef<CMwNod> CPlugFileSnd::CreateFallback() const { return new CPlugFileSndGen; }
 
-// Returns the mean volume in decibels, or -100 if the file is too large or has no format: see IsSmall. The sum of all
-// blocks begins with a block of -3 decibels, and the sum of each block with a sample of -3 decibels.
+// Returns the mean volume in decibels, or -100 if the file is too large or has no format: see IsSmall. For quiet sounds
+// the result is too high, because each sum starts with a value of -3 decibels instead of silence.
 float CPlugFileSnd::GetVolumeRms() const
 {
     if (!IsSmall()) return -100;

@@ -54,7 +54,8 @@ class CPlugSoundEngine2 : public CPlugSound {
                              VolPersp_Rpm_Engine = new CFuncKeysReal, VolPersp_Accel_Engine = new CFuncKeysReal,
                              VolPersp_Rpm_Body = new CFuncKeysReal, VolPersp_Accel_Body = new CFuncKeysReal;
     std::vector<SLoop> Loops;
-    SRpmRange LoopRpmRanges[3], AllLoopsRpmRange; // from the lowest to the highest loop of each kind, and of all kinds
+    // The lowest and the highest Rpm in Loops: for each EPerspective, and for all loops together.
+    SRpmRange LoopRpmRanges[3], AllLoopsRpmRange;
 
 private:
     void EnsureDefaultCurves();

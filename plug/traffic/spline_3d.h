@@ -42,7 +42,9 @@ private:
     const CFastBuffer<SPoint>& Points() const { return Keys->Track.Keys; }
     void ArchivePoints(CClassicArchive& archive);
     bool DoEndsMeet() const;
-    GmVec3 GetNoOffset() const { return {}; } // tools read this as Translate before they change a single axis of it
+    // Returns what tools read as the member Translate: always 0. So a tool that sets only Translate.y moves the spline
+    // only along y.
+    GmVec3 GetNoOffset() const { return {}; }
     void OnPointsChanged(bool isClosed);
     void Join(const CPlugSpline3D& other, bool isReversed, bool isInFront);
     void TrimClosingSamples();

@@ -12,8 +12,8 @@ class CPlugTrafficShapedTrajectory : public CMwNod {
         GmTransQuat Pose;
     };
 
-    // Returns the distance of the last point. In a closed trajectory, it adds the way back to the first point, which
-    // counts as much as the step to the last one.
+    // Returns the distance of the last point. If Closed is set, adds the way back to the first point, and takes it to
+    // be as long as the way between the last two points.
     float GetLength() const;
     // Returns the pose at `distance`, or beyond an end the pose at that end. `cursor` may hold anything. A caller that
     // keeps it finds the next pose at once.

@@ -172,7 +172,8 @@ s32 CPlugVehicleBodyTrees::AddLight(CMwId name, const GmIso4& location, const CM
     return s32(&placed - m_Record.Solid->Lights.data());
 }
 
-// Adds a shadow that is cast straight down. Only the last one covers as much ground as its tree does.
+// Adds a light that casts a shadow straight down. If there are several, only the last one gets the size of its tree,
+// because the record has only one FakeShadowFrustum.
 void CPlugVehicleBodyTrees::AddFakeShadow(const CPlugTree& tree, CMwId name, const CMwNodRef<CPlugLight>& light)
 {
     if (!light) return;

@@ -7,7 +7,8 @@
 class CPlugVehicleCameraRace3Model : public CMwNod {
     MW_CLASS(CPlugVehicleCameraRace3Model, CMwNod)
 
-    // What is added to a quantity for a while, and how long that takes to come and to go.
+    // A temporary change of a value, such as the field of view. It reaches Delta within TimeUp, and later goes back
+    // to 0 within TimeDown.
     struct SOffset {
         float Delta;
         u32 TimeUp, TimeDown;

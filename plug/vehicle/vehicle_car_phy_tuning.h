@@ -166,7 +166,8 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float AdherenceAntiSteerUpCoef = 1;
     float AdherenceAccelDirYCoef = 0;
 
-    // With `NormalEnv`, the normals of contacts can follow the shape of the car, which the other values describe.
+    // While a car with `NormalEnv` stands on its wheels, the normal of a contact beside it can be turned towards the
+    // car. The other values describe the shape of the body and the wheels for this.
     bool NormalEnv = false;
     float BodyNormalEnv_FlatZoneYMin = 0.2f;
     float BodyNormalEnv_FlatZoneYMax = 0.6f;

@@ -13,14 +13,14 @@ class CPlugVehicleVisEmitterModel : public CMwNod {
     EKind Kind = Ground;
     std::array<CMwNodRef<CPlugParticleEmitterModel>, 3> ParticleModels; // one for each level of detail
     CMwNodRef<CPlugParticleEmitterModel> VideoParticleModel;
-    // An emitter of the kind Ground is at this wheel or light, a LightTrail at this light; -1: at none. A wheel must
-    // touch ground of this material group; -1: it need not.
+    // `Wheel` or `Light` says where an emitter of the kind Ground is, `Light` where a LightTrail is; -1: not set. With
+    // a MaterialGroup other than -1, an emitter at a wheel works only while the wheel touches a surface of this group.
     s32 MaterialGroup = -1, Wheel = -1, Light = -1;
     bool NeedsSkid = false, NeedsForcedSkid = false;
 
     GmIso4 Location;
-    // With AlignToVelocity, the emitter of a moving vehicle points along the vehicle's velocity and is at Offset, which
-    // loading usually takes from Location.
+    // If AlignToVelocity is set, the emitter of a moving vehicle points along the vehicle's velocity, and `Offset` and
+    // not Location says where it is. Loading usually sets Offset to the position in Location.
     bool AlignToVelocity = false;
     GmVec3 PositionIfAligned, BoxHalfSize;
 

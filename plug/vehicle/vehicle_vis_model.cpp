@@ -77,7 +77,8 @@ bool IsWithinCorners(const GmVec3& min, const GmVec3& max, float room = kCornerT
     return true;
 }
 
-// Players see the damage of each other's cars. So a damaged shape may have some room for dents, but no more.
+// Returns false if the damaged shape reaches more than `kRoomForDents` outside the box that the body may fill. There is
+// a limit because players see the damage of each other's cars.
 bool IsDamageWithinCorners(const CPlugSolid2Model& body)
 {
     constexpr float kRoomForDents = 0.5f;
@@ -268,7 +269,8 @@ bool CPlugVehicleVisModel::BuildExactBody(CSystemFids& folder, EVehicleQuality q
     return true;
 }
 
-// Builds the finest body that is within the limits. For the lowest quality, only its own body is tried.
+// Builds the finest body in `folder` that is within the limits of `quality`, even if it is made for another quality.
+// For kVehicleLow, only the body "MainBody" is tried.
 bool CPlugVehicleVisModel::BuildBestBody(CSystemFids& folder, EVehicleQuality quality, SPlugVehicleVisQuality& target,
                                          CFastStringInt& log) const
 {

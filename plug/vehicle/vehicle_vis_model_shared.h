@@ -60,7 +60,7 @@ class CPlugVehicleVisModelShared : public CMwNod {
     static constexpr u32 kDamageZoneCount = 9; // the last is the top of the body
 
     CPlugVehicleVisModelShared();
-    void OnArchiveRead() override; // lets the dampers of suspensions stretch, whatever the file says
+    void OnArchiveRead() override; // sets `Stretches` for the dampers of the suspensions, whatever the file says
 
     u32 FindEntryIndex(u32 detailLevel) const; // returns 0 if no entry has the key, even if there are no entries at all
     void UpdateDamageTables();

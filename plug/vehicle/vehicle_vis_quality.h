@@ -69,8 +69,8 @@ struct SPlugVehicleVisQuality {
     s32 FakeShadowLightIndex = -1;
     GmFrustum FakeShadowFrustum;
     s32 ProjectorLightIndex = -1;
-    GmVec3
-        LeftFrontLightOffset; // from the middle between the front lights to the left one, in the space of the projector
+    // from the middle between the front lights to the left one, in the space of the projector
+    GmVec3 LeftFrontLightOffset;
 
     std::array<GmVec3, kDamageZoneCount> DamageZonePoints;
     GmIso4 SideLocations[2]; // right, left

@@ -40,8 +40,8 @@ struct SSceneShotEvent : SSceneWeaponId {
     GmVec3 ImpactDirection, Normal;
     ESurfaceId SurfaceId = {};
 };
-// The offset from the point from which a character shoots to the weapon that is seen, along the axes of the world, and
-// how the character's view is turned.
+// Where the weapon of a character is seen: `Offset` leads from the character's point of view to the right hand, along
+// the axes of the world. `Orientation` is the direction in which the character looks.
 struct SSceneWeaponOffset {
     u8 Owner = 0;
     GmVec3 EyesToWeapon;

@@ -21,7 +21,7 @@ struct SCharPhyPreset {
 
     float FallSpeedMax = 500; // the speed after a fall from the model's FallHeightMax; 500 if it has none
     GmSurfRef MoveShape, GroundCheckShape, FootShape, WallJumpCheckShape, ClingCheckShape;
-    std::vector<float> JumpFrameFractions; // the parts of the impulse that the steps of a jump add
+    std::vector<float> JumpFrameFractions; // the part of a jump's impulse that each of the jump's first steps adds
     CCurveRef JumpImpulseFromSpeed, JumpImpulseFromSpeedAir, LaserJumpImpulseFromSpeed;
     float DoubleJumpImpulse = 0;
     float WallJumpImpulseV = 0, WallJumpSpeedH = 0;

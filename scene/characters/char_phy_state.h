@@ -72,8 +72,7 @@ struct SCharPhyState {
     u32 SpeedUp = 0, FreeWheeling = 0;
     u32 State = u32(ECharPhyState::Walk);
     u32 StateStartTime = 0;
-    // Three bits. If they change, the character was put at its new place, and did not move there.
-    u8 DiscontinuityCount = 0;
+    u8 DiscontinuityCount = 0; // from 0 to 7; changes when the character is teleported
     u32 StateFlags = 0;
 };
 

@@ -47,14 +47,14 @@ enum ECharEvent : u32 {
     kCharEventCount
 };
 
-// The sound and the particles that an event causes, and the time that it sets.
+// The sound and the particles that an event causes, and the member of SCharVisTimes that gets the event's time.
 struct SNotice {
     CMwNodRef<CPlugSound> CModel::*Sound = nullptr;
     u32 SCharVisTimes::*Time = nullptr;
     CMwNodRef<CPlugParticleMaterialImpactModel> CModel::*Impact = nullptr;
     CMwNodRef<CPlugParticleEmitterModel> CModel::*Particles = nullptr;
-    CCurveRef CModel::*Volume = nullptr, CModel::*Pitch = nullptr; // by the speed in km/h
-    u32 Variant = CHmsSoundSource::kNone;                          // the number of the file; kNone: the sound chooses
+    CCurveRef CModel::*Volume = nullptr, CModel::*Pitch = nullptr; // curves over the speed in km/h
+    u32 Variant = CHmsSoundSource::kNone;                          // which file of the sound to play; kNone: any
     bool IsPlaced = true; // the sound is at the character; else it is heard everywhere
 };
 

@@ -87,8 +87,9 @@ struct SCharVisInstance {
     float SmoothedSpeed = 0, SmoothedStrafe = 0;
     float ImmersionDepth = 0;
 
-    float StepPhase = 0;      // through two steps: the left foot comes down at 0.5, the right one at 1
-    u32 BodySoundDueTime = 0; // when the body sound of the last step is due; 0 if none is
+    float StepPhase = 0; // the progress of a pair of steps: at 0.5 the left foot comes down, at 1 the right one
+    // When to play the sound that the body makes after a step, such as Sound_WalkBody; 0 if none is due.
+    u32 BodySoundDueTime = 0;
     u32 LastBodyVariant = 0, LastImpactVariant = 0, LastBreathTime = 0;
 
     SCharVisViewOffset View, PrevView;

@@ -53,7 +53,9 @@ class CSceneMgrCharVis : public CSceneManager {
         CMwNodRef<CPlugParticleEmitterModel> Emitter;
     };
     void SetWeapons(std::vector<SWeapon> weapons);
-    void SetCinematicLibrary(CPlugAnimFile* library); // states of characters can start the clips of `library`
+    // `library` contains the clips that a character's state can start: WeaponInfo holds the index of the clip,
+    // ActionTime the time of its start.
+    void SetCinematicLibrary(CPlugAnimFile* library);
 
     // Can also be called between two frames: the event then belongs to the next one.
     void PostEvent(const SSceneEvent& event) { m_PostedEvents.push_back(event); }
@@ -65,7 +67,9 @@ class CSceneMgrCharVis : public CSceneManager {
 
     SCharVisViewOffset ComputeViewOffset(const SCharVisInstance& instance, float stepProgress, u32 now) const;
 
-    u32 LodMaxVert = 0; // the most vertices of a new body, if it has so coarse a level of detail; 0 for no limit
+    // A new body is shown in its finest level of detail that has at most this many vertices, or in the coarsest if all
+    // have more. 0: no limit.
+    u32 LodMaxVert = 0;
     SSceneTypedEventList Events{ SSceneTypedEventList::Characters }; // the events of this frame
 
 private:

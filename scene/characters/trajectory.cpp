@@ -101,7 +101,9 @@ SCharLaunch SolveLaunch(const CPlugCharPhyModel& model, const GmVec3& target, fl
 {
     constexpr u32 kFlightMs = 10000, kMaxDoublings = 24;
     constexpr GmVec3 kUp = { 0, 1, 0 };
-    steepness = steepness >= 0.01f ? steepness : 0.01f; // at 0, the path would first run along the plane that ends it
+    // A flight that is not vertical is simulated until it falls back to the straight line to `target`, so it must first
+    // rise above that line.
+    steepness = steepness >= 0.01f ? steepness : 0.01f;
 
     GmVec3 way = target, launch = kUp, stopPlaneNormal;
     float distance = Length(target);

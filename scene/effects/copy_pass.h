@@ -5,7 +5,8 @@
 
 // Copies a bitmap into an effect's destination, brighter or darker; it can also show where colours are too bright.
 struct SFxCopyPass {
-    // OfSource: one of the other two, as the colour space of the source asks
+    // Whether a copy for the screen turns sRGB colours into linear ones: AsShown does, AsStored does not. OfSource only
+    // does so if the source has more than eight bits for each channel.
     enum EColorSpace : u32 { AsShown, AsStored, OfSource };
 
     void Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EColorSpace colorSpace,

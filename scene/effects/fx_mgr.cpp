@@ -72,8 +72,8 @@ void CSceneFxMgr::RenderEffects(CHmsTextureTarget& target)
 }
 
 // A chain may hold an effect twice, at different places. If a picture is made of several samples, the deeper one is
-// used, because it works on each of them; otherwise the first one. Code that switches and sets the first one need not
-// know this.
+// used, because it works on each of them; otherwise the first one. Other code only sets and switches the first one.
+// While the deeper one is used, it is set and switched in the same way.
 void CSceneFxMgr::UpdateAlternates()
 {
     const CSceneFxNod* const superSample = m_Root->FindNodOfClass(ClassIdOf<CSceneFxSuperSample>);

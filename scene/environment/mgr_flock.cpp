@@ -45,7 +45,8 @@ struct CSceneMgrFlock::SBird {
     EState State = EState::Standing;
     GmQuat Orientation = {};
     GmIso4 Location = {};
-    GmVec3 Velocity = {}, AngularVelocity = {}; // in its own frame: to the side, up, ahead; pitch, yaw, roll
+    // Both are relative to the bird's own axes. Velocity: to the side, up, ahead. AngularVelocity: pitch, yaw, roll.
+    GmVec3 Velocity = {}, AngularVelocity = {};
     // What the mobil shows, and since when.
     EState Shown = EState::Standing;
     s64 ShownSince = 0;
@@ -298,8 +299,8 @@ std::vector<CSceneMgrFlock::SBird*> CSceneMgrFlock::FindNeighbours(GmPointCells&
     return neighbours;
 }
 
-// The forces on a bird, in its own frame, and two heights in the world: a bird that comes down to LandingHeight lands,
-// unless StandingDuration is 0, and none flies below GroundHeight.
+// The sum of the forces on a bird, along the bird's own axes, and two heights in the world: a bird that comes down to
+// LandingHeight lands, unless StandingDuration is 0, and none flies below GroundHeight.
 struct CSceneMgrFlock::SForces {
     GmVec3 Sum;
     float LandingHeight, GroundHeight;

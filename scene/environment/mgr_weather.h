@@ -33,7 +33,7 @@ private:
     void UpdateLightning(CSceneMobilClouds& clouds);
     void PlayThunderIfSeen(const GmVec3& flashPosition, float flashRadius);
 
-    CMwNodRef<CPlugFxLightning> FxLightning; // null, or a lightning with curves
+    CMwNodRef<CPlugFxLightning> FxLightning; // null, or a lightning whose NodeList has curves and nothing else
     CMwNodRef<CPlugFxWindOnDecal> m_WindOnDecal;
     CMwNodRef<CPlugFxWindOnTreeSprite> m_WindOnTreeSprite;
     std::vector<SLightningChannel> m_Channels;

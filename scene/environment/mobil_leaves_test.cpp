@@ -89,7 +89,7 @@ TEST_F(Leaves, OtherTreesKeepTheirLeavesWhenOneIsRemoved)
     AddTree({ 10, 5, 30 });
     ASSERT_EQ(Draw(10).size(), 60u * 4);
     static_cast<CSceneObject&>(first->GetSceneObject()->GetNod()).RemoveFromScene();
-    // The leaves of the first tree fall to their end. The other trees have as many leaves as they may.
+    // By the last frame, the leaves of the first tree are gone. Each other tree has 20, the most that it can have.
     const auto vertices = Draw(100);
     ASSERT_EQ(vertices.size(), 40u * 4);
     u32 left = 0;

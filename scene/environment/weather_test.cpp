@@ -314,7 +314,8 @@ TEST_F(Particles, RestartEarlyOnlyIfTheyLeaveTheView)
     Mobil->Init(ESceneSnowKind::Rain, nullptr, 100);
     View.Camera.RotateX(0.3f).RotateY(0.7f);
     View.Camera.Transl = { 1000.3f, 20, -300.7f };
-    const auto countChanged = [&] { // returns how many drops look different after one life
+    // Draws for 200 ms, the life of a drop, and returns how many drops then have another opacity than before.
+    const auto countChanged = [&] {
         std::vector<float> before;
         for (u32 i = 0; i < 100; ++i) before.push_back(Sprites().GetSprite(i).Color.w);
         for (u32 i = 0; i < 4; ++i) Draw(50);

@@ -66,7 +66,8 @@ TEST(SceneHelpers, AreThereWhileTheirSwitchIsOn)
     scene->DeleteManager(ClassIdOf<CSceneMgrParticle>);
     EXPECT_EQ(isThere(), std::pair(false, false));
     scene->SetMemberText("Helpers_Particle", u"True");
-    EXPECT_EQ(isThere(), std::pair(false, true)); // only the drawer is there: the scene has no particle manager
+    // The scene has no particle manager: only the mobil of the helper drawer is there, no CSceneHelperMgrParticle.
+    EXPECT_EQ(isThere(), std::pair(false, true));
     scene->CreateManager(ClassIdOf<CSceneMgrParticle>);
     EXPECT_EQ(isThere(), std::pair(true, true));
     scene->SetMemberText("Helpers_Particle", u"False");

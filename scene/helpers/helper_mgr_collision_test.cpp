@@ -108,7 +108,8 @@ TEST_F(HelperViews, BulletsAndSoundsAreSeenWhileTheirSwitchIsOn)
     ASSERT_TRUE(Scene->Helpers.Managers[7]);
     Draw(*Scene->Helpers.Managers[8]);
     const std::span<const SPlugVisual3DVertex> line = Set->Lines1->GetVertexArray();
-    ASSERT_EQ(line.size(), 2u); // from the bullet to its place in 10 ms; a bullet with a radius has a ball at each
+    // A bullet without a radius is drawn as a line from where it is now to where it will be in 10 ms.
+    ASSERT_EQ(line.size(), 2u);
     EXPECT_NEAR(line[0].Pos.z, 100, 1e-3f);
     EXPECT_NEAR(line[1].Pos.z, 101, 1e-3f);
     Draw(*Scene->Helpers.Managers[7]);

@@ -58,7 +58,7 @@ void CSceneObjectLink::ArchiveObject(CClassicArchive& archive)
     DoFields(archive, RelativeLocation, IsActive2);
 }
 
-// Only sets the object while the link has no mobil. Otherwise the link must be removed first.
+// Sets `Object` if the link has no mobil. Otherwise does nothing: the link must first be removed from its mobil.
 void CSceneObjectLink::SetObject(CMwNod* object)
 {
     if (!Mobil) Object.SetNod(object);
@@ -174,7 +174,8 @@ void CSceneObjectLink::GetCameraDesc(SHmsCameraDesc* desc) const
     desc->DofLensSize = 0.02f;
 }
 
-// A saved link ends with the tree that it follows, unless the mobil has been given another tree of that name.
+// Called when the tree that the link follows is deleted. Removes the link from its mobil if the link is to be saved,
+// and the mobil has no other tree of that name.
 void CSceneObjectLink::OnTreeEnds(CMwNod*)
 {
     if (!IsToSave || ResolveTree()) return;

@@ -297,12 +297,14 @@ void CSceneMobil::LinkForceUpdateAll()
 void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CPlugSolid* const solid = GetSolid();
-    // Derived classes may change the meshes of a solid without a `Model`, so their copies share none of these.
+    // A mobil of a derived class may change the meshes of its solid. So it shares none with its copies, unless the
+    // solid has a `Model`.
     const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>;
     if (!solid || !(solid->Model || isScenery)) return;
     CPlugSolid& model = solid->Model ? *solid->Model : *solid;
-    // A model from a file was loaded as the skin wants it, and is shared. With a skin, a model without a file is
-    // copied, so that its materials follow the skin too. Then only its meshes are shared.
+    // Copies share the whole `model` if no skin is on. They also share it if it has a file of its own, because it was
+    // loaded with the skin. Otherwise they share only its meshes. The rest is copied, so that the copies get the
+    // materials of the skin.
     if (model.Fid || CSystemFidParameters::GetCurrent().IsDefault()) return nods.push_back(&model);
     if (!model.GetTree()) return;
     for (const CPlugTree* tree : model.GetTree()->GetHierarchy())

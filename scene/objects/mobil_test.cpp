@@ -90,7 +90,8 @@ TEST(SceneObjectLink, FollowsItsMobilAndItsTree)
     }
     other->DeleteChild(second.Get());
     core->Frame();
-    EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 0, 1 })); // the tree has left the mobil, but still exists
+    // The tree has left the mobil, but still exists: the light stays linked, and follows the mobil itself.
+    EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 0, 1 }));
     second = nullptr;
     EXPECT_TRUE(mobil->GetLinks().empty());
     EXPECT_FALSE(light->Scene);

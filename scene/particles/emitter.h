@@ -10,9 +10,10 @@ struct SSceneParticleEmitter;
 // Where and how to emit particles. The owner of an emitter can change this in every frame.
 struct SSceneParticleEmitterState : SMotionEmission {
     float Hue = 0;                  // from 0 to 1
-    GmVec2 GivenLighting{ -1, -1 }; // two values that each particle takes over
+    GmVec2 GivenLighting{ -1, -1 }; // the light at the emitter, in two values for the renderer; negative if not given
 
-    // For particles that the graphics processor moves: see SHmsParticleSpawn.
+    // The following members are only for particles that the graphics processor moves. SHmsParticleSpawn explains
+    // GivenLightColor and Normal.
     GmColor GivenLightColor{ -1, -1, -1 };
     GmVec3 Normal{ -2, -2, -2 };
     s32 SurfaceSampler = -1;             // the sampler of the skinned mesh on which particles are born; -1: none
@@ -58,7 +59,8 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     u32 Seed = 0;
     u32 KeepUntil = kNoTime; // when the last particle that follows the emitter dies
     bool IsEnding = false;   // destroyed, but kept for the particles that follow it
-    // True if the emitter gives off one burst for each event. If the clock is set back, it must not repeat the burst.
+    // True if the emitter gives off one burst for each event, such as a shot. If the clock is set back, the last burst
+    // is not repeated.
     bool EmitsBurstPerEvent = false;
     std::vector<SSceneParticleLink*> Links;
 };

@@ -29,10 +29,8 @@ public:
     CPlugVisual* GetVisual() const { return m_Visual.Get(); }
     const CHmsLightArray* GetLights() const { return m_Lights.Get(); }
     u32 GetCapacity() const { return m_Capacity; }
-    u32 GetParticleBudget() const
-    {
-        return m_ParticleBudget;
-    } // how many of the scene's kMaxParticlesPerScene it may hold
+    // Returns how many of the scene's kMaxParticlesPerScene this group may hold.
+    u32 GetParticleBudget() const { return m_ParticleBudget; }
     u32 GetShownCount() const { return m_ShownCount; }
     u32 GetSeed() const { return m_Seed; }
     void SetZone(CHmsZone* zone); // sets the zone that gets the group's lights and solids
@@ -89,7 +87,7 @@ protected:
     const CMwNodRef<CPlugParticleEmitterSubModel> m_Model;
     u32 m_Capacity = 0;
     u32 m_Cursor = 0; // the slot of the next particle
-    // How many particles belong to this frame, in a group that keeps only one for each emitter.
+    // How many particles a group of the kind OneParticle has in this frame: at most one for each emitter.
     u32 m_FrameParticleCount = 0;
     u32 m_Seed;
     CMwNodLink<CHmsZone> m_Zone;

@@ -223,7 +223,8 @@ private:
         float Radius;
         GmVec4 Color;
         bool IsAlive;
-        GmVec2 Slope; // the direction from the previous part of the chain: x along the chain, y outwards
+        // The direction of the tube's side from the previous part to this one: x along the chain, y outwards.
+        GmVec2 Slope;
     };
 
     s32 AllocSlot(SSceneParticleLink* link) override;

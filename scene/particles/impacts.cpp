@@ -141,8 +141,8 @@ void CSceneMgrParticle::AddDecal2d(const CPlugDecalModel& model, const GmIso4& l
     }
     std::ranges::stable_sort(neighbours, {}, &SNeighbour::Distance);
 
-    // Old decals that the new one covers are removed. The farther such a decal lies from the new one, the more
-    // neighbours must lie still farther out, so that no gap arises.
+    // Old decals that the new one covers are removed, but only if at least `needed` other old decals lie still farther
+    // from the new one. `needed` grows with the distance of the covered decal, so that no gap arises.
     std::vector<CHmsMgrVisDynaDecal2d::SDecalRef> covered;
     for (size_t i = 0; i < neighbours.size(); ++i) {
         const auto& [distance, extent, decal] = neighbours[i];

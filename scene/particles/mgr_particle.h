@@ -88,7 +88,8 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     // Gives the zone a renderer's node for the particles that the graphics processor moves, unless the zone has one.
     void AttachGpuSystem(CHmsParticleNode* node);
     void DetachGpuSystem();
-    bool UpdateGpuModels(); // returns whether the node got other emitters
+    // Replaces the emitters of the renderer's node if they are out of date and not locked. Returns whether it did so.
+    bool UpdateGpuModels();
 
     SMotionParticles& GetMotionParticles() { return *this; }
     std::span<const std::unique_ptr<SSceneParticleGroup>> GetGroups() const { return m_Groups; }

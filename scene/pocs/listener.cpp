@@ -18,8 +18,8 @@ void CSceneListener::SetVelocity(const GmVec3& velocity)
 
 void CSceneListener::SampleVelocity()
 {
-    // in ms; between closer samples, the listener's velocity would be too inexact, as in slow motion or in blurred
-    // pictures
+    // In ms. A velocity that is measured over a shorter time is too inexact. Frames are this short in slow motion, and
+    // when many of them make one blurred picture.
     constexpr s32 kLeastMs = 10;
     const CSceneSector* const sector = GetSector();
     const CScene* const scene = sector ? sector->Scene : nullptr;

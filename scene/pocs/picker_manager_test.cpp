@@ -71,8 +71,8 @@ TEST_F(ScenePicker, SaysWhetherThePointerHasMoved)
     EXPECT_EQ(Frame(nullptr, 0, false), "-b?");
 }
 
-// A dialog has covered the mobil, or the mobil has moved away. The mobil is told of the pointer's next move, unless the
-// pointer is on the mobil again by then.
+// A mobil gets OnPickLeave when a dialog covers it, or when it moves away from the pointer. It gets OnPickLeave again
+// when the pointer next moves, unless the pointer is on it again by then.
 TEST_F(ScenePicker, RepeatsALeaveAtTheNextPointerMove)
 {
     Frame(A.Get());

@@ -51,7 +51,9 @@ private:
         bool IsWritable = false;
         // If this target is a part of another one, such as an item of a list: that one.
         std::unique_ptr<STarget> Whole = {};
-        SValue Base = {};          // the value or variable, or the engine's object or list that holds it
+        // For the kinds Value and Variable, the target itself. For Trait, Member and ListItem, the engine's object or
+        // list that holds the target.
+        SValue Base = {};
         SValue Index = {};         // the index or the key of an item
         u32 Number = 0;            // the number of a component, member, trait or global variable
         SValue BorrowedWhole = {}; // the value that was borrowed from Whole while an item of it changes
@@ -137,8 +139,8 @@ private:
     u32 GetNextOperation() const { return u32(m_Script.Code.size()); }
     u32 Emit(EOp code, u32 to = 0, u32 a = 0, u32 b = 0, u32 detail = 0);
     u32 Emit(EOp code, u32 to, u32 a, u32 b, const SScriptType* type) { return Emit(code, to, a, b, TypeIndex(type)); }
-    // Chooses an operation, or its Detail, by the type of the value. Numbers have operations of their own, because the
-    // processor waits when it reads more than was just written.
+    // Returns `word`, `vector` or `payload`, whichever fits the type: an operation, or its Detail. For numbers, `word`
+    // copies only one word, because reading a whole slot is slow right after a single word of it was written.
     template <class T> static T Fitting(const SScriptType* type, T word, T vector, T payload)
     {
         return type->HasPayload() ? payload : type->IsVector() ? vector : word;
@@ -194,7 +196,7 @@ private:
     // The following functions are in expressions.cpp.
     SValue Expression(const SNode* node, u32 into = kNone);
     SValue WithOwnSlot(SValue value); // returns a copy if the value does not own its slot
-    // Compiles `node`, so that `next` cannot change the value.
+    // Compiles `node`. Copies its value if `next`, which is evaluated later, could change it.
     SValue ExpressionSafeFrom(const SNode* node, const SNode* next);
     SValue AsText(SValue value);
     void SetDefault(const SScriptType* type, u32 slot);
@@ -236,7 +238,8 @@ private:
     const SScriptType* FindItemType(const SNode* node, const SScriptType* array, const SScriptType* index);
     SValue ReadMember(u32 object, u32 member, const SScriptType* type, u32 into);
     SValue ReadItem(const SValue& array, const SValue& index, const SScriptType* type, u32 into);
-    // Returns the index of an item in the array of a slot: `index` itself, or what the operation `find` finds.
+    // Returns the index of an item in the array that `slot` holds. In a list, an integer `index` is returned as it is.
+    // Otherwise, the operation `find` looks for `index` in the array.
     SValue FindItemIndex(const SValue& index, const SScriptType* array, u32 slot, EOp find);
     // `isIndexStable`: what is evaluated between an index of the target and the change has no effects, so the index
     // need not be copied.

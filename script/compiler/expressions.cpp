@@ -14,8 +14,8 @@ CScriptCompiler::SValue CScriptCompiler::Expression(const SNode* node, u32 into)
     ++m_NestingLevel;
     SValue value = ExpressionByKind(node, into);
     --m_NestingLevel;
-    // When a script runs, a statement counts as one instruction, however long it is. So the operations of long ones
-    // also count as work.
+    // When a script runs, a statement counts as one instruction, however long it is. So the operations of a statement
+    // also count as work if there are more than `kUsual`.
     constexpr u32 kUsual = 256;
     if (const u32 length = GetNextOperation() - m_UncountedBegin; length > kUsual) {
         Emit(EOp::CountWork, 0, length);
@@ -387,7 +387,7 @@ CScriptCompiler::SValue CScriptCompiler::Logic(const SNode* node)
     };
     const Type a = compute((*node)[0]);
     const u32 end = Emit(node->Kind == Node::And ? EOp::ShortAnd : EOp::ShortOr, 0, result.Slot, m_Place);
-    // Operations before this place run even if the second operand is skipped, so they are not weighed together with it.
+    // The operations of the second operand are counted separately, because a CountWork among them is skipped with them.
     const u32 before = GetNextOperation() - std::exchange(m_UncountedBegin, GetNextOperation());
     const Type b = compute((*node)[1]);
     m_UncountedBegin -= before;

@@ -200,8 +200,8 @@ void CScriptExecutionContext::ChargePath(const SMwMemberPath& path)
 void CScriptExecutionContext::CheckTime()
 {
     const u64 now = GetRoughClockNs();
-    // The time cannot be over by more than s_TimeAddedPerRun yet, because GetTimeLeft counts processor time, which
-    // never passes faster than this clock.
+    // Before m_NextTimeCheckNs, the script cannot have exceeded its time by more than s_TimeAddedPerRun, because
+    // GetTimeLeft counts processor time, which never passes faster than this clock.
     if (now < m_NextTimeCheckNs) return;
     const s64 left = m_TimedRun->GetTimeLeft();
     if (left <= 0 && m_Script.Params.MaxInstructions != -1) FailForResources();
@@ -218,7 +218,7 @@ void CScriptExecutionContext::Execute(u32 nowMs)
         m_Calls.empty() ? Begin() : CountListsAgain();
         while (CanNestTooDeeply() ? Run<true>() : Run<false>()) {
         }
-    } catch (const SScriptFailure& failure) { // Begin() found no memory for its first values
+    } catch (const SScriptFailure& failure) { // there is no memory for the values with which the script begins
         Fail(failure);
     }
     if (m_State != EScriptExecState::Suspended) ReleaseAll();
@@ -298,7 +298,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
 #undef X
 #define GO                                                                                                             \
     {                                                                                                                  \
-        if constexpr (ChecksLevels) CheckNestingLevel(u32(op - code));                                                        \
+        if constexpr (ChecksLevels) CheckNestingLevel(u32(op - code));                                                 \
         goto* kLabels[u32(op->Code)];                                                                                  \
     }
 #define NEXT                                                                                                           \

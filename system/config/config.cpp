@@ -66,7 +66,7 @@ void ReadOldDisplay(CSystemConfigDisplay& display, CClassicArchive& archive, EOl
 
 // Values that older programs stored in another form.
 struct SOldCarQuality {
-    u32& Quality; // files hold this value less 1
+    u32& Quality; // older programs stored Quality - 1
 };
 struct SOldShadow {
     u32& Shadow; // older programs only stored whether all cars have a shadow, or just the player's own
@@ -401,7 +401,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
             archive.DoArray(&config.SavedValues);
             archive.DoNat32(&config.NetworkSpeed);
             if (!archive.IsWriting && !DecipherStoredString(password, &config.NetworkProxyPassword))
-                config.NetworkProxyPassword = password; // it was stored as plain text
+                config.NetworkProxyPassword = password; // this text is not encrypted, so it is the password itself
         }},
         {0x058, kCurrent, STORES(it.SkinTextureDefinitionMode)},
         {0x059, kCurrent, [](Self& config, CClassicArchive& archive) {

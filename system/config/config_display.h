@@ -12,7 +12,7 @@ class CSystemConfigDisplay : public CMwNod {
     void OnArchiveRead() override;
 
     void ResetNormal();
-    void InitSafe(u32 width, u32 height); // sets what every machine can show, in this size
+    void InitSafe(u32 width, u32 height); // sets this resolution, and values that work on every machine
     // Takes the largest mode of the desktop's shape that is not too slow, or else the smallest one. If no mode has this
     // shape, takes 640 x 480.
     void ChooseResolution();
@@ -52,7 +52,7 @@ class CSystemConfigDisplay : public CMwNod {
     bool EnableFullscreenGDI = false, EnableCheckLags = true, EnableRenderReadBack = false, EnableD3D9Ex = true;
     bool MultiThreadEnable = true;
     u32 MultiThreadCountMax = 4;
-    u32 FixupsVersion = 0; // the version of the corrections for some adapters that the saved settings already have
+    u32 FixupsVersion = 0; // which version of ApplyAdapterFixups has corrected the saved settings; 0: none
 
 private:
     float UsableMemory() const;

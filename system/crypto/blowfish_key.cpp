@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#define OPENSSL_SUPPRESS_DEPRECATED // texts in existing files are encrypted with Blowfish
+#define OPENSSL_SUPPRESS_DEPRECATED // OpenSSL advises against Blowfish, but texts in existing files need it
 #include <openssl/blowfish.h>
 #include <openssl/crypto.h>
 

@@ -21,7 +21,8 @@ struct SGraphicsAdapter {
     u32 LinkedGpuCount = 1;
     std::vector<SMode> Modes; // ordered by width
 
-    // Measured speeds: vertex work, pixel work, bytes put out, then five filters.
+    // Measured speeds: calculations for vertices, calculations for pixels, bytes written, and anisotropic filtering at
+    // the levels 1, 2, 4, 8 and 16.
     static constexpr u32 kSpeedCount = 8;
     bool HasSpeeds = false;
     float Speeds[kSpeedCount] = {};

@@ -11,8 +11,8 @@ bool ShellShowInExplorer(std::u16string_view path);
 bool ShellExecuteProgram(std::u16string_view program, std::span<const CFastStringInt> arguments, bool wait,
                          std::u16string_view folder = {});
 
-// The clipboard of this program. While a window has an input port, SetSystemClipboard makes it the clipboard of the
-// desktop.
+// The clipboard of this program. While a window has an input port, this is the clipboard of the desktop, because the
+// port calls SetSystemClipboard.
 const CFastStringInt& GetClipboardText();
 void SetClipboardText(std::u16string_view text); // an empty text changes nothing
 struct SSystemClipboard {

@@ -31,8 +31,9 @@ static CSystemPackDesc* FindHere(const SSystemStdFolders& folders, std::u16strin
 {
     CSystemFid* const file = folders.CanBeNamedByOthers(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
     if (!file || !file->Exists() || GetSharingIgnoringLinks(*file) != ESharing::ByName) return nullptr;
-    // A map on the disk may use a file of a title. A newer version of the title may have changed that file, so that the
-    // checksum in the map does not lead to it any more.
+    // A map on the disk may use a file of a title. If a newer version of the title has changed that file, the checksum
+    // in the map does not lead to it any more. So in the step AfterChecksums, a file on the disk also finds files in
+    // packs by their names.
     const bool mayBeElsewhere = !user || (step == CAuthorFiles::AfterChecksums && !user->HasBytesElsewhere());
     if (!mayBeElsewhere && !AreTogether(*user, *file)) return nullptr;
     CSystemPackDesc& content = CSystemPackManager::s_Instance->GetPackDescForFid(*file);

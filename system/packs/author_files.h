@@ -13,8 +13,8 @@ public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     enum ESearchStep { BeforeChecksums, AfterChecksums };
 
-    // `isFileByOwner`: the author of `file` is the player or, in a pack, the author of the pack. The files around it
-    // then count as they are now. `contents`: what `file` was made with.
+    // `isFileByOwner`: the author of `file` is the player or, in a pack, the author of the pack. If this author has
+    // changed a file that `file` uses, the new version is used. `contents`: what `file` was made with.
     CAuthorFiles(CSystemFid* file, bool isFileByOwner, FContents contents = {})
         : m_IsFileByOwner(isFileByOwner), m_File(file), m_Contents(std::move(contents))
     {

@@ -44,8 +44,8 @@ CMwNod* CSystemData::GetData(CSystemFid& key, CSystemFid& fid, u32 classId)
     if (Data) return Data.Get();
     CSystemFid* const content = GetFid(nullptr, nullptr, classId);
     CSystemFidParameters parameters;
-    // `parameters` names the content, or its descriptor until the file has come. So each address gets an object of its
-    // own, although all of them are loaded from `fid`.
+    // `parameters` replaces `key` by the file from the address. Until that file is here, PackDesc stands for it. So
+    // each address gets an object of its own, although all of them are loaded from `fid`.
     if (PackDesc && &key != &fid)
         parameters.SetParam(CSystemFidParameters::SParam_Fid(key, content ? content : PackDesc.Nod()));
     const CSystemFidParameters::CPush pushed(parameters);

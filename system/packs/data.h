@@ -16,8 +16,8 @@ class CSystemData : public CMwNod {
     bool IsDownloading() const { return NeedsDownload() && IsDownloadingHook && IsDownloadingHook(*PackDesc); }
     CSystemPackDesc* SetValid(bool isValid);
 
-    // GetFid asks for the download while it is needed, and GetData only as long as there is no `Data`. See
-    // CSystemPackManager::RequestFid.
+    // GetFid and GetData ask for the download while NeedsDownload() is true, but GetData only if there is no `Data`
+    // yet. See CSystemPackManager::RequestFid.
     CSystemFid* GetFid(CMwNod* listener, CSystemFid* fallback, u32 classId);
     // Returns `Data`. If there is none yet, loads it from `fid`. Wherever that file refers to `key`, it gets the file
     // from the address instead, if this is here. If `key` is `fid` itself, loads the file from the address, or `fid` if

@@ -155,7 +155,7 @@ void CSystemPackManager::LoadCache()
     if (result == Done) return;
     ClearPackDescs();
     if (result != OtherVersion) return;
-    // The files in the cache of another version are of no use.
+    // Empties the cache: its index has another version, so its files are of no use.
     DeleteFolder(m_CacheFolder->GetFullDirName());
     m_CacheFolder->CreateOnDisk();
     m_CacheFolder->Browse(true);

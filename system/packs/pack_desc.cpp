@@ -87,7 +87,7 @@ const SSha256& CSystemPackDesc::GetOrComputeChecksum()
 bool CSystemPackDesc::HasFileChanged() const
 {
     if (!m_Fid || Checksum == kAdImage || Checksum == kInContainer || IsLightMapName(m_Fid->FileName)) return false;
-    // The file may come from another archive by now.
+    // The file may come from another archive by now, which only its checksum shows.
     if (m_Fid->HasBytesElsewhere()) return ComputeFidChecksum(*m_Fid) != Checksum;
     const u64 time = GetFileChangeTime(m_Fid->GetFullFileName());
     return time != ~0ull && time != m_FileTime;
@@ -109,8 +109,8 @@ void CSystemPackDesc::RecomputeChecksum()
     if (checksum == SSha256()) return; // the file cannot be read, perhaps only for now
     m_FileTime = GetFileChangeTime(m_Fid->GetFullFileName());
     const bool isNew = Checksum != kInContainer && Checksum != checksum;
-    if (isNew &&
-        (m_LoadedArchive || IsMedium(*m_Fid))) { // the objects that were loaded from the file have its old content
+    if (isNew && (m_LoadedArchive || IsMedium(*m_Fid))) {
+        // Forgets the objects with the old content, so that the next use loads the new one.
         m_LoadedArchive = nullptr;
         m_Fid->UnlinkNod();
     }

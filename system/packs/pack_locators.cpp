@@ -60,7 +60,8 @@ void CSystemPackManager::UpdateLocatorFromList(const TiXmlElement& locator, u64 
     u64 ownTime = 0;
     if (!fid || (GetFileLastWriteTime(fid->GetFullFileName(), &ownTime) && ownTime >= time)) return;
     const CSystemFid* const content = m_StdFolders->FindFid(SSystemStdFolders::kRoots, name);
-    if (ownTime == 0 && content && content->Exists()) return; // a file without a locator is the user's own
+    // A file that is here without a locator is the user's own, so it gets none.
+    if (ownTime == 0 && content && content->Exists()) return;
     if (!fid->WriteContent(url)) return;
 
     CSystemPackDesc* desc = FindByName(name);

@@ -95,9 +95,9 @@ CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
     return m_StdFolders->FindFid(m_FileUrlFolderKind, path.substr(base.size()));
 }
 
-// Looks among the files with this name. Returns one that is known by its place, else the preferred one. Otherwise
-// chooses from those with the same address, or if there are none, from those without an address: a file that still has
-// this name on the disk, else the latest one.
+// Looks among the files with this name. Returns one with IsKnownByPlace(), or else one with IsPreferred. If there is
+// none, chooses from those with the same address, or if there are none, from those without an address: a file that
+// still has this name on the disk, or else the latest one.
 CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastString url, bool anyFile) const
 {
     if (name.empty()) return nullptr;
@@ -324,8 +324,8 @@ static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256&
 }
 
 // Returns the file with this checksum and name if it is here. Otherwise, if there is an address, returns what
-// FindByName finds. A file without this address only counts if it is preferred or known by its place, or if its
-// checksum or the wanted one is not known.
+// FindByName finds. If that has another address or none, it only counts if it has IsPreferred or IsKnownByPlace(), or
+// if its checksum or the wanted one is not known.
 static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name,
                                      const CFastString& url)
 {

@@ -336,7 +336,7 @@ TEST_F(PackManager, CopiedReferencesFindASignThatWasRedrawn)
     EXPECT_EQ(copy, sign);
 }
 
-// The files in the cache of another version are of no use. Files outside the cache must stay.
+// A cache whose index has another version is emptied: its files are of no use. Files outside the cache must stay.
 TEST_F(PackManager, EmptiesTheCacheOfAnotherVersion)
 {
     for (const char* name : { "user/Cache/a.zip", "user/Cache/sub/b.zip", "user/Maps/c.zip" }) Files.Disk.Write(name);

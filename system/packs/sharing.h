@@ -19,8 +19,9 @@ bool IsPrivate(CSystemFid& file);
 // Returns whether players who get `item` also get `part`. A part that lies behind a link out of its top folder, such as
 // Blocks, is only shared with items behind the same link.
 bool IsSharedWithItem(CSystemFid& part, CSystemFid& item);
-CFastString ExplainLinkThatBlocksSharing(
-    CSystemFid& file); // a text for the log; empty unless only a link keeps the file from others
+// If only a link keeps the file from other players, returns a sentence for the log that tells how to share it. Returns
+// an empty text otherwise.
+CFastString ExplainLinkThatBlocksSharing(CSystemFid& file);
 // Logs that other players do not get a file, although `namedBy` uses it. Each case is logged only once, because hosts
 // look again at each change of the map.
 void LogUnsharedFile(CSystemFid& file, const CFastString& namedBy);

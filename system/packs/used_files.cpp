@@ -141,7 +141,8 @@ CSystemPackManager::FContents CSystemPackManager::FindFilesUsedBy(const CSystemF
         const bool isAtWork = own && own->GetOrComputeChecksum() != noted.Own;
         AddIfHere(contents, isAtWork ? own : FindByContent(noted.Checksum, noted.Name, noted.Url));
     }
-    // Unless the noted file still needs the contents, the cache keeps them for this one from now on.
+    // If the file at `note.Place` is gone, or another one was saved over it, the cache keeps the contents for `file`
+    // from now on.
     if (!note.Contents.empty() && !IsThere(note, *stored)) {
         note.Place = file.GetFullFileName(true);
         stored->WriteContent(Write(std::move(note)));

@@ -44,7 +44,8 @@ static CFastStringInt DecodeName(const CFastString& bytes)
     return ToUtf8(name) == bytes ? name : WidenLatin1(bytes);
 }
 
-// An empty archive is only the end of a directory, which minizip does not find there.
+// Returns whether the stream is an archive without files. Such an archive is only the record that ends a directory,
+// which minizip does not find at the start of a stream.
 static bool IsEmptyArchive(CClassicBuffer& stream)
 {
     CFastString bytes(22, '\0');

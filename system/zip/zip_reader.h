@@ -26,7 +26,8 @@ public:
     const std::vector<SEntry>& GetEntries() const { return m_Entries; }
     std::optional<std::vector<u8>> Unpack(const SEntry& entry); // returns nothing if the entry is damaged
     std::vector<u8> UnpackStart(const SEntry& entry, u32 size); // returns fewer bytes if the entry is short or damaged
-    // Returns null if the entry is damaged. What is made of its bytes takes from the archive's budget.
+    // Returns the unpacked bytes as a stream, or null if the entry is damaged. The memory for what is loaded from the
+    // stream counts against the archive's budget.
     std::unique_ptr<CClassicBuffer> OpenEntry(const SEntry& entry);
 
 private:

@@ -45,7 +45,8 @@ bool CZipWriter::OpenEntry(const CFastString& name, u64 size, const SDate& date,
     // it, because other programs could refuse the archive then.
     const bool isMarked = !isAscii && FromHostText(name).has_value();
     zip_fileinfo info{ { date.Second, date.Minute, date.Hour, date.Day, date.Month - 1, date.Year }, 0, 0, 0 };
-    // "unzip" garbles marked names, too, unless Unix made the entry. Such an entry also tells the rights of its file.
+    // "unzip" garbles marked names, too, unless the entry says that Unix made it. Then "unzip" also takes the
+    // permissions of the file from the entry, so they must be set.
     if (isMarked) info.external_fa = kFileForAll;
     return zipOpenNewFileInZip4(m_Zip, name.c_str(), &info, nullptr, 0, nullptr, 0, nullptr, compress ? Z_DEFLATED : 0,
                                 compress ? Z_DEFAULT_COMPRESSION : 0, isPacked, -MAX_WBITS, DEF_MEM_LEVEL,

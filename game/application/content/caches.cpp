@@ -93,7 +93,8 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
     if (config && config->FileTransferOption && limit != 0 && !app->Game.IsDedicatedServer) {
         const u64 freeBytes = packs->GetFreeBytesOfCacheDisk();
         std::optional<u64> proposed = ProposeCacheLimit(limit, packs->GetCacheSize(), freeBytes);
-        // Measures the spare files only now, because that takes a while.
+        // Only files that no other file here needs count for the limit. Their size is measured last, because that takes
+        // a while.
         if (proposed) proposed = ProposeCacheLimit(limit, packs->MeasureSpareFiles(), freeBytes);
         if (proposed) {
             using enum CGameCtnApp::ELargerCache;

@@ -159,7 +159,8 @@ static bool HaveModelFilesChanged()
 void ReleaseModelsIfFilesChanged(const CGameCtnApp& app, const CGameCtnChallenge& nextMap)
 {
     if (!HaveModelFilesChanged()) return;
-    if (!nextMap.Grid) // a map without a grid is not open, but may still hold the models from its last start
+    // Releases the models that the map still holds from its last start. A map with a grid is open, and keeps them.
+    if (!nextMap.Grid)
         for (const auto& item : nextMap.AnchoredObjects) item->ObjectInfo = nullptr;
     for (const auto& chapter : app.GlobalCatalog->Chapters)
         for (const auto& article : chapter->GetArticles())

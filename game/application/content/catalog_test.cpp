@@ -183,8 +183,8 @@ TEST_F(CatalogFiles, CanHideAnItem)
     const std::string path = "app/GameData/Own/Lamp.kvz";
     SaveItem(own, u"Lamp.kvz", new CGameCtnObjectInfo, "Lamp", "Moon");
     std::string file = Files.Disk.Read(path);
-    // Where the header lists the chunks before the body: how many they are, then their ids and sizes; their bytes
-    // follow.
+    // The position in the file at which the header's table of chunks begins: their number, then the id and size of
+    // each. The bytes of the chunks follow the table.
     constexpr size_t kTable = 17;
     const auto word = [&](size_t at) {
         u32 value;

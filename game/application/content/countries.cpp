@@ -16,7 +16,8 @@ static CFastString GetAttribute(const TiXmlElement& element, const char* name)
     return text ? text : "";
 }
 
-// Returns null unless the element has the name, the checksum, and the checksum as the master server has signed it.
+// Returns the file that `element` describes. Returns null if its name, its checksum, or the checksum signed by the
+// master server is missing.
 static CMwNodRef<CSystemPackDesc> ReadPack(const TiXmlElement& element, const CFastString& prefix, u32 kind,
                                            CFastString* signedChecksum)
 {

@@ -11,7 +11,7 @@ struct SGameCountry {
     struct SSkin {
         SGameCtnIdentifier Model;
         CMwNodRef<CSystemPackDesc> Pack;
-        SGameSkinRef Ref; // the skin's name, and its checksum as the master server has signed it
+        SGameSkinRef Ref; // the skin's name, and its checksum with the master server's signature
     };
 
     CFastStringInt Path; // the path of the country's zone; all zones below it belong to the country

@@ -40,7 +40,7 @@ void Remove(CGameCtnCatalog& catalog, const CGameCtnArticle& article)
 
 bool CInstalledMapItems::IsOfBlockOrItem(const CSystemPackDesc& file)
 {
-    // Blocks and items may need files from "WorkBlocks\", where artists keep what they make them from.
+    // Blocks and items lie in "Blocks\". Their parts may also lie in "WorkBlocks\", the working folder of artists.
     constexpr std::u16string_view kWork = u"Work";
     const std::u16string_view folder = UserFolders().GetPath(kBlocksFolder);
     const auto startsWith = [](std::u16string_view name, std::u16string_view start) {

@@ -49,8 +49,8 @@ private:
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isFromMacroblock);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;
-    bool
-    AddToCatalog(const SFile& file); // puts a block or item into the catalogue; false: the map does not use this file
+    // puts a block or item into the catalogue; false: the map does not use this file
+    bool AddToCatalog(const SFile& file);
 
     const CMwNodLink<CGameCtnCatalog> m_Catalog;
     std::vector<CMwNodRef<CSystemPackDesc>> m_CustomContents;

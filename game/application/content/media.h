@@ -31,8 +31,8 @@ bool AddMenuMusic(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* erro
 CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known = nullptr);
 // Writes the web address of a content into a ".loc" file beside the content's own file, which may still be missing.
 void SaveLocator(CSystemPackDesc& desc, const CFastString& url);
-// Returns the content that a name and a web address mean: `named`, unless this is a loose file without an address, such
-// as the player's own. Then it is another content of the same name, whose file comes from `url`.
+// Returns `named`, unless `url` is given and `named` is a loose file without a web address, such as the player's own.
+// This need not be the file at `url`, so another content of the same name is returned, whose file comes from there.
 CSystemPackDesc& ResolvePackDescForUrl(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
 bool IsLocatorOfPresentFile(const CSystemFid& file);
 

@@ -203,7 +203,7 @@ TEST_F(UserMedia, ArticlesGetTheSkinsOfTheirFolder)
     EXPECT_TRUE(InstallSkinFile(*App, soft));
     EXPECT_EQ(SkinsOf(same), "Bright.tga Elsewhere.tga ");
 
-    // InstallSkinFile gives no article an image that advertisements may replace.
+    // InstallSkinFile adds no skin for an image that advertisements may replace (kAdImage).
     CSystemFid& dark = Write("Skins/Any/Lamps/Dark.tga");
     CSystemPackDesc& desc = CSystemPackManager::s_Instance->GetPackDescForFid(dark);
     desc.SetChecksum(CSystemPackDesc::kAdImage);

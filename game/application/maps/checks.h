@@ -7,7 +7,7 @@ class CGameCtnChallenge;
 struct SGameCtnIdentifier;
 
 // Returns a text that names what the map needs and this machine lacks. It is empty if nothing is missing. The user's
-// own blocks count in every title, also in networked games, where the other players get them with the map.
+// own blocks do not count as missing in any title. In networked games, the other players get them with the map.
 CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map);
 
 // Returns a message if this machine lacks the vehicle, or else an empty text.

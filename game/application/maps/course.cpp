@@ -45,7 +45,7 @@ void CCourseResults::RestoreTo(CGameCtnChallenge& map) const
     parameters.IsValidatedForScriptModes = kept->IsValidatedForScriptModes;
     parameters.RaceValidateGhost = kept->Run;
     map.TargetTime = kept->TargetTime;
-    // the former identity only fits a course that was saved, and only in the same file
+    // the map gets its former identity back only if this course was saved, in the file that the map still has
     if (kept->IsModified || kept->File.Get() != map.Fid) return;
     kept->Identity.ApplyTo(map);
     map.FilesWithSameCourse = kept->FilesWithSameCourse;

@@ -24,12 +24,12 @@ void TurnIntoNewChallenge(const CGameCtnApp& app, CGameCtnChallenge& map);
 
 SSha256 ComputeFileDigest(const CSystemFid& file); // returns zeros if the file cannot be read
 
-// Returns the author for what the player makes.
+// Returns the login, nickname and zone of the current player, which maps, replays and packs store as their author.
 SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app);
 bool IsOwnLogin(const CGameCtnApp& app, std::string_view login); // true: the player is the author with this login
-// Finds the files that the author of the map has meant. Keep the result while the map is read. The files around the map
-// count as the author's own if the author has made the pack that the map lies in. Outside of packs, the author has to
-// be the player.
+// Makes the names of files in the map, such as that of a sign's picture, lead to the files that its author has meant.
+// Keep the result while the map is read. If the map is the player's own, a file that has changed since the map was
+// saved counts as it is now. For a map in a pack, this holds if its author has also made the pack.
 CAuthorFiles UseFilesOfMapAuthor(CSystemFid& map);
 // Gives the map an identity that no map had before.
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map);

@@ -132,9 +132,9 @@ void CRunningMap::BindVariables()
     if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_VariablesId);
 }
 
-// Takes the player's variables from the map. If the map was saved as another one, it gets a copy of them. If it has
-// another id now, or none, the former ones are deleted, unless another file still has the former id, because that is a
-// map of its own.
+// Takes the player's variables from the map. They are stored under the id that the map had in BindVariables. If the map
+// has another id now, copies them to the new id. If it has another id or none, deletes those under the former id,
+// unless a file in the list of maps still has that id.
 void CRunningMap::ReleaseVariables()
 {
     CScriptTraitStorage* const variables = std::exchange(Map->GetScriptTraits()->Persistent, nullptr);

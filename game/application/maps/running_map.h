@@ -45,8 +45,8 @@ private:
     bool NoteChecksum(CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
-    const std::unique_ptr<CInstalledMapItems>
-        m_CustomItems; // the blocks and items that came with the map or with a macroblock
+    // the blocks and items that came with the map or with a macroblock
+    const std::unique_ptr<CInstalledMapItems> m_CustomItems;
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
     // The id under which the player's variables for the map are kept. The map itself may have got another id since.
     CFastString m_VariablesId;

@@ -103,7 +103,9 @@ static CAudioSound* GetAmbientSound(const CGameCtnChallenge& map)
 bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
 {
     using enum CSceneFxStereoscopy::EOutput;
-    constexpr u32 kLowScreen = 767; // up to this height in pixels, red and cyan replace alternate lines
+    // Up to this height of the viewport, in pixels, the pictures for the two eyes are shown in red and cyan, even if
+    // the settings ask for alternate lines.
+    constexpr u32 kLowScreen = 767;
     CSceneFxNod* const root = Resources ? Resources->SceneFxNodRoot.GetOrLoad() : nullptr;
     CSceneFxNod* const node = root ? root->FindNodOfClass(ClassIdOf<CSceneFxStereoscopy>) : nullptr;
     if (!node || !Viewport) return false;

@@ -25,8 +25,8 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
     // Removes players who are gone, or have driven the map only in another title.
     std::erase_if(map.SoloScores,
                   [&](const auto& score) { return !FindLocalScore(FindPlayerProfile(app, score->Login), map); });
-    // Players with a gold medal also see the author's time. If the author has a profile on this machine, the record in
-    // that profile takes the place of this time.
+    // If the player has at least a gold medal, SetPlayerRecord adds the author's time to the scores of a race map. If
+    // the author has a record in a profile on this machine, the loop below replaces this time by it.
     if (const SGamePlayerMapScore* const own = FindLocalScore(app.Game.Profile.Get(), map)) map.SetPlayerRecord(own);
     if (const SGamePlayerMapScore* const official = FindLocalScore(GetSignedInOrCurrentProfile(), map))
         map.SetFromScoreRecord(*official);

@@ -309,8 +309,8 @@ static void ApplySettings(CGameCtnApp& app, CGamePlayerProfile& profile)
 
 // The current profile.
 
-// Shows the profile as the local player. If this is another player than before, the data that only the master server
-// knows is requested again.
+// Gives `player`, the local player, the login, name, skins and other data of the profile. If this is another player
+// than before, the data that only the master server knows is requested again.
 static void ShowAsLocalPlayer(const CGameCtnApp& app, CGamePlayerInfo& player, CGamePlayerProfile& profile)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();

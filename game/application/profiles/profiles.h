@@ -28,8 +28,8 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // campaigns, ranks, and how other players see this one. SetCurrentProfile does this. Call it when the profile has
 // changed: by a sign-in, a title, or what the player has done at another computer.
 void ApplyCurrentProfile(CGameCtnApp& app);
-void SetAndRememberProfile(CGameCtnApp& app,
-                           CGamePlayerProfile& profile); // also for the next start
+// Makes `profile` the current one, also for the next start of the program.
+void SetAndRememberProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
 // Makes the profile current that the command line names. If there is none, creates one with `NoSave`.
 void CreateDefaultCurrentProfile(CGameCtnApp& app);
 CFastStringInt GetCommandLineNickName(const CGameCtnApp& app); // from the command line; empty: none

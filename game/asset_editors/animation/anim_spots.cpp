@@ -1,4 +1,5 @@
-// The spots of the animation file, and the triggers that say where on an item they begin.
+// The spots of the animation file: places where a character does something with an item, such as sitting down. Triggers
+// say where on the item the character begins.
 #include "game/application/ctn_app.h"
 #include "game/asset_editors/animation/anim_screen.h"
 #include "game/asset_editors/animation/anim_tasks.h"

@@ -23,7 +23,8 @@ using enum SGameEditorNotices::EColor;
 void CGameEditorAnim::PostTask(FTask task)
 {
     SetStatus(EEditorStatus::NeverRun);
-    // While recorded inputs are played, the editor goes on running, and the task is dropped.
+    // SetStatus ends the run of the editor, after which RunEditor starts the task. While recorded inputs are played,
+    // the run does not end, and the task is dropped.
     m_Task = GetStatus() == EEditorStatus::Running ? nullptr : task;
 }
 

@@ -22,8 +22,9 @@ struct SGameEditorAnimClipOptions {
     bool DrawOptions = false, DrawFrameShadows = false, DrawJointWeights = false, DrawGrid = false;
     bool BlockOnConstraint = false, PickModeClassic = false;
     bool PreviewLoop = false, RemoveRootMotion = false;
-    // Collisions: limbs stop at walls while joints are turned. A drag that moves joints switches this option on or off.
-    // JointLimits: joints go back into their limits, except during a drag.
+    // Collisions: limbs stop at walls while joints are turned. A drag that moves joints switches this option off if the
+    // body already touches a wall, and on as soon as it touches none. JointLimits: joints go back into their limits,
+    // except during a drag.
     bool Collisions = true, JointLimits = true;
     bool IsInSpotPreview = false; // the preview of a spot plays this clip
     bool IsRootMotionEdited = false, FirstPersonCameraPreview = false;

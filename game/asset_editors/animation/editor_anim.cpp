@@ -252,7 +252,8 @@ void CGameEditorAnim::OpenSelectedClip()
                         .RefBox = m_RefBox },
                       *AnimFile, ClipIndex);
     ClipEditor->State.Options = m_ClipOptions;
-    ClipEditor->CreateTimeLineIo(); // again, because the options may ask for snapping
+    // Setup has called this, too, but the time line needs the option SnapOnFrame, whose value is only known now.
+    ClipEditor->CreateTimeLineIo();
     if (m_View) ClipEditor->OrbitalCamera->SetFromOrbitKey(*m_View);
     if (m_Item) ToggleTriggerEditing();
 }

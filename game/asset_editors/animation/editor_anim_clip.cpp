@@ -276,9 +276,9 @@ void CGameEditorAnimClip::DropUndoState()
     AddNotice("RemoveUndoState");
 }
 
-// Changes of selection, options and time are only noticed afterwards, so a state contains them as they were before the
-// change: `m_LastFrameState`. The clip comes last, because the stack can then keep it once for all steps that do not
-// change it.
+// Writes or reads a state for undo. Selection, options and time are written from `m_LastFrameState`, which still has
+// their former values, because the state for a change of these is only taken after the change. The clip comes last,
+// because the stack can then keep it once for all steps that do not change it.
 void CGameEditorAnimClip::ArchiveState(CClassicArchive& archive)
 {
     constexpr u32 kClipVersion = 8, kParamsVersion = 5;

@@ -193,9 +193,10 @@ private:
     CMwNodRef<CPlugAnimFile> m_File;
     u32 m_Clip = kNoAnimIndex;
     SGameEditorAnimClipState m_LastFrameState; // `State` after the last frame
-    SAnimClipMoment m_Sample;                  // the present moment as the clip has it, unlike State.Edited
-    bool m_SkipsNextUndoState = true;          // the next UpdateUndo takes no state for new options or a new time
-    bool m_HasClipEnded = false;               // the clip has come to its end since PlayFromStart
+    // What the clip had at State.Time in the last frame. State.Edited also has changes that are not set as keys yet.
+    SAnimClipMoment m_Sample;
+    bool m_SkipsNextUndoState = true; // the next UpdateUndo takes no state for new options or a new time
+    bool m_HasClipEnded = false;      // the clip has come to its end since PlayFromStart
     bool m_IsRootMotionOld = false, m_IsCameraOld = false; // Release makes this track anew
 
     std::shared_ptr<CTimeLineIo> m_TimeLineIo;

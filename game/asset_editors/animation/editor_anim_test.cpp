@@ -244,7 +244,8 @@ TEST_F(AnimEditor, SelectingPhasesDoesNotChangeTheAnimations)
     EXPECT_EQ(Save(*file), before);
 }
 
-// Clips from other programs may be merely baked. The editor must convert them first.
+// A clip from another program may have a BakedClip, but no EditionClip. The editor must convert it before the user can
+// edit it.
 TEST_F(AnimEditor, PhasesThatAreMerelyBakedAreOpened)
 {
     StartMap();

@@ -16,8 +16,8 @@ struct SBodyContact {
 
 // Poses a character by a drag of some of its joints. Pinned limbs stay where they are unless they are dragged. While
 // WallsHoldLimbs is set, walls hold the limbs that run into them, and a body that cannot go further stays in the last
-// pose that was possible. Each change counts from the beginning of the drag. The way of Move is in the space of the
-// character.
+// pose that was possible. Move, Turn and TurnGlobally take the whole change since the drag began, not only the last
+// step. The way of Move is in the space of the character.
 class CAnimPosing {
 public:
     using FFindContact = std::function<SBodyContact(const SPlugAnimPose&)>;

@@ -98,8 +98,9 @@ TEST(Posing, DraggedJointStopsAtAWall)
     EXPECT_TRUE(posing.WallsHoldLimbs);
 }
 
-// With both rules, a drag to the side turns the joint about its y axis, and a drag up about its x axis. Seen from other
-// sides, axes and signs change, so that the joint follows the pointer.
+// A drag to the side turns the joint about its y axis, and a drag up about its x axis. With the rule `spine`, the axes
+// are exchanged if the user looks along the x axis. The signs also depend on the view, so that the joint follows the
+// pointer.
 TEST(Posing, JointsTurnWithThePointer)
 {
     const SPlugSkelBoneRule hand{ {}, 2, 0, 1, 2, 0 }, spine{ {}, 2, 0, 1, 2, 1 };

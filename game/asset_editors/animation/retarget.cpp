@@ -103,9 +103,10 @@ private:
         return true;
     }
 
-    // Finds neck and shoulders. The left side of the chest is the left side of the hips, turned as the chest is turned
-    // against the hips, because this works however people bend and twist. If the shoulders lie further apart along the
-    // left side of the hips as it is, the axes of the two joints cannot be compared, and the hips alone tell the sides.
+    // Finds neck and shoulders, and which shoulder is the left one. `ofHips` points to the left of the hips. `ofChest`
+    // is the same direction, turned as the chest is turned against the hips, and tells the sides however people bend
+    // and twist. But if the shoulders lie further apart along `ofHips`, the axes of the two joints cannot be compared,
+    // and `ofHips` tells the sides.
     bool MapChest(u16 chest)
     {
         auto branches = GetBranches(chest);

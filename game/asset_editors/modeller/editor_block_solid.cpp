@@ -42,8 +42,8 @@ MW_CLASS_TABLE(CGameCtnEditorBlockSolid) = {
 };
 // clang-format on
 
-// Returns the size of the block in its own space. The block's direction does not matter here, because its location
-// turns the size along.
+// Returns the size of the block in its own space. This size is the same for all directions of the block, because the
+// space turns with the block.
 static GmVec3 GetInnerSize(const CGameCtnBlock& block)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
@@ -181,7 +181,8 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
         App->BasicDialogs->DoMessage(Translated(u"Could not save file."), u"OK");
         return false;
     }
-    m_File->UnlinkNod(); // the map shows the solid itself, whatever happens to the file
+    // Separates the solid from the file, so that the map shows this solid whatever happens to the file.
+    m_File->UnlinkNod();
     App->BasicDialogs->DoMessage(
         FormatArgs(Translated(u"The solid was saved as \"$<%1$>\".\nThe map does not keep this change: it shows the "
                               u"new solid only until the game ends."),

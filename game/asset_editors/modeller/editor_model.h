@@ -22,7 +22,7 @@ class CGameEditorModel : public CMwNod {
     enum class EOperation : u32 {
         None,
         CreateEdge, // the cursor draws a chain of edges
-        DrawEdge,   // from one vertex to another
+        DrawEdge,   // draws an edge from the selected vertex to a clicked one
         Move,
         SplitEdge,  // splits an edge where the pointer is
         SplitEdge2, // splits an edge where the cursor is
@@ -95,7 +95,7 @@ class CGameEditorModel : public CMwNod {
     CMwNodLink<CSceneCamera> Camera;
     CMwNodRef<CGameControlCameraEditorOrbital> ControlCameraOrbital;
     CMwNodRef<CGameEditPos3D> EditPos3D;
-    CMwNodRef<CGameEditorTexCoords> GameEditorTexCoords; // while texture coordinates are edited
+    CMwNodRef<CGameEditorTexCoords> GameEditorTexCoords; // null unless texture coordinates are edited
     CCrystalVertex* ToolVertex = nullptr;                // the vertex from which the tool draws or merges
     CMwNodRef<CPlugCrystal> Crystal;
     // What is wrong with the element that was clicked last; empty after a click with Ctrl.
@@ -231,7 +231,7 @@ private:
     bool FillPolygon = true;
     bool m_LimitSelection = false;
     GmBoxAligned m_LimitBox;
-    GmVec3 Translation; // how far the last alignment has moved an object
+    GmVec3 Translation; // how far the last Align with `wholeObject` has moved the selected faces
     u32 VisualLevelIndex = 0;
     CMwNodLink<CScene> Scene;
     CMwNodRef<CHmsPicker> Picker; // only holds the place of the pointer; the editor itself finds what lies there

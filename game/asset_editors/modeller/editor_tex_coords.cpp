@@ -42,9 +42,8 @@ MW_CLASS_TABLE(CGameEditorTexCoords) = {
 
 constexpr u32 kUvPanelPriority = 5;
 constexpr float kUvPointSize = 5;
-constexpr std::array<GmVec2, 4> kPanelCorners = {
-    { { 1, -1 }, { -1, -1 }, { 1, 1 }, { -1, 1 } }
-}; // the corners, in the order of a quad's vertices
+// The corners of the panel, in the order in which CPlugVisualQuads has the vertices of a quad.
+constexpr std::array<GmVec2, 4> kPanelCorners = { { { 1, -1 }, { -1, -1 }, { 1, 1 }, { -1, 1 } } };
 
 static CMwNodRef<CPlugShaderApply> NewPanelShader(const GmVec4& colour)
 {

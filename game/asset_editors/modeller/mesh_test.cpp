@@ -101,7 +101,7 @@ TEST(MeshSelection, FindsPlacesForFlatFaces)
     }
 
     CCrystal mesh;
-    BuildGrid(mesh, 2, 2); // 2 x 2 faces: both sides of each inner edge are taken
+    BuildGrid(mesh, 2, 2); // 2 x 2 faces: each inner edge already has a face on both sides
     CCrystalEdge& middle = *EdgeBetween(mesh, 1, 4);
     EXPECT_TRUE(FindEmptyFlatLoops(middle).empty());
     for (SCrystalFace* face : mesh.Faces) mesh.DeleteFace(face);

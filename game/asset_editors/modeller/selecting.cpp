@@ -199,8 +199,8 @@ void CGameEditorModel::QuickSelect(EMeshGrowth growth)
     if (ComponentMode == kVerticesAndEdges) mesh.Vertices.ClearGroup(kSelection);
 }
 
-// Selects the edges around a place for a new face at the clicked edge. Each further click on that edge selects those
-// around the next place.
+// Selects the clicked edge, and the edges that form a loop with it in which there is room for a new face. Each further
+// click on the same edge selects the next such loop.
 void CGameEditorModel::FindFacesFromEdge()
 {
     CCrystalEdge* const edge = ComponentMode == kEdges || ComponentMode == kVerticesAndEdges ? PickEdge() : nullptr;

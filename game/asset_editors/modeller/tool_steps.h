@@ -6,8 +6,8 @@
 
 // Steps by which keys rotate and scale the selection.
 
-// One step of a rotation, in degrees. `from` and `Angle` go from 0 to 359, and `way` is 1 or -1. A step is 9 degrees,
-// or leads to the next right angle.
+// One step of a rotation, in degrees. `from` and `Angle` go from 0 to 359, and `way` is 1 or -1. With `isRightAngle`,
+// the step leads to the next multiple of 90 degrees. Otherwise it is 9 degrees.
 struct SAngleStep {
     SAngleStep(s32 from, s32 way, bool isRightAngle)
     {

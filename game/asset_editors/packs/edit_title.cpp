@@ -185,7 +185,8 @@ void CGameEditorPacks::PackInfo_EditTitle_OnOk()
 {
     if (!IsLongEnough(m_Dialogs->String, 2)) return;
     const CFastString name = MakeTitleName(m_Dialogs->String);
-    // If the typed name had to be changed, another title may already have the result. So a free name is taken then.
+    // If MakeTitleName had to change the typed name, the result may be the name of another title. FindFreeTitleName
+    // then adds a number.
     const bool isExact = Widen(name) == m_Dialogs->String;
     SetTitleById(ChooseTitleId(*m_App, isExact ? name : FindFreeTitleName(m_Dialogs->String)));
     PackInfo_EditTitle();

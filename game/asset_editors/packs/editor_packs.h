@@ -111,7 +111,7 @@ private:
     GmColor TitleMenu_Color;
     CMwNodRef<CSystemFid> m_DescriptorFile;
     std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // uninstalled by the editor, which installs them again at its end
-    STitleContents m_Contents;                       // members of the class table show its `Desc`
+    STitleContents m_Contents;                       // the class table lists fields of m_Contents.Desc as members
     struct {
         SDrovaTitleDesc Desc;
         CPackContents Extra;

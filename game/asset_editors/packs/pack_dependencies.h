@@ -9,8 +9,8 @@ class CGameCtnApp;
 struct SPackDependencies {
     std::vector<CMwNodRef<CSystemFid>> Files;   // the user's files that the pack needs, besides its own
     CPlugFilePack::SIncludedPacksHeaders Packs; // the packs from which `Files` or the files of the pack come
-    // False if something is missing. Blocks and items that came with a map count as missing if the user has other files
-    // at their places, or none.
+    // False if something is missing. A block or item that came with a map counts as missing unless the user's folder
+    // has the same file at the same path.
     bool AreAllThere = true;
 };
 // If a file lies in `formerVersion`, the returned packs include those from which that version took files, but not the

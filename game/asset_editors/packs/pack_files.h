@@ -31,8 +31,8 @@ public:
     // Adds a file with this content. Returns false if the temporary file for it cannot be written.
     bool AddContent(std::span<const u8> content, const CFastStringInt& name);
     bool IsEmpty() const { return m_Files.empty(); }
-    // Lists the names of the files that would be lost if these files replaced the former pack: each is missing here, or
-    // is another one here that may be older than that in the pack.
+    // Returns the names of those files in the pack `former` that would be lost if a pack of these files replaced it.
+    // A file is lost if there is none of its name here, or one with other content that may be older.
     std::vector<CFastStringInt> ListLosses(CSystemFid& former) const;
 
     using FIsWanted = std::function<bool(const CSystemFid& file)>;

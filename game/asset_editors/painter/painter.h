@@ -25,7 +25,7 @@ class CGameCtnPainter : public CMwNod, private SGameMenuInputWatcher {
     bool Start(CGameCtnMenus& menus, CControlContainer& page, CGameCtnArticle& article, CSystemPackDesc& skin);
     void Stop();                                              // drops changes that were not saved
     bool IsModified() const { return m_IsModified; }          // since the last save
-    CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // another one once the skin was saved in another file
+    CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // the skin given to `Start`, or the one saved since
 
     // AskSaveAs asks for the file in which a skin is to be saved. See game/dialogs/editing/save_skin_as.cpp.
     struct SSaveAs {

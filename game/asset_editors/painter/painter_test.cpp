@@ -505,7 +505,7 @@ TEST_F(Painter, SaveAsAsksBeforeOverwritingAnotherSkin)
     EXPECT_FALSE(getBlue() == blue);
     EXPECT_EQ(Painted->GetSkin()->Name, u"Skins\\Vehicles\\Car\\Blue.zip");
 
-    // The painter proposes a name that can be saved, however the list of skins shows the skin.
+    // "Save as" proposes the skin's file name without folder and extension, and then saves to the same file.
     for (const auto& [file, name] : { std::pair("Team/Gold.zip", "Gold"), { "Racer-1.2.zip", "Racer-1.2" } }) {
         SetUpPainterResources();
         ASSERT_TRUE(Open(WriteSkin(file, Skin(0xFFFF0000)))) << file;

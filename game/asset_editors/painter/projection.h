@@ -8,8 +8,8 @@
 
 // An image, and where it lies on the plane from which it is projected.
 struct SPaintImage {
-    // Returns the two rows of a rotation with scaling, then the offset. `viewerRoll` is the angle by which the viewer
-    // is rolled against the plane: it turns the offset.
+    // Returns the matrix that turns points of the plane into points of the image: its two rows, then the offset.
+    // `Place` is measured along the axes of the viewer, who is rolled by `viewerRoll` against the plane.
     std::array<float, 6> GetPlaneToImageTransform(float viewerRoll = 0) const;
     GmMat4 GetPlaneToImageMatrix(float viewerRoll = 0) const;
 
@@ -28,17 +28,19 @@ GmMat4 GetBrushProjection(const GmFrustum& view, const GmIso4& modelToCamera);
 GmMat3 GetStickerAxes(const GmVec3& normal);
 // Moves the sticker along the surface without spinning it about the normal.
 void MoveSticker(GmIso4* sticker, const GmVec3& position, const GmVec3& normal);
-// Turns the sticker on the surface, so that its top points as far as possible along an axis of the model: the one that
-// is nearest to the top of the image. `imageAngle` is how far the image is turned on the sticker.
+// Turns the sticker on the surface, so that its top points along an axis of the model, as nearly as the surface allows.
+// Takes the axis that is nearest to the present top of the image, which is turned by `imageAngle` on the sticker.
 void AlignSticker(GmIso4* sticker, float imageAngle, const GmMat3& model);
 GmMat4 GetStickerProjection(const GmIso4& sticker, const GmIso4& model);
-// Returns the angle between the tops of the sticker and of the camera's picture once both look the same way.
+// Returns the angle between the upward axes of the sticker and of the camera, as if the sticker lay in the plane of the
+// screen.
 float GetStickerRoll(const GmMat3& sticker, const GmMat3& camera);
 
 GmMat4 GetMirrored(GmMat4 projection); // mirrors the projection onto the other side of the model
 
-// Lets an image fade out behind the point that it is laid on. A picture says how: its height stands for the way along
-// `Direction`, from `Depth` before the point to `Depth` behind it.
+// Lets an image fade out behind `Point`, so that it does not go right through the model. The picture of
+// CPaintCanvas::SetDepthFade tells how strong the image is at each depth: its rows stand for the places along
+// `Direction`, from `Depth` before `Point` to `Depth` behind it.
 struct SPaintFade {
     GmMat4 GetModelToPictureMatrix(bool isOtherSide) const;
 

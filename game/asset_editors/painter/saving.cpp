@@ -57,7 +57,7 @@ CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
     bool isSaved;
     {
         const CShownDialog wait(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
-        co_await NextFrame(); // the next frame shows the message
+        co_await NextFrame(); // shows the message before `Write` keeps the program busy
         isSaved = Write(*target);
     }
     if (isSaved)

@@ -46,7 +46,8 @@ CPaintScene::CPaintScene(CGameCtnApp& app, CHmsPaintDevice& device, CGameCtnPain
     m_Surroundings->SetRemapping(&setting);
     m_Surroundings->LoadScene(setting.FindSceneFid(Widen(article.GameSkin->PainterSceneId)));
     m_Scene->Setup(m_Surroundings->GetScene(), m_Camera.Get(), app.Viewport);
-    // The icon shows only what is reflected, and that has to be the model alone.
+    // CPaintIcon draws only objects that are marked as reflected. The surroundings are not, so that the icon shows the
+    // model alone.
     for (const CMwNodRef<CSceneMobil>& mobil : m_Surroundings->GetScene()->Mobils) mobil->Item->SetReflected(false);
     SetUpCameras(setting.CameraBottomClipGeometry, setting.CameraBottomIn_m1p1);
 }

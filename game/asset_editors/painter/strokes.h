@@ -27,13 +27,14 @@ public:
     bool IsPointerOnScene() const;
     GmVec2 GetPointer() const; // returns where the pointer is in the view of the scene, from -1 to 1
 
-    // the camera's first distance from the model, divided by its distance from `hit`
+    // Returns the camera's distance from the model when the painter opened, divided by its present distance from `hit`.
     float GetMagnification(const SHit& hit) const;
     void PaintBrush(bool commit);
     void PaintSticker(const SHit& hit, bool commit);
     void AlignSticker(); // turns the sticker to the axes of the model
 
-    // A held sticker stays in the plane in which it was picked up, and slides there with the pointer.
+    // Picks up the sticker at `hit`. Until StopHoldingSticker, it no longer follows the surface: the pointer slides it
+    // in the plane that touches the surface at `hit`.
     void HoldSticker(const SHit& hit);
     void StopHoldingSticker() { m_HoldStart.reset(); }
     bool IsStickerHeld() const { return bool(m_HoldStart); }

@@ -70,7 +70,7 @@ void CPaintSurfaces::DrawOutput()
 void CPaintSurfaces::DrawSolid(bool commit)
 {
     Output.Render->TriggerSolid = EPlugTrigger::Once;
-    DrawOutput(); // texels that no triangle covers show the picture of `Target`
+    DrawOutput(); // draws `Target`, and the solids of `Output.Render` over it
     m_IsToolHidden = false;
     if (commit) Commit();
 }

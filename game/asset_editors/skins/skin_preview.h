@@ -18,15 +18,13 @@ public:
     ~CSkinPreview();
     CSkinPreview(const CSkinPreview&) = delete;
 
-    void Clear(); // also removes looks that are no longer used
+    void Clear(); // removes the shown object, and unused skinned models from the cache
     void Show(CGameCtnObjectInfo& info, CSystemPackDesc* skin);
     void AimCameraAtModel();
     bool OnInputEvent(const SInputValue& event);
     void Update(u32 timeMs, const CFastStringInt& help);
-    void PostCharacterEvent(u32 type)
-    {
-        m_CharacterEvents.push_back(type);
-    } // an event for the shown character, such as a gesture
+    // Sends an event, such as a gesture, to the shown character in the next `Update`.
+    void PostCharacterEvent(u32 type) { m_CharacterEvents.push_back(type); }
 
     CScene3d* GetScene() const { return m_Scene.GetScene(); }
     CSceneVehicle* GetVehicle() const;        // null if a character or nothing is shown

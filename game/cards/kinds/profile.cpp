@@ -62,7 +62,7 @@ void CGameControlCardProfile::SetNickName(const CFastStringInt& name)
     const bool hasLetters = StripStyleCodes(name).find_first_not_of(u' ') != name.npos;
     if (!account || account->NickName == name || !hasLetters) return;
     account->SetNickName(name);
-    account->Logins->Choices.NickName = true; // the next sign-in may send it to the online account
+    account->Logins->Choices.NickName = true; // the next sign-in may send the nickname to the online account
     if (account->HasOnlineAccount()) SetPackedTimeLocalNow(account->LastProfileChange);
     g_PlayerServices.OnNickNameChanged(*GetDisplayed());
 }

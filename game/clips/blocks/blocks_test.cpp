@@ -77,7 +77,7 @@ TEST(MediaBlocks, MoveWithTheirMap)
     EXPECT_EQ(camera->Free.Key.Position.x, 510);
     const CMwNodRef<CGameCtnMediaBlockSound> sound = new CGameCtnMediaBlockSound;
     sound->Keys.Keys[0].Position = { 10, 5, 0 };
-    // A pan between the loudspeakers, which does not move with the map, because it is no place.
+    // This key holds a pan between the loudspeakers instead of a place on the map, so it must stay as it is.
     sound->Keys.Keys[1].Position = { 0.5f, 0, 0 };
     sound->TransformPositions(place);
     EXPECT_EQ(sound->Keys.Keys[0].Position.x, 510);

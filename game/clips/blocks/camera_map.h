@@ -4,7 +4,7 @@
 #include "core/text/text.h"
 #include "game/clips/block.h"
 
-// Adds a picture to the camera maps of the scene, with the location and the lens of the camera that took it.
+// Gives the renderer a picture, and the location and the lens of the camera that took it, in the scene's CameraMaps.
 class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockFxCameraMap, CGameCtnMediaBlock)
 

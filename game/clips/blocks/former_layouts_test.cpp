@@ -31,8 +31,9 @@ CWords Reals(std::initializer_list<float> values)
 }
 
 const CWords kZeros3(3, 0), kNeutral = Reals({ 0, 0, 0, 0, 0, 1, 1, 1, 1, 1, 1, 0 });
-const CWords kName = { 3, 0x40000000, 1, u8('P') };                   // the first id in a file
-const CWords kStill = Reals({ 0, 0, 0, 0, 0, 0, 60, 0, 0, 0, 0.2f }); // a tangent that the file lacks, or leaves at 0
+const CWords kName = { 3, 0x40000000, 1, u8('P') }; // the CMwId "P", as a file stores its first id
+// How a tangent of a camera key is saved if the older file had no tangents, or only zeros.
+const CWords kStill = Reals({ 0, 0, 0, 0, 0, 0, 60, 0, 0, 0, 0.2f });
 const CWords kShape = CWords{ 1, 2.f, 1, 3 } + CWords(9, 4.f) + CWords{ 3 } + CWords(12, 1.f) + CWords{ 1, 0, 1, 2 };
 
 } // namespace

@@ -34,7 +34,7 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
     u32 PlayCount = 1;
     bool IsLooping = false; // the sound is repeated until the block ends, whatever PlayCount says
     bool IsMusic = false;
-    u32 PlayIndex = 0; // in which repetition, from 0, the playing sound was started; does not count on while it plays
+    u32 PlayIndex = 0; // the repetition, from 0, in which playing began; later repetitions do not change it
 
 protected:
     void OnAttach() override { LoadSound(); }

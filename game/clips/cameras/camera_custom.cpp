@@ -64,8 +64,9 @@ void SMediaCustomKey::Transform(const SMediaPlacement& place)
     Value.Roll += place.Angles.z;
 }
 
-// Makes a value number by number: `compute` gets the numbers that stand at the same place in all `values`.
 using FNumbers = std::array<float, sizeof(SValue) / sizeof(float)>;
+// Calls `compute` for each number of an SValue, such as Yaw, with the Yaw of all `values`. Returns the results as an
+// SValue.
 template <class F> static SValue ForEachNumber(F compute, const std::same_as<SValue> auto&... values)
 {
     FNumbers result;

@@ -18,16 +18,17 @@ class CGameCtnMediaBlockCameraPath : public CGameCtnMediaBlockTiedCamera<SMediaP
     // have the same Weight and `s_OrientWeight` is 0.
     void EvenOutSpeed();
 
-    // For all path cameras: a turn of the camera makes a stretch of the path count as longer, by up to `s_OrientWeight`
-    // metres a degree. A stretch that is `s_OrientWeightDist` times as long as this addition gets none.
+    // For all path cameras: EvenOutSpeed gives more time to a stretch on which the camera turns, as if each degree made
+    // the stretch `s_OrientWeight` metres longer. The longer the stretch is, the less is added: nothing if it is at
+    // least `s_OrientWeightDist` times as long as the whole addition.
     static inline float s_OrientWeight = 0, s_OrientWeightDist = 1;
 
 private:
     void UpdatePath() const;
     GmVec3 GetPositionAt(const SKeySpan& span) const;
 
-    // What UpdatePath computes from the keys, once IsPathDirty is set. In `Path` the keys are one unit of time apart,
-    // however long the stretches are.
+    // If IsPathDirty is true, UpdatePath has to compute the members below it from the keys before they are used. In
+    // `Path` the keys are one unit of time apart, however long the stretches are.
     mutable bool IsPathDirty = true;
     mutable CMwNodRef<CFuncKeysTrans> Path = new CFuncKeysTrans;
     mutable CFastArray<float> Lengths;

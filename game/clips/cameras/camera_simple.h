@@ -20,7 +20,7 @@ class CGameCtnMediaBlockCameraSimple : public CGameCtnMediaBlockKeyed<SMediaView
     void OnCreate() override { Keys.Keys = { { 0 }, { 1 } }; }
     void Apply(const SMediaBlockTime& time) override;
 
-    u32 TargetIndex = 0xFFFFFFFF; // the mobil that the shot names as the followed one
+    u32 TargetIndex = 0xFFFFFFFF; // becomes the FollowedMobilId of the shot; does not move the camera
 
 private:
     s32 GetLastFoundKeyIndex() const { return s32(m_Span.Prev); }

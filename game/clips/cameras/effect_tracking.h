@@ -20,7 +20,8 @@ protected:
     void OnSwitchOn() override { m_LastTime = kNever; }
 
 private:
-    static constexpr float kNever = std::numeric_limits<float>::infinity(); // as m_LastTime: the next Apply starts anew
+    // If m_LastTime has this value, the next Apply begins with the view of the camera block, and follows from there.
+    static constexpr float kNever = std::numeric_limits<float>::infinity();
 
     void RestartFromCamera(float now, const SCameraDesc& camera, const GmVec3& player);
     void Step(float now, float seconds, const SCameraDesc& camera, const GmVec3& player);
@@ -28,5 +29,6 @@ private:
     CTrackingState m_Tracking;
     SSpringState m_Zoom, m_Focus;
     float m_LastTime = kNever;
-    const CGameCtnMediaBlock* m_CameraShotBlock = nullptr; // the camera block of the last step: another one means a cut
+    const CGameCtnMediaBlock* m_CameraShotBlock =
+        nullptr; // the camera block of the last Apply, to notice a cut to another one
 };

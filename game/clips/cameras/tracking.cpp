@@ -91,7 +91,7 @@ void CTrackingState::RestartFromCamera(float now, const GmIso4& camera, const Gm
     m_Roll = angles.z;
     for (SHeldAngle* const held : { &m_HeldPitch, &m_HeldYaw }) {
         held->IsLocked = false;
-        held->LockTime = -1000; // long ago, so that it may lock at once
+        held->LockTime = -1000; // long ago, so that the angle can rest at once, without waiting for HoldDelay
     }
 }
 

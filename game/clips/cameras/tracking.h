@@ -30,7 +30,7 @@ struct STrackingParams {
     float PredictionWindow = 0.2f, PredictionAhead = 0.2f; // in seconds
     // how far the player may get away from the middle of the view, as a part of the field of view
     float DeadZoneFactor = 0.3f;
-    float SettleSpeed = 10 * kPi / 180; // in radians a second; the view does not rest while its angle grows faster
+    float SettleSpeed = 10 * kPi / 180; // in radians a second: yaw or pitch does not rest while it increases faster
     float HoldDelay = 3;                // in seconds: how long after the start of one rest the next may begin
     SSpringParams Spring{ .MaxSpeed = kPi / 3 };
 };
@@ -63,7 +63,7 @@ private:
     struct SHeldAngle {
         void Update(const STrackingParams& params, float now, float limit, float targetAngle, float viewVelocity);
 
-        float Reference = std::numeric_limits<float>::quiet_NaN(); // NaN: nothing was followed yet
+        float Reference = std::numeric_limits<float>::quiet_NaN(); // the view turns to this angle; NaN at first
         bool IsLocked = false;
         float LockTime = 0;
     };

@@ -32,8 +32,8 @@ class CSkinDialog : public CGameMenusPart {
     struct SChoice {
         bool IsCancelled = true;
         u32 Skin = CGameCtnArticle::kNoSkin;
-        CMwNodRef<CSystemFid>
-            EditedSkinFile = {}; // the file for the edited skin; it may exist already, and be replaced
+        // the file for the edited skin; it may exist already, and be replaced
+        CMwNodRef<CSystemFid> EditedSkinFile = {};
         bool SavesAsDds = false;
     };
     static CMwRoutineOf<SChoice> DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question);

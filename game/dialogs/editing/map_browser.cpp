@@ -120,7 +120,7 @@ void CMapBrowser::MenuChooseChallenge_OnRefresh()
     if (Menus.App) RefreshChallengeInfos(*Menus.App); // the player may have records on the new maps
     const size_t formerCount = m_Selection.size();
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
-    // If no selected map is gone, the server keeps its maps, because a tool may have chosen them.
+    // Changes the server's maps only if a selected map is gone, because a tool may have chosen them.
     if (m_Selection.size() != formerCount) SetServerMapsFromSelection();
     ShowMapCard(GetFrame());
     MenuChooseChallenge_FillLists();

@@ -177,7 +177,7 @@ CMwRoutineOf<bool> CScriptEditorDialog::DialogEditScript(CMwNodRef<CGameCtnMenus
     const bool compilesAtOnce = script.CompilesAtOnce;
     const COpening opening(self);
     const CShownMenuDialog dialog(*menus, menus->ShowSystemDialog(self.Open(std::move(script))));
-    // Before SelectFirst, because the focus moves the cursor to the start.
+    // The editor gets the focus before SelectFirst places the cursor, because the focus moves the cursor to the start.
     FocusControlOrCardContent(self.m_Editor.Get());
     self.SelectFirst();
     if (compilesAtOnce) self.Compile(false);
@@ -251,7 +251,7 @@ void CScriptEditorDialog::Release()
     ShowIncludes(false);
     m_Saving.Abort();
     m_Editor = nullptr;
-    // Releases the scripts: unless others hold one, its next user loads the file again.
+    // Releases the scripts. Unless other code still holds a script, its next user loads it anew from its file.
     m_Main = {};
     m_Files.clear();
     m_Includes.clear();

@@ -34,8 +34,8 @@ CGameCtnMenus::CAnswer CShadowQualityDialog::DialogComputeShadowsQuality_Show(bo
                                                                               bool replacesOpenMenu)
 {
     CGameCtnChallenge* const map = CurrentGame().Map.Get();
-    if (map && map->IsModified && Menus.App)
-        AttachLightMapCache(*Menus.App, *map); // shadows that were computed for another state of the map do not count
+    // Looks for shadows of the changed map. Otherwise, `present` would be the quality of those from before the change.
+    if (map && map->IsModified && Menus.App) AttachLightMapCache(*Menus.App, *map);
     const auto present = map ? map->GetLightMapQuality() : std::nullopt;
     const auto atMost = [&](EHmsLightMapQuality quality) {
         return SControlAvailability{ .IsDisabled = present && *present >= quality };

@@ -109,7 +109,8 @@ void CSpecialPropertyDialog::DialogEditBlockSpecialProperty_Bind(CMwNod& propert
                 bind(CFastString(kind) + name, member, { isHidden, isReadOnly });
         }
     }
-    DialogEditBlockSpecialProperty_Property = copy; // comes last, because controls have shown the former copy until now
+    // This releases the former copy, so it comes after all controls have been bound to the new one.
+    DialogEditBlockSpecialProperty_Property = copy;
 }
 
 template <u32 Code> void CSpecialPropertyDialog::End()

@@ -99,8 +99,8 @@ void CBuddyDialog::UpdateGroupControls()
     UpdateButtons();
 }
 
-// Disables "ButtonAdd" only while a group is missing, not while the login is: the entry stores its text only when it
-// loses the focus. So the action of the button checks the login.
+// Disables "ButtonAdd" while the player wants to invite the friend to a group, but has chosen none. The login is only
+// checked by DialogAddOrInviteBuddy_OnAdd, because its entry stores the text only when it loses the focus.
 void CBuddyDialog::UpdateButtons()
 {
     const bool hasGroup = DialogAddOrInviteBuddy_SelectedGroup || !InvitesToGroup;

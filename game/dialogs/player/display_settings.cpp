@@ -173,7 +173,7 @@ void CDisplaySettings::Load(const CSystemConfigDisplay& display)
          { EDisplayRatio::Ratio16_9, EDisplayRatio::Ratio16_10, EDisplayRatio::Ratio4_3, EDisplayRatio::Ratio5_4 })
         if (HasRatio(m_Resolution, GetRatio(ratio))) DialogGraphicSettings_DisplayRatio = ratio;
     const CHmsViewport* const viewport = GetViewport();
-    // The tool bar, too, can switch between window and full screen.
+    // The stored display mode may be out of date, because the tool bar can also switch between window and full screen.
     const bool isFullScreen = viewport && viewport->Device.IsFullScreen;
     if (viewport && isFullScreen != (DialogGraphicSettings_DisplayMode == kFullScreen))
         DialogGraphicSettings_DisplayMode = isFullScreen ? kFullScreen : kWindow;

@@ -300,8 +300,8 @@ CMwRoutine DialogManageGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
 namespace {
 
 struct SMemberCards : CMwNod {
-    // Removes the buttons that have no use here: the player cannot remove members and, when offline, cannot write to
-    // them.
+    // Removes "ButtonRemove", because the player cannot remove members from a group. Also removes "ButtonSendMessage"
+    // if the player is not connected to the master server.
     void OnCardCreated(CControlBase* card)
     {
         auto* const buddy = NodAs<CGameControlCardBuddy>(card);

@@ -23,8 +23,8 @@ class CMapRankings : public CGameMenusPart {
         bool ShowsCustomRankings = false; // shows `CGameOfficialRecorder::Rankings` instead of the rankings of zones
         const char* OnClose = "Dialog_OnValidate";
     };
-    // Shows the rankings in place of the dialog that is open, whose answer then comes from `OnClose`. If none is open,
-    // shows them in a dialog of their own.
+    // Shows the rankings in place of the open dialog or, if none is open, in a dialog of their own. When the player
+    // closes the rankings, the action `OnClose` answers that dialog.
     CGameCtnMenus::CAnswer DialogChallengeRankings(SQuestion question);
     void SetupRankingsGrid(CControlBase* frame, SQuestion question); // shows the rankings on a page
 

@@ -58,7 +58,7 @@ TEST_F(PlayerDialogs, ProfileCardsSelectDeleteOrReconnectAProfile)
     const CMwNodRef<CGamePlayerProfile> ann = CreatePlayerProfile(*Game, u"Ann"),
                                         bob = CreatePlayerProfile(*Game, u"Bob");
     const struct {
-        const char *Button, *Answer; // `Answer` is for the question that follows
+        const char *Button, *Answer; // `Answer`: the button to press in the question that follows `Button`
         SAnswer::EKind Kind;
         const char16_t* Refusal = nullptr; // the message if the caller does not allow the action
     } cases[] = {

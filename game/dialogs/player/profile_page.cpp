@@ -47,7 +47,7 @@ static const CGameMasterServer* GetServer() { return CurrentGame().MasterServer.
 
 void CProfilePage::MenuProfile()
 {
-    constexpr u32 kProfileNews = 2; // a bit of SetToolBarForced, which no code sets
+    constexpr u32 kProfileNews = 2; // a bit for SetToolBarForced; the game clears this bit, but never sets it
     if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
     Menus.MenuResult = EMenuResult::EditProfile;
 }

@@ -98,7 +98,7 @@ SReward FindReward(const CGameCtnApp& app, const SRaceSummary& run)
         reward.Gain = s64(reward.Medal) - reward.FormerMedal;
         for (const SGameMedalCount& count : app.Scores->CollectAllCampaignMedalCounters())
             reward.FormerScore += count.Counts.NbMedals;
-        // For a map of a campaign, the counters already contain the gain of this race, so it is subtracted.
+        // On a map of a campaign, the medals counted above include those won in this race, so these are subtracted.
         if (campaign) reward.FormerScore = std::max<s64>(reward.FormerScore - reward.Gain, 0);
     }
     reward.Zones = FindZones(app, reward, campaign.Get());
@@ -311,7 +311,7 @@ CMwRoutine CRewardShow::Play(SRaceSummary run)
     co_await BrowseZones();
 }
 
-// The messages after a run. A run without a reward gets nothing else.
+// The messages after a run, and then the reward if there is one.
 
 // Returns the message for a victory over the opponent. Empty if there was no victory, or if the player had already
 // beaten the opponent before.

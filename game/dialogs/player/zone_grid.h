@@ -15,8 +15,8 @@ class CZoneGrid : public CGameMenusPart {
         CFastStringInt ZonePath = {};
         CMwNodRef<CGameLeague> ExtraZone = {}; // listed after the others
         u32 ChosenIndex = 0;                   // the index of the zone that is chosen at first
-        CFastStringInt
-            ChosenPath = {}; // path of the zone that is chosen at first; if it is not listed, `ChosenIndex` counts
+        // path of the zone that is chosen at first; if it is not listed, `ChosenIndex` counts
+        CFastStringInt ChosenPath = {};
     };
     // Fills the grid. Returns false if the page has none.
     bool ZoneGrid_Fill(CControlBase* root, const SZones& zones, const CMwNodCall<>& onChosen);

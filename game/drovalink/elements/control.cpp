@@ -198,7 +198,8 @@ std::span<const SLinkAttribute> GetLinks(bool isOld)
 
 } // namespace
 
-// A card keeps the commands for the focus itself, because it uses those of its button to show the focus.
+// Makes `control` run `call` at the event `index`. If a card gains or loses the focus, the card runs `call`, not its
+// button: the card itself uses the focus commands of the button, to show that it has the focus.
 void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call)
 {
     if (auto* const card = NodAs<CGameControlCard>(control); card && index != kCommandAction)
@@ -277,7 +278,7 @@ void CGameDrovalinkControl::BindSubmitEvent(const TiXmlElement& node)
 template <EDrovalinkEvent Type> void CGameDrovalinkControl::OnEvent()
 {
     if (!m_Page) return;
-    m_Page->AddMouseOverEvents(); // so that the script first learns what the pointer has reached
+    m_Page->AddMouseOverEvents(); // the script gets the MouseOver of an element before its MouseClick
     m_Page->AddEvent(Type, this);
 }
 
@@ -304,7 +305,7 @@ void CGameDrovalinkControl::OnLinkLeave()
     if (CControlUrlLinks::s_UrlLinkHoverHook) CControlUrlLinks::s_UrlLinkHoverHook({});
 }
 
-// What scripts see and move.
+// Placement, visibility and alignment.
 
 CControlFrame* CGameDrovalinkControl::GetParentControl(u32* index) const
 {

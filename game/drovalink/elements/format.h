@@ -21,8 +21,8 @@ struct SDrovalinkFormat {
 
 SDrovalinkFormat MakePageFormat(CGameDrovalinkPage& page); // the format with which the page begins
 
-// Changes `format` as the attributes of `element` say. Old tables know fewer attributes, and use the names of button
-// styles as they are in the style sheet.
+// Changes `format` as the attributes of `element` say. Old tables know fewer attributes. They name each button style as
+// the style sheet does; all other elements name two of these styles by their former names.
 void ReadPageFormat(const TiXmlElement& element, CGameDrovalinkPage& page, SDrovalinkFormat* format,
                     bool isOldTable = false);
 

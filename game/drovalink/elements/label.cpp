@@ -22,8 +22,8 @@ static bool HasTranslationMark(const CFastStringInt& text)
     return text.starts_with(u'\x91') || text.starts_with(u'\x92');
 }
 
-// With `isTyped`, the text of `control` counts as typed by somebody, and is not translated. Cards show a text from
-// their own data, so these need the same mark.
+// With `isTyped`, the text of `control` counts as typed by somebody, and is not translated. The text of a card lies in
+// its own data, so these are marked, too.
 static void SetTyped(CControlBase& control, bool isTyped)
 {
     control.NoTextTranslation = isTyped;
@@ -84,7 +84,7 @@ bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
     auto* const card = NodAs<CGameControlCardGeneric>(copy.Get());
     if (!card) return false;
     Control = card;
-    card->Id = {}; // all copies of a card have the same id, to which the frame would add numbers
+    card->Id = {}; // otherwise the frame would make a new id for each copy of the card
     card->SetUseOwnData(true);
     if (isOldTable) return true;
     for (u32 i = 0; i < card->GetChilds().size(); ++i) {

@@ -16,8 +16,9 @@ MW_CLASS_TABLE(CGameDrovalinkPlayerList) = {
     .MemberTags = kForScripts,
 };
 
-// Takes the cell that is copied for each player from a card of the page's style sheet: the container of the card that
-// `substyle` names, or else the whole card. The cell's button, if there is one, tells how large a cell is.
+// Takes the cell that is copied for each player from `card`, which belongs to the page's style sheet. The cell is the
+// container named `substyle` in the card or, if there is none, the whole card. The cell's button, if there is one,
+// tells how large a cell is.
 static void TakeCard(CControlContainer& card, const CFastString& substyle, SDrovalinkPlayerLayout* layout)
 {
     const CMwId id = FindKnownId(substyle);

@@ -15,8 +15,8 @@ public:
     void SetEnabled(bool isEnabled);
     bool IsEnabled() const { return m_IsEnabled; }
     bool IsDragging() const { return m_IsDragging; }
-    // Returns true if the event began, ended or cancelled a drag, and for the second event of the Escape key that has
-    // cancelled it.
+    // Returns true if the event began, ended or cancelled a drag. The Escape key sends two events, first a character,
+    // then the key: the character cancels the drag, and OnInput returns true for both.
     bool OnInput(const SInputValue& event);
 
     CMwNodCall<EGameControlDragPhase, const GmVec3&> OnDrag;
@@ -37,5 +37,6 @@ private:
     bool m_IsEnabled = false, m_IsDragging = false;
     // True: the character of Escape has ended a drag; the key event that follows does nothing.
     bool m_IsEscapeUsed = false;
-    bool m_NeedsPress = false; // the button that is still held belongs to a drag that was cancelled
+    // True: a drag was cancelled, and its button may still be held. The next drag then needs a new press.
+    bool m_NeedsPress = false;
 };

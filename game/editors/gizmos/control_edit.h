@@ -5,8 +5,8 @@
 #include "game/editors/gizmos/control_selection.h"
 
 // The gizmos that an editor embeds to select objects of a view and to move or turn them. The keys 1 to 3 choose one of
-// these modes. The owner of the gizmos tells them what can be selected, and where the edited object is. It hands them
-// the inputs, and does what the calls of the three controls ask for.
+// these modes. The editor sets what can be selected, and where the edited object is. It passes its inputs to OnInput,
+// and changes its objects when Selection.OnSelectionChanged, Move.OnDrag or Rotate.OnDrag calls it.
 class CGameControlEdit : public CMwNod {
 public:
     explicit CGameControlEdit(const SGameEditViewContext& view) : View(view) {}

@@ -124,8 +124,8 @@ static CMwRoutineOf<SGameMasterResult> SendProfile(CGameCtnApp& app, CGameMaster
     if (isUnsure(kEMailPart) || page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
     if (isUnsure(kNewsPart) || page.AcceptsNews != online.ReceivesNews.value_or(account.ReceiveNews))
         change.AcceptsNews = page.AcceptsNews;
-    // With a date, the changes that were made offline would count as sent, too. If the online profile is not known,
-    // they are still to be sent.
+    // If the online profile is not known, the date stays empty. A date would mark the changes that were made offline as
+    // sent, too, but they are still to be sent.
     if (online.IsKnown) change.Date = online.GetDateForChange();
     CGamePlayerProfile::SUpload upload;
     if (page.HavePublicTextsChanged && server.HasFeature("OnlineProfileChunks"))

@@ -86,8 +86,8 @@ CMwRoutine AnswerInvitations(CGameCtnApp& app, CMwNodRef<CGameMasterServer> serv
     co_await AskBehindMessage(app.BasicDialogs, answers);
 }
 
-// Opens the page that follows the sign-in. `CanCodeChooseMapFolder` lets it install maps into any of the user's
-// folders.
+// Opens the page that follows the sign-in. Meanwhile `CanCodeChooseMapFolder` is true, so that this page can install
+// maps into any of the user's folders.
 CMwRoutine OpenStartPage(CGameCtnApp& app, CGameMasterServer& server, CMwNodRef<CGameWebResources> web)
 {
     struct SChoice {

@@ -32,7 +32,7 @@ static CMwRoutineOf<EMove> MoveTo(CGameCtnApp& app, CMwNodRef<CSystemFid> file, 
     if (IsSameFile(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Done;
     if (target->Exists() && !co_await AskToOverwrite(app.BasicDialogs, target->GetFullFileName()))
         co_return EMove::Declined;
-    target->UnlinkNod(); // code that has loaded the former content keeps it
+    target->UnlinkNod(); // forgets the former content, so that the next use of the file loads the new one
     if (!MoveFileEnsuringFolder(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Failed;
     target->ForgetIncomplete();
     DeleteFileAndRemoveFid(*file);

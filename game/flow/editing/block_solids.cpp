@@ -14,7 +14,8 @@
 #include <algorithm>
 
 // Returns the variant whose object the block shows: the block's own variant or, if that lacks the object, its
-// counterpart for the air or the ground. Returns null for clips, whose sides are objects of their own.
+// counterpart for the air or the ground. Returns null for blocks of the kind Clip, because they show an object for each
+// of their four sides.
 static CGameCtnBlockInfoVariant* FindShownVariant(const CGameCtnBlock& block)
 {
     const CGameCtnBlock::SFlags& flags = block.Flags;
@@ -33,8 +34,9 @@ public:
     explicit CEditedLook(const CGameCtnBlockInfoMobil& source) : CGameCtnBlockInfoMobil(source) { SolidFrequency = 0; }
 };
 
-// Returns the number of a look that no block of the map has. A look that the model has already is only replaced if it
-// comes from this editor, and no undo can bring back a block with it. Returns nothing if there is no such number.
+// Returns the number under which the block's model can get a new look. No block of the map has this number. If no
+// number behind the model's looks is free, the new look replaces one that was made in this editor, and that no undo
+// step needs. Returns nothing if there is no such look either.
 static std::optional<u32> FindUnusedLook(CGameCtnApp& app, const CGameCtnBlock& block)
 {
     constexpr u32 kMaxLooks = CMapGrid::kAnyMobilVariant; // blocks cannot name looks from this number on

@@ -30,8 +30,8 @@
 
 using FEditor = CMwNodRef<CGameEditorModule>;
 
-// Returns the features of the map editor: bodies for maps where players walk, traffic for all others, and the mode
-// OffZone for both.
+// Returns the features of the map editor. It always has the mode OffZone. In the mode Traffic, the user draws ways for
+// walking bodies if the map's players walk, and otherwise lanes for traffic.
 static u8 GetMapFeatures(const CGameCtnApp& app)
 {
     using Editor = CGameCtnEditorCommon;

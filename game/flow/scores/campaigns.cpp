@@ -157,7 +157,7 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
     NotifyMenus();
 }
 
-// Campaigns and their maps know their scores while a title is loaded.
+// Links from campaigns and their maps to their scores. They are set while a title is loaded.
 
 void CGameOnlineScores::BindToPlayer()
 {

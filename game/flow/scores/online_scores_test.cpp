@@ -235,7 +235,7 @@ TEST_F(OnlineScores, CountEachMapOnce)
         u32 Points;
     } visits[] = {
         { "<r>900</r><c>40</c>", "5000", 45 }, { "<r>900</r><c>40</c>", "5000", 45 }, { "<r>900</r>", "5000", 45 },
-        { "<r>2000</r><c>1</c>", "5000", 1 }, // the place behind the listed players is unknown, so <c> counts
+        { "<r>2000</r><c>1</c>", "5000", 1 }, // the place of this record is unknown, so the points in <c> count
         { "<r>2000</r>", "5000", 1 },          { "<r>2000</r><c>1</c>", "1", 45 }
     };
     // The computer is new: it knows the player's sums, but not the points of each map.
@@ -262,8 +262,8 @@ TEST_F(OnlineScores, CountEachMapOnce)
     }
 }
 
-// The player's rank in a campaign is updated as soon as a medal is won. Campaigns that come from folders have the type
-// Stunts.
+// The player's rank in a campaign is updated as soon as a medal is won. The type Stunts is tested, too, because
+// campaigns that are made from folders have it.
 TEST_F(OnlineScores, UpdateTheCampaignRankWhenAMedalIsWon)
 {
     CGameCtnChallengeInfo& map = AddMap("M");

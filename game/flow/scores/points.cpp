@@ -18,8 +18,9 @@ void StoreOfficialResults(CGameCtnChallengeInfo& map, const CGameCtnChallengeInf
     if (CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores()) own->RecordMapResult(map);
 }
 
-// Counts the medals on the campaign's maps of this `kind`, which decide the player's place. A campaign that comes from
-// a folder has the kind Script, for which all of its maps count.
+// Returns how many medals the player has on the campaign's maps of the type `kind`, an EMapTypeCode. The player's place
+// in the campaign depends on this number. For campaigns that are made from a folder, `kind` is Script, and the medals
+// on all maps count.
 u32 CountMedalsOnMapsOfKind(const CGameCtnCampaign& campaign, u32 kind)
 {
     const bool isOwnKind = kind == CampaignTypeToMapTypeCode(campaign.Type);
@@ -131,8 +132,8 @@ bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const C
     if (!areRecordsTold && told && sums && KnownScore(sums->Skill.Server) && !KnownScore(map.OfficialRankCount))
         map.OfficialRankCount = *told;
     if (!HasRankings(campaign)) return false;
-    // The campaign's new sums already hold the points of its maps, but the master server has yet to tell the records of
-    // these maps.
+    // Adds nothing until the master server has told the records of the campaign's maps: the campaign's new sums already
+    // hold the points of these maps, which would count twice.
     if (areRecordsTold && GetSignedInOrCurrentScores()->NeedsCampaignPlayerRecords(campaign.CampaignId, 0))
         return false;
     ApplySkillChange(scores, campaign, UpdateMapSkill(scores, map, told));

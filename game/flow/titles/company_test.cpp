@@ -596,7 +596,7 @@ void HostMode(u16 port, int guest)
     for (const CFastString map : { "Bay", "Oasis" }) {
         ASSERT_TRUE(game.ReadsMode(map));
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
-        game.Frames(50); // on the first map, the guest begins to type another line of chat meanwhile
+        game.Frames(50); // on the first map, this gives the guest time to begin another line of chat
         if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     }
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
@@ -1281,8 +1281,8 @@ struct SMaker : SCompany {
         for (const CFastString& each : seen) text += each + ", ";
         return text;
     }
-    // Runs an action of the menu over the game that saves something. `answer` is the message that must follow, and
-    // `name` the name of the file if the game asks for one.
+    // Saves a map or a replay by an action of the in-game menu. `answer` is the message that must follow, and `name`
+    // the name of the file if the game asks for one.
     void Keep(const char* action, const char* answer, const char16_t* name = u"Kept")
     {
         OpenMenu();
@@ -1410,7 +1410,8 @@ void JoinMaker(u16 port, int host)
         return IsPlaying(*game.Game->Network) && dialogs->IsDisplayed &&
                FindControlByName(dialogs->GetCurrentFrame(), "ButtonAbort");
     };
-    ASSERT_TRUE(game.RunUntil(mayCancel)) << game.GetState(); // while the items are still downloaded
+    // The guest cancels while the items are still being downloaded, and joins again afterwards.
+    ASSERT_TRUE(game.RunUntil(mayCancel)) << game.GetState();
     game.Answer(dialogs, "ButtonAbort");
     game.ComeBack();
     ASSERT_TRUE(game.Game->LinkHandler->SetCmdLineUrl(link));
@@ -1626,7 +1627,7 @@ struct SArtist : SMaker {
         const CFastString vase = version == kBobs ? "" : Format("Vase %u, ", 21 * version);
         return Format("House %u, Lamp %u, Tower 39, %ssong %u, ", 15 * version, 30 * version, vase.c_str(), version);
     }
-    void OpenAgain() // the program starts again on the same evening
+    void OpenAgain() // starts the program again after it has quit
     {
         for (auto* const mode : { &Title->SoloModeFid, &Title->NetModeFid, &Title->SplitScreenModeFid })
             mode->Fid = nullptr; // a title cannot be saved while it names a file in the user's folder
@@ -1873,7 +1874,7 @@ void HostPlayers(u16 port, const SPlayer::FProfile& profile, int first, int seco
     game.QuitServer();
 }
 
-// The last player leaves for a while, and comes back.
+// Runs the program of a guest. The last guest leaves the server for a while, and comes back.
 void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLast)
 {
     SPlayer game(port, profile);

@@ -651,7 +651,8 @@ TEST_F(PackEditor, PacksWhatTheFilesOfATitleNeed)
               "Scripts\\Libs\\Sums.Script.txt Scripts\\Libs\\Times.Script.txt Scripts\\Modes\\Race.Script.txt ");
 }
 
-// From the name of a title to a pack that other players can play.
+// The author chooses a mode and a campaign for a title, and publishes it. The title must then work for players who have
+// only its pack.
 TEST_F(PackEditor, MakesATitleThatWorksFromItsPackAlone)
 {
     CMwEngineMain engines;

@@ -13,7 +13,8 @@ struct STitleFiles {
 // its answer.
 CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, CGameDrovaSphere::FTitle& title,
                                                         bool isSilent, bool asksForNewer = true);
-CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app); // fetches those that are stored online, but not here
+// Fetches the titles in the player's stations that are stored online, but missing on this computer.
+CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app);
 // adds the files to the lists from which the player chooses, such as those of maps and blocks
 void AddTitleFilesToLists(CGameDrovaSphere& app, const STitleFiles& files);
 

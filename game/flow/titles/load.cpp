@@ -81,7 +81,8 @@ static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* tit
     return first;
 }
 
-// Lets the maps of a former campaign be again what their files say, unless another campaign has these maps, too.
+// Sets the Kind of each map of a former campaign back to what the map's file says, unless another campaign has this
+// map, too.
 static void ReleaseMaps(const CGameDrovaSphere& app, const CGameCtnCampaign& campaign)
 {
     for (const auto& group : campaign.ChallengeGroups)

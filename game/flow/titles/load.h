@@ -2,9 +2,9 @@
 
 #include "game/application/drova_sphere.h"
 
-// Loading and unloading titles. A title is set up while no other one is: from then on the master server and the scores
-// go by its name. Then its files are installed, and it becomes the loaded title, with all that the application does
-// differently for it.
+// Loading and unloading titles. Before a title is loaded, the former one is unloaded. SetupDrovaTitle then sets the
+// master server, the scores and the profiles to the new title. Next, the title's files are installed. At last,
+// MakeTitleCurrent gives the application the title's core, environments, campaign, modes and music.
 
 using FTitle = CGameDrovaSphere::FTitle;
 

@@ -615,7 +615,7 @@ TEST_F(LocalPlayers, MessagesAreSavedAsSoonAsTheyArrive)
     Account = nullptr;
 }
 
-// Official results belong to the player who has signed in, whoever drives.
+// Ann is signed in while Bob drives at her computer. The medal that Bob wins must not count for Ann.
 TEST_F(LocalPlayers, WinNoMedalsForEachOther)
 {
     SAccount account(u"ann");

@@ -438,7 +438,7 @@ TEST_F(MenuEvening, MenusAndRaceSummaryAgreeOnTheRanks)
         letPass();
         open();
         const std::string row = std::string("5 000 Players=") + place + ' ';
-        // After the rows of the three zones, the strip has the first one again.
+        // The strip has a row for each of the three zones, and slides in a circle: the last row is the first again.
         EXPECT_TRUE(Shows(*strip, (row + row + row + row).c_str())) << GetRows(*strip);
         Game->Menus->RunAction("MenuSolo_SetModeStart");
         Click(*Maps, Bay.Get());

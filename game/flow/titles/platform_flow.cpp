@@ -20,8 +20,8 @@ CMwRoutine CPlatformFlow::GetOnlineProfileFromInternet()
     if (!m_App.Stations.empty()) m_App.RefreshStations();
 }
 
-// Loads the title that the program is for. If it is for none, unloads the title that the slides of the intro have left
-// loaded.
+// Loads StartupDrovaTitle if the program offers only this title. Otherwise unloads the title that the slides of the
+// intro may have left loaded.
 CMwRoutineOf<bool> CPlatformFlow::AfterStartUp()
 {
     FTitle own = m_App.StartupDrovaTitle.IsAssigned() ? m_App.FindTitle(m_App.StartupDrovaTitle) : nullptr;
@@ -102,5 +102,5 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(EMenuResult res
         menus.MenuResult = PlayInLan;
         co_return EMenuNext::NextResult;
     }
-    co_return EMenuNext::NotHandled; // RunMenuResult handles it as in other games
+    co_return EMenuNext::NotHandled; // the title is loaded, so RunMenuResult can carry out `result`
 }

@@ -824,7 +824,7 @@ TEST_F(WholeTitle, TestDriveFromTheEditorMatchesTheSavedMap)
     Open();
     ASSERT_TRUE(Launch()) << GetState();
 
-    const auto describe = [&] { // describes what a player who drives here meets
+    const auto describe = [&] { // describes the loaded map: its water, blocks, music and more
         Frames(10);
         const CGameCtnChallenge& map = *Game->GetChallenge();
         const CHmsCollZone& touched = *Game->GameScene->GetMgrCollision();

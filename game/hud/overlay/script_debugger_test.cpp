@@ -112,7 +112,8 @@ TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
     EXPECT_FALSE(Panel->GetIsVisible());
     PressKey();
     Run(Start("Worse", "log(1 / 0);"));
-    EXPECT_FALSE(Find<CControlBase>("FrameFullMode").GetIsVisible()); // the reduced debugger stays reduced
+    // The player has opened the debugger in its reduced form. An error does not switch it to the full one.
+    EXPECT_FALSE(Find<CControlBase>("FrameFullMode").GetIsVisible());
     EXPECT_EQ(Console(), "fine \nbad \n[2, 10] Division by zero\n[1, 10] Division by zero\n");
     EXPECT_EQ(Code(), "");
 }

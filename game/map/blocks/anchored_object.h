@@ -28,7 +28,9 @@ class CGameCtnAnchoredObject : public CMwNod {
     static void Unlink(CGameCtnAnchoredObject& a, CGameCtnAnchoredObject& b);
     const std::vector<CGameCtnAnchoredObject*>& GetLinkedObjects() const { return m_LinkedObjects; }
     static constexpr s32 kNoGroup = -1;
-    void SetGroupIndex(s32 index); // passes the group on to linked items that have none, and from these to theirs
+    // Puts the item into a group. Linked items that have no group join it as well, and so do those linked to them in
+    // turn.
+    void SetGroupIndex(s32 index);
 
     // The name and the number of an anchor, which the name of its tree contains: "Anchor_Pole_2/...". Other trees have
     // none.

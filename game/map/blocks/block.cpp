@@ -213,7 +213,8 @@ void CGameCtnBlock::SetBlockModel(CGameCtnBlockInfo* model)
     BlockInfo = model;
     if (!model) return;
     Identifier = model->Ident;
-    Dir = ECardinalDir(Dir % (IsKind(EBlockKind::Pylon) ? 8 : 4)); // pylons have two places on each side of a cell
+    // The `Dir` of a pylon is one of 8 places around its cell, two on each side.
+    Dir = ECardinalDir(Dir % (IsKind(EBlockKind::Pylon) ? 8 : 4));
 }
 
 CGameCtnBlockInfoVariant* CGameCtnBlock::GetVariant() const

@@ -55,7 +55,7 @@ class CGameCtnBlock : public CMwNod {
     u32 FindUnitByOffset(const GmNat3& offset) const; // index of the unit with this `Offset`; kNone if there is none
     u32 CountFlaggedUnits() const;
 
-    // The place and direction of the block on the map, and what follows from them.
+    // The place and direction of the block on the map.
     u32 GetClipFace() const; // which side of the neighbouring cell a free clip closes; kNone if the block is no clip
     u32 GetEffectiveDir() const;
     GmIso4 GetLocation(const SCellGeometry& grid = g_CellGeometry) const;

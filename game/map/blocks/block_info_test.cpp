@@ -426,7 +426,8 @@ TEST(BlockInfo, FindsTriggersLinkedToMobilsInTheOldestFiles)
     ASSERT_TRUE(shown->AttachLinkedObject(*trigger));
     CClassicBufferMemory buffer;
     CSystemArchiveNod writer(buffer, CClassicArchive::Writes);
-    // In a file, the first object is the block model itself. Another object takes that place here.
+    // Files number their objects, and 0 is the block model itself. Another object takes this number here. Its bytes are
+    // left out of the file below.
     DoFields(writer, CMwNodRef<CMwNod>(new CGameCtnAutoTerrain));
     const size_t start = buffer.Bytes.size();
     // The second line begins with the block's pillars, of which there are none.

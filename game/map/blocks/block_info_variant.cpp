@@ -162,7 +162,7 @@ public:
         if (volume <= 16.0 * double(cells.size())) m_Grid.resize(size_t(volume), kNone);
         for (u32 i = 0; i < cells.size(); ++i) {
             const GmNat3& offset = cells[i].Offset;
-            if (!IsInside(offset)) continue; // only damaged files have offsets that lie outside
+            if (!IsInside(offset)) continue; // only damaged files have offsets outside the block's box
             if (m_Grid.empty())
                 m_Sparse.emplace(offset, i);
             else if (u32& place = m_Grid[GetPlace(offset)]; place == kNone)
@@ -331,7 +331,7 @@ void CGameCtnBlockInfoVariant::ApplyZoneId(CMwId id)
 CGameCtnBlockInfoVariant::EGroundLevel CGameCtnBlockInfoVariant::GetNeighbourGroundLevel(const GmNat3& offset,
                                                                                          u32 side) const
 {
-    // one unit with a clip is enough, because macroblocks may have several units in one cell
+    // Macroblocks may have several units in one cell. It is enough if one of them has a clip on this side.
     const auto hasClip = [&](const auto& place) {
         const CGameCtnBlockUnitInfo& unit = *BlockUnitInfos[place.Index];
         return unit.Offset.y == offset.y && unit.GetClip(side);

@@ -27,8 +27,8 @@ class CGameCtnArticle : public CMwNod {
     void Preload() { GetCollector(); }
     void Purge();
     static void PurgeAll();
-    // Tells which decoration and skin are loaded next. When they change, calls Purge for the articles of other
-    // environments and of all decorations, or even for all articles.
+    // To be called before the decoration `ident` is loaded with `skin`. When these change, calls Purge for the articles
+    // of other environments and of all decorations, or even for all articles.
     static void SetLoadContext(const SGameCtnIdentifier& ident, CSystemPackDesc* skin);
 
     // The kind of collector, which the file tells without being loaded.
@@ -93,7 +93,7 @@ class CGameCtnArticle : public CMwNod {
     CFastBuffer<CMwNodLink<CSystemPackDesc>> SkinPackDescs; // an element becomes null when its skin is gone
 
 private:
-    // Returns whether the collector is loaded. If it is, this also becomes the collector's article.
+    // Returns whether the collector is loaded. If it is, sets the collector's `Article` to this article.
     bool GetIsLoaded() const { return const_cast<Self*>(this)->GetCollector(true); }
     EGameCollection GetCollection() const { return GetCollectionIndex(Ident.Collection); }
     void SetCollection(EGameCollection collection) { Ident.Collection = GetCollectionId(collection); }

@@ -21,7 +21,7 @@
 
 namespace {
 
-// The file of an item that is not loaded.
+// A data folder with the file of one item, which is not loaded.
 struct SCatalogue {
     SCatalogue()
     {

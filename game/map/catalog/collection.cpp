@@ -10,7 +10,7 @@
 
 namespace {
 
-// Reads a choice that old files hold as a flag.
+// Reads an enumeration that old files store as a bool: false is its value 0, true its value 1.
 template <class T> struct OldFlag {
     T& Value;
     void Archive(CClassicArchive& archive) { Value = T(ReadField<bool>(archive)); }

@@ -102,7 +102,7 @@ class CGameCtnCollection : public CMwNod {
     // Gives the blocks and items of a macroblock their models. If one of these is missing, no block or item gets a
     // model, and the function returns false.
     bool ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock);
-    void DisconnectMacroBlocks(); // disconnects the loaded ones of ArticleMacroBlockInfoList
+    void DisconnectMacroBlocks(); // undoes ConnectMacroBlock for all macroblocks in ArticleMacroBlockInfoList
     bool DoesBlockCastShadow(const CGameCtnBlock& block) const;
     bool TerrainBlocksCastShadows() const;
 
@@ -195,7 +195,7 @@ private:
 
     void ResizeReplacementZones(size_t count);
 
-    // The steps of OnArchiveRead, which first drops the former zones, and what the functions above have in common.
+    // Zones: the steps of OnArchiveRead, and helpers of the public functions.
     void ReleaseZones();
     void SetMissingAuthors() const;
     void AddZone(CGameCtnZone& zone);

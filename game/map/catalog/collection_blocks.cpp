@@ -102,7 +102,8 @@ void CGameCtnCollection::BuildArticleLists()
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     const CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(CollectionId) : nullptr;
     if (!chapter || chapter->GetArticles().empty()) return;
-    for (const auto& entry : lists) entry.second->clear(); // blocks come and go with maps, titles and downloads
+    // The lists are made anew, because blocks come and go with maps, titles and downloads.
+    for (const auto& entry : lists) entry.second->clear();
     HasTerrainArticles = false;
     for (const auto& article : chapter->GetArticles()) {
         const auto list =

@@ -4,7 +4,7 @@
 #include "core/gm/gm.h"
 #include "game/identifier.h"
 
-// Reads or writes a folder by its path from the data folder. Only archives of files can do this.
+// Reads or writes a folder as its path below the data folder. Does nothing unless `archive` is a CSystemArchiveNod.
 inline void DoField(CClassicArchive& archive, CMwNodRef<CSystemFids>& folder) { archive.DoFids(&folder); }
 
 // What menus and the catalogue read from the header of a collection's file, so that they need not load the collection.

@@ -565,7 +565,8 @@ TEST(Collection, PreparesBlocksThatReferToEachOther)
     unit(second)->ReplacementBlockInfo = first.Get();
     unit(second)->SetClip(kEast, clip);
     unit(clip)->SetClip(kWest, clip);
-    // The ground below the second block is raised. Its height is 0, because models count from their lowest ground.
+    // The second block needs ground that the frontier F raises by two levels. Its height in the model is still 0,
+    // because models count from their lowest ground.
     CGameCtnZoneGenealogy& raised = *second->VariantBaseGround->AutoTerrains[0]->Genealogy;
     raised.AppendZoneId(CMwId("F"));
     EXPECT_EQ(collection.PrepareBlockInfo(first.Get()), 1u);

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-constexpr u32 kMaxLevels = 255; // a map has no more levels
+constexpr u32 kMaxLevels = 255; // the most levels that a map can have
 
 const CGameCtnCollection::SZonesOfId& CGameCtnCollection::FindZones(CMwId zoneId) const
 {

@@ -253,7 +253,7 @@ TEST_F(CurrentDecoration, ShowsItsMoodInItsScene)
     EXPECT_TRUE(decoration->DecoSize->Scene.Fid);
 }
 
-// The parts of a decoration may have changed before it ends.
+// When a decoration ends, so do its sounds and load parameters, even if its parts have been replaced in the meantime.
 TEST_F(CurrentDecoration, LeavesNothingBehindWhenItEnds)
 {
     const CMwNodRef<CGameCtnDecoration> first = NewDecoration(u"A.Scene3d.kvz");

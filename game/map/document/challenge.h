@@ -143,14 +143,14 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const;
     CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
     using FPacks = std::vector<CMwNodRef<CSystemPackDesc>>;
-    // The files of players' own blocks and items with which the map was made. They are needed where the player has none
-    // of the same names, or different ones.
+    // The files of players' own blocks and items with which the map was made. The map's file has only their names, and
+    // another player may have nothing under such a name, or something else.
     FPacks CustomContents;
     FPacks CollectPacks(const SGameCtnMapOverrides& overrides = {}) const;
     struct SDependencies {
         FPacks Packs;
-        // The files of items and of players' own blocks that the catalogue knows, and players' files that these need
-        // and that may be shared.
+        // The files of the map's items, and of its blocks that players have made, as far as the catalogue knows them.
+        // Also players' files that these need, such as meshes, if they may be shared.
         std::vector<CMwNodRef<CSystemFid>> Files;
     };
     using CMwNod::CollectDependencies;
@@ -281,9 +281,11 @@ private:
     u32 GetLightMapCacheSmallByteSize() const;
     EMwParamResult ComputeCrc32(u32& crc, CMwNod* nod);
 
-    u32 TmpBlockOffsetMoulinetteY = 0;    // how far TmpBlockOffsetMoulinette raises blocks, in levels
-    bool m_IsLevelCorrected = false;      // false: blocks of an old map may lie a level too low
-    bool m_AreCheckpointsGuessed = false; // guessed by the names of blocks without models; files do not hold guesses
+    u32 TmpBlockOffsetMoulinetteY = 0; // how far TmpBlockOffsetMoulinette raises blocks, in levels
+    bool m_IsLevelCorrected = false;   // false: blocks of an old map may lie a level too low
+    // True if a block had no model when CheckpointCoords was computed, so that its name told whether it is a
+    // checkpoint. Files do not store CheckpointCoords then.
+    bool m_AreCheckpointsGuessed = false;
     bool m_IsIncomplete = false;
     CMwNodLink<CSystemFid> m_Source; // the file from which the map was read; never replaced by an incomplete map
     CMwNodRef<CGameCtnDecoration> m_StandIn; // stands in for a decoration that is missing

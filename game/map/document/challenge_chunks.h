@@ -2,7 +2,7 @@
 
 #include "game/map/document/challenge.h"
 
-// The longer parts of a map's file. See the table of CGameCtnChallenge.
+// The functions that read and write the longer chunks of a map's file. The class table of CGameCtnChallenge calls them.
 
 void DoField(CClassicArchive& archive, GmNat3& value);
 void ArchiveMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool hasRecordVersion);

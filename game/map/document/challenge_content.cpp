@@ -117,13 +117,15 @@ bool CGameCtnChallenge::IsBlockKeptWhenBaked(const CGameCtnBlock& block) const
     return !cell || !cell->IsSingleFlat();
 }
 
-// The order in which things were placed does not matter, unless they lie at the same place.
+// Returns a hash of the environment, the decoration, the blocks and the items. The order in which things were placed
+// only counts for things at the same place.
 u64 CGameCtnChallenge::GetContentHash()
 {
     if (!Collection || !Decoration) return 0;
     RebuildBakedBlocks();
     std::vector<const CGameCtnBlock*> blocks;
-    // Adds the ground of each list first, so that it also comes before the other blocks of this list in its cell.
+    // Adds the ground of `list` first, and then its other blocks. The sort below keeps this order among blocks in the
+    // same cell.
     const auto add = [&](const auto& list, auto isWanted) {
         for (const bool isTerrain : { true, false })
             for (const auto& block : list)
@@ -208,9 +210,9 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
     const auto add = [&](CSystemFid& file) {
         if (known.insert(&file).second) all.Files.emplace_back(&file);
     };
-    // Blocks of the game are not listed, because they are on every machine. Items always are. Blocks and items of the
-    // user, and of a title, which has versions, are listed together with the files of players that they refer to, if
-    // these may be shared.
+    // Lists the files of all items. Lists those of blocks only if players or a title have brought them: the game's own
+    // blocks are on every machine, but other players may have another version of the title. Such a block or item also
+    // brings along the files that it needs, if these are not the game's own either, and may be shared.
     const auto isShared = [](const CSystemFid& file) { return CSystemEngine::s_Instance && IsMadeByPlayers(file); };
     const auto addModel = [&](const SGameCtnIdentifier& ident, bool isItem) {
         const CGameCtnArticle* const article = catalog->FindArticle(ident);

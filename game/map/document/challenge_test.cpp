@@ -84,7 +84,9 @@ TEST(Challenge, SavesWhatItLoads)
     map->ClipPodium = new CGameCtnMediaClip;
     map->SetAuthorInfo({ "ada", u"Ada", u"World|Europe", "more" });
     map->Blocks[0]->Identifier.Author = kMakerId;
-    map->CopperPrice = 0; // the body of the file does not hold this, nor the decoration's name
+    // Empties the price and the decoration's name, because only the header of the file holds them, and LoadFile does
+    // not read the header.
+    map->CopperPrice = 0;
     map->Decoration->Name.clear();
     const CMwNodRef<CGameCtnAnchoredObject> second = new CGameCtnAnchoredObject, third = new CGameCtnAnchoredObject;
     CGameCtnAnchoredObject::Link(*map->AnchoredObjects[0], *third);

@@ -30,7 +30,7 @@ void AddSquares(SGameCtnMapTraffic& traffic, List& list, T* squares, CGameCtnCha
     for (const auto& other : traffic.ZoneSquares) taken.push_back(other->Id);
     squares->Id = CMwId(MwIdMakeUniqueName(taken, item->Ident.Id.GetText()));
     squares->SquareSize = { grid.SquareSize, grid.SquareHeight, grid.SquareSize };
-    squares->OffsetY = grid.GridFloorY;
+    squares->GroundY = grid.GridFloorY;
     list.push_back(squares);
     traffic.AddTrafficElemDesc(squares->Id, elem, *item);
 }

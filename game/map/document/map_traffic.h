@@ -21,7 +21,8 @@ struct SGameCtnMapTraffic {
     void RemoveTrafficPathSquares(u32 index); // also removes all that moves on these squares
     void RemoveTrafficZoneSquares(u32 index);
     void RemoveElemDescsOfPath(CMwId path);
-    // Returns the index of the first object that is left with the same PathId, or the size of the list if none is.
+    // Removes an object from ElemDescs. Returns the index of the first remaining one with the same PathId, or the size
+    // of the list if there is none.
     u32 RemoveElemDesc(u32 index);
 
     s32 FindTrafficPathSquares(CMwId id) const; // -1: none

@@ -28,7 +28,8 @@ CMapGrid::CMapGrid(CGameCtnChallenge& map)
     g_CellGeometry = m_CellGeometry;
 }
 
-// The collection may end before the ground does, so the ground forgets the zones and keeps only their ids.
+// Clears the pointers from the map's ground to the zones of the collection, because the collection may be destroyed
+// before the ground. The ground keeps the ids of the zones.
 CMapGrid::~CMapGrid()
 {
     for (const auto& column : m_Map.TerrainCells)
@@ -146,7 +147,7 @@ bool CMapGrid::CreateBlockUnits(CGameCtnBlock& block) const
     return true;
 }
 
-// Enters the units of a block. Ground does not take the cells of what stands there.
+// Enters the units of a block into the grid. If the block is ground, leaves out the cells where other blocks stand.
 void CMapGrid::EnterUnits(CGameCtnBlock& block)
 {
     const bool isTerrain = block.IsTerrain();

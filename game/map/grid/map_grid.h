@@ -30,12 +30,13 @@ public:
     static constexpr u32 kAnyMobilVariant = 63; // chooses a variant at random, preferably one that no neighbour has
     CGameCtnBlock* CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place,
                                CGameCtnBlockSkin* skin = nullptr); // adds the block to the list, grid, and scene
-    enum class EUpdates { None, All }; // with All, pylons follow, and a clip connects to its neighbours
+    enum class EUpdates { None, All }; // All: also updates the pylons, and connects a clip to its neighbours
     // Enters a block into the grid, but neither into the map's list of blocks nor into the scene.
     bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All);
     bool RemoveBlock(CGameCtnBlock* block); // removes the block from the grid, the scene and the map's list of blocks
     void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);
-    // While an object of this class lives, many blocks may come and go. The pylons follow at its end, each column once.
+    // For code that adds or removes many blocks: the pylons stay as they are while an object of this class exists. They
+    // are updated when it is destroyed, once for each column of cells.
     class CPylonUpdateBatch {
     public:
         explicit CPylonUpdateBatch(CMapGrid& grid);
@@ -141,7 +142,8 @@ public:
     bool FixCellClip(const GmNat3& cell);
     void PlaceClipFromNeighbours(const GmNat3& cell);
 
-    // Free clips. They follow the blocks that have them only when these functions are called.
+    // Free clips. CreateBlock, AddBlock and RemoveBlock do not update them: code that calls these must also call
+    // AddFreeClips or RemoveFreeClips.
     const CFreeClips& GetFreeClips() const { return m_FreeClips; }
     void AddFreeClips(const CGameCtnBlock& block);
     void RemoveFreeClips(const CGameCtnBlock& block);
@@ -174,8 +176,8 @@ public:
     struct SItemPlace {
         const CGameCtnAnchorPoint* Anchor = nullptr;
         GmNat3 Coord = CGameCtnAnchoredObject::kNoCell;
-        GmVec3
-            RelativeOrAbsolutePosition; // from `Anchor`, along the axes of the map; in the world if `Coord` is kNoCell
+        // from `Anchor`, along the axes of the map; in the world if `Coord` is kNoCell
+        GmVec3 RelativeOrAbsolutePosition;
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = 0;
     };

@@ -113,8 +113,8 @@ void CheckRoadSide(const SClipSide& it, const ClipRef& groundClip, CMapGrid::SCl
 
 } // namespace
 
-// Returns true if a side of a unit fits the neighbouring cell: both must be on the ground, or neither. If the cell
-// holds a block other than flat ground, a road or a clip, the clips must fit together, too.
+// Returns whether a side of a unit fits the neighbouring cell: both must be on the ground, or neither. The clips must
+// fit together, too, unless the cell is empty or holds flat ground, a road or a clip.
 bool CMapGrid::IsClassicSideFitting(const GmNat3& neighbour, const CGameCtnBlockUnit& unit, u32 side) const
 {
     constexpr auto kOnGround = CGameCtnBlockInfoVariant::kOnGround;
@@ -283,7 +283,7 @@ void CMapGrid::ResolveClips()
         const auto [cell, face] = GetClosedFace(*block);
         if (IsInSize(cell)) m_FreeClips.SetStoredVariant(cell, face, block->Flags.MobilVariantIndex);
     }
-    std::vector<GmNat3> cells; // the cells that classic clips lead to
+    std::vector<GmNat3> cells; // the cells next to the sides at which blocks have clips that are not free
     for (const auto& block : m_Map.Blocks) {
         AddFreeClips(*block);
         if (block->IsTerrain() || IsRoadOrClip(*block)) continue;
@@ -295,7 +295,8 @@ void CMapGrid::ResolveClips()
     for (size_t i = cells.size(); i-- > 0;) FixCellClip(cells[i]);
 }
 
-// Finds the clips at the sides of each baked clip. The map's BakedClips name them, in the order of the baked clips.
+// Sets the clips at the four sides of each block of the kind Clip in BakedBlocks. The map's BakedClips name them, in
+// the order of these blocks.
 void CMapGrid::AssignBakedClips()
 {
     const auto findClip = [&](const SGameCtnIdentifier& ident) {
@@ -331,7 +332,7 @@ void CMapGrid::AddBakedClipsAndPylons()
         if (block->IsKind(EBlockKind::Clip)) {
             if (!FitsOnMap(*block)) continue;
             m_Map.Blocks.push_back(block);
-            // If a block other than the ground has one of its cells, the clip takes none of them.
+            // Enters the clip into the grid only if none of its cells holds another block. Ground does not count.
             if (!SharesCells(*this, *block)) EnterUnits(*block);
             if (block->Flags.IsGround) CoverTerrain(*block);
         } else if (block->IsFreeClip()) {

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-constexpr u32 kProgressPerBlock = 10240; // a placed block counts like so many bytes that were read from a file
+constexpr u32 kProgressPerBlock = 10240; // in the progress of a load, a placed block counts like this many bytes read
 
 // Old files store the level just below the highest cell of a piece of terrain. Moves the block to the level of its
 // lowest cell.

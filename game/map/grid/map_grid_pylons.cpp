@@ -82,8 +82,8 @@ CGameCtnBlockInfoPylon* GetDefaultPylon(const CGameCtnZone* zone)
 
 CMapGrid::PylonColumnRef& CMapGrid::GetPylonSlot(u32 x, u32 z, u32 position)
 {
-    // The two cells at an edge share its slots, which are found by the later cell: for positions 0 and 1 that is the
-    // next cell in z, for 6 and 7 the next one in x.
+    // Two neighbouring cells share the pylons on the edge between them. These are stored for the cell with the higher x
+    // or z: for positions 0 and 1 that is the next cell in z, for 6 and 7 the next one in x, for the others this cell.
     const u32 type = GetPylonType(position) ^ (position < kPositions / 2 ? 0 : 2);
     const bool isAlongX = type % 2 == 0;
     if (position < 2) ++z;

@@ -46,7 +46,8 @@ bool CPlacementRules::IsVariantBoxInMap() const
 bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariant& variant = m_Placed.Variant;
-    // the index in BaseZoneIds by which the ground stands in, or -1; it must be the same below the whole block
+    // Which entry of BaseZoneIds and ReplacementZoneIds allows the ground below the block in place of the one that the
+    // model wants; -1 if it is the wanted one. This must be the same below the whole block.
     std::optional<s32> replacement;
     for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
         const GmNat3 cell = GetUnitCell(i);

@@ -12,7 +12,7 @@ class CGameCtnPylonColumn : public CMwNod {
 
     CMwNodRef<CGameCtnBlockInfoPylon> PylonBlockInfo;
     GmNat3 Bottom;
-    u32 Position = 0; // one of the 8 places on a cell's sides; also the direction of its blocks
+    u32 Position = 0; // one of the 8 places on a cell's sides; also the Dir of the PylonBlocks
     u32 Height = 0;
     std::vector<CMwNodRef<CGameCtnBlock>> PylonBlocks;
 

@@ -18,8 +18,8 @@ namespace {
 
 using SkinScope = std::optional<CPlugGameSkin::CScope>;
 
-// Returns which files the skin ParentPackDesc may replace, and how they are called there. For a block that has replaced
-// a pillar, these are the pillar's, because this is the skin of what the pillar carried.
+// Returns the list of the files that ParentPackDesc may replace. ParentPackDesc is the skin of the block above, and the
+// pillars below that block wear it, too. So if `block` has replaced a pillar, the list is that of the pillar.
 CPlugGameSkin& FindParentSkin(const CGameCtnBlock& block, const CGameCtnArticle& article)
 {
     for (const auto& unit : block.BlockUnits)

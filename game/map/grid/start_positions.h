@@ -16,7 +16,8 @@ struct SMapStartPosition {
 // identifier that contains "Start". Those of its items follow.
 std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map);
 
-// Moves an intro that was made at a block to the origin or, if `MovesToBlock`, from the origin to the block.
+// Moves an intro, which is a cut scene, between a block and the origin: to the block if `MovesToBlock` is set,
+// otherwise to the origin.
 struct SIntroMove {
     GmVec3 Translation;
     GmVec3 RotationAngles; // the rotation about x, y and z, in radians

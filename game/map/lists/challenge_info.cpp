@@ -194,7 +194,8 @@ void CGameCtnChallengeInfo::SetPlayerRecord(const SGamePlayerMapScore* record)
     if (IsRaceMapType()) BestTime = record->BestTime;
     Medal = record->Medal != 0 ? EMedal(record->Medal) : GetMedalForTime(BestTime);
     if (!IsRaceMapType() || Medal < EMedal::Gold) return;
-    const CFastString author = MapIdent.Author.GetText(true); // from gold on, the player also sees the author's time
+    // Once the player has the gold medal, the author's time is also listed among the scores.
+    const CFastString author = MapIdent.Author.GetText(true);
     AddSoloScore(Author.NickName.empty() ? FromUtf8(author) : Author.NickName, AuthorTime, author);
 }
 

@@ -92,6 +92,6 @@ private:
     CFastString GetCopperString() const;
 
     bool m_HadFile = false;
-    mutable std::optional<CFastStringInt> m_Comments; // read on demand: in the file, they follow the picture
+    mutable std::optional<CFastStringInt> m_Comments; // read on demand, because the picture must be read with them
     std::pair<u64, u64> m_FileStamp{ ~0ull, 0 };      // size of the file that was read, and when it was last written
 };

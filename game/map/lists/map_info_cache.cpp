@@ -42,7 +42,8 @@ CGameCtnChallengeInfo* CGameMapInfoCache::FindByUidText(std::string_view uid)
 {
     if (uid.empty()) return nullptr;
     CGameCtnChallengeInfo* const info = FindByUid(CMwId::FromUniqueName(uid));
-    return info ? info : FindByUid(CMwId(uid)); // the uids of older maps are plain names
+    // The uids of older maps are plain names, which never equal a CMwId from FromUniqueName.
+    return info ? info : FindByUid(CMwId(uid));
 }
 
 CGameCtnChallengeInfo* CGameMapInfoCache::FindByStrippedName(std::u16string_view name) const

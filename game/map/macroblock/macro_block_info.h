@@ -10,9 +10,9 @@
 
 class CGameCtnBlockInfoVariant;
 
-// A copied piece of a map, which can be placed again as if it were one block. Its cells are counted from its corner. It
-// knows the models of its blocks and items by name: a collection connects them, which ends at the latest when one of
-// the models, or the collection, goes.
+// A copied piece of a map, which can be placed again as if it were one block. Its cells are counted from its corner.
+// Files only name the models of its blocks and items: CGameCtnCollection::ConnectMacroBlock finds them. The macroblock
+// is disconnected again when one of these models or the collection is destroyed.
 class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     MW_CLASS(CGameCtnMacroBlockInfo, CGameCtnCollector)
 
@@ -76,19 +76,19 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     void Disconnect();
 
     struct SInitialization {
-        bool RegenerateBlockInfo; // also if there is a block model already
-        // If empty, the macroblock itself tells whether it stands on the ground, and the model brings the terrain
-        // along. Otherwise no terrain comes along.
+        bool RegenerateBlockInfo; // makes a new block model even if there is one already
+        // Whether the macroblock stands on the ground. If empty, its blocks and AutoTerrains tell, and a new block
+        // model gets copies of the AutoTerrains. If set, a new block model gets none.
         std::optional<bool> IsGround;
     };
     // Makes the block model that stands for all blocks. Returns null while the macroblock is not connected.
     CGameCtnBlockInfoClassic* Initialize(const SInitialization& how = {});
-    void StoreAutoTerrains(); // on the ground, appends copies of the AutoTerrains of the block model
+    void StoreAutoTerrains(); // if IsGround is set, appends copies of the block model's AutoTerrains to AutoTerrains
     GmNat3 GetSize() const;   // without a block model, all three numbers are kNone
 
-    // Returns the mirror image, connected and with its block model. It has no media clips, because nobody knows here
-    // what these film. Returns null while the macroblock is not connected, and if a block or a piece of the ground has
-    // no mirror image, because this part must not stay as it is among mirrored ones.
+    // Returns the mirror image, connected and with its block model. It has no cut scenes, because CGameMapCutScene can
+    // move them, but not mirror them. Returns null if the macroblock is not connected, or if a block or a piece of the
+    // ground has no mirror image, because this part would not fit the mirrored ones.
     CMwNodRef<CGameCtnMacroBlockInfo> CreateSymmetrical();
     bool CanBeSymmetrised() const;
 

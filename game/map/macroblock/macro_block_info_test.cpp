@@ -353,7 +353,8 @@ TEST(MacroBlock, MirrorsItsTrafficPathsDecalsAndAnimationSlots)
     EXPECT_EQ(mirrored->AnimationSlots[0].YawAndPosition, (std::array<float, 6>{ -.5f, 22, 20, 30, 0, 1 }));
     const SBitmapDecal& other = mirrored->DecalSet.Decals[0];
     EXPECT_TRUE(other.FlipU);
-    for (const float u : { -1.f, 1.f }) { // a place on the decal's picture, which mirroring flips
+    // Mirroring flips the decal's picture: what was at `u` is then at -u.
+    for (const float u : { -1.f, 1.f }) {
         GmVec3 place = GmVec3{ u, 4, 5 }.MultIso4(decal.Location);
         place.x = 32 - place.x;
         EXPECT_TRUE((GmVec3{ -u, 4, 5 }.MultIso4(other.Location).IsNearlyEqual(place)));

@@ -16,8 +16,8 @@ GmNat3 GetUnitCell(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBl
     return { block.Coord.x + u32(x), block.Coord.y + u32(y), block.Coord.z + u32(z) };
 }
 
-// Adds the cells of a block to `shape`, turned as the block is. The cells of a road keep their original unit, all
-// others their clips.
+// Adds the cells of a block to `shape`, turned as the block is. For a road, each new cell keeps a copy of the road's
+// cell as its OriginalBlockUnitInfo. For other blocks, it gets the clips of the block's cell.
 void CopyUnits(const CGameCtnMacroBlockInfo::SBlock& block, CGameCtnBlockInfoVariant& shape)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();

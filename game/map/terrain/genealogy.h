@@ -14,7 +14,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     static constexpr u32 kNoIndex = 0xFFFFFFFF;
     void OnArchiveRead() override { m_RemovedIds.clear(); }
 
-    // The content in the form of files, which name zones by their ids.
+    // The content as files hold it: with the ids of zones in place of pointers.
     struct SIds {
         CFastBuffer<CMwId> ZoneIds;
         CMwId CurrentZoneId;
@@ -53,7 +53,8 @@ class CGameCtnZoneGenealogy : public CMwNod {
     // Describes the ground for HeightRelation and, with `side`, for IsOnClipHeight.
     SGameCtnTerrainColumn DescribeGround(s32 heightOffset = 0, u32 side = kNoDir) const;
 
-    // Returns false if the zone does not fit on the stack. The column shows the zone all the same.
+    // Makes the column show `zone`. Returns false if `zone` does not fit the last frontier in Zones, but shows it all
+    // the same.
     bool SetCurrentZone(CGameCtnZone* zone, u32 index, u32 dir);
     void SetCurrentState(CMwId zoneId, u32 index, u32 dir);
     void UpdateZoneIds(bool force);
@@ -70,7 +71,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
 
     CGameCtnZone* CurrentZone = nullptr;
     CFastBuffer<CGameCtnZoneFrontier*> Zones; // the first frontier leads from the void to the base zone
-    CFastBuffer<s32> ZoneHeights;             // the levels to which the zones lead; unknown if there are fewer
+    CFastBuffer<s32> ZoneHeights;             // the level to which each zone leads; unknown if Zones has another size
     u32 CurrentIndex = kNoIndex;              // the number of the piece in the zone's block model
     ECardinalDir Dir = kNorth;                // the direction of that piece; files may hold any number
     CFastBuffer<CMwId> ZoneIds;

@@ -187,8 +187,9 @@ void CBlockEditor::UpdateUndergroundAndClips()
     }
 }
 
-// Stores the ground below the block's cells, and where its clips lead, except for free clips. If any of that is not
-// flat, also stores all ground of the map that is not the default one.
+// Stores in the variant which ground the map has below the block, and below the neighbouring cells to which its clips
+// lead. Free clips do not count. If any of this ground is not flat, also stores all ground of the map that is not the
+// default one.
 void CBlockEditor::StoreMapGroundInVariant()
 {
     const CMapGrid& grid = GetGrid(m_Editor);

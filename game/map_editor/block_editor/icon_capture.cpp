@@ -104,7 +104,8 @@ void CIconCapture::ShowBlocks()
     }
 }
 
-// Shows those sides of the neighbouring clips that close the block.
+// Shows the ends of the edited block. These are mobils of the clips in the cells beside it. The other mobils of these
+// clips are ends of other blocks, and stay hidden.
 void CIconCapture::ShowClips() const
 {
     const CGameCtnBlock* const block = m_Editor.BlockEditor_PreviewBlock.Get();

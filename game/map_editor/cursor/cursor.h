@@ -20,8 +20,8 @@ struct SGameCtnCursorFeedback {
 };
 
 // Shows in the map editor's scene what the next edit is about: its cells and their footprint, the block that would
-// stand there, and which way it is turned. Each frame the editor tells it the target first, and then what of that is to
-// be seen; what has not changed is only moved.
+// stand there, and which way it is turned. In each frame, the editor calls SetTarget first, and then the functions for
+// the parts that are to be seen. These only rebuild what has changed, and move the rest.
 class CGameCtnCursor : public CMapEditorCursor {
     MW_CLASS(CGameCtnCursor, CMwNod)
 

@@ -95,8 +95,8 @@ bool CCursorUpdate::CanJoinRoad(const CGameCtnBlockInfo& model) const
            (!m_Editor.IsPuzzleOrSimple() || there->Flags.Editable);
 }
 
-// Shows a box over the levels that the placed ground would change. While the user drags, the box is as high as the
-// dragged one.
+// Shows a box at the cursor, over the levels that the placed ground would change. While the user drags a box over
+// several cells, the box at the cursor covers the same levels as the dragged one.
 void CCursorUpdate::ShowPlacedTerrain(CGameCtnBlockInfo& model)
 {
     const bool isDragging = m_Editor.IsDraggingBox;

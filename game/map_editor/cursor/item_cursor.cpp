@@ -124,8 +124,7 @@ void CItemMove::TurnLikeNeighbour(const CGameCtnAnchoredObject& other)
 }
 
 // Unless the user has chosen a pivot, chooses the one with which the item stands on the surface under the mouse: for a
-// box on the ground, the lowest one. Another pivot takes the place of the current one only if it is better by more than
-// a little.
+// box on the ground, the lowest one. The current pivot stays unless another one lies clearly closer to this surface.
 void CItemMove::ChoosePivot() const
 {
     const CSceneCamera* const camera = m_Editor.GameCamera ? m_Editor.GameCamera->SceneCamera.Get() : nullptr;

@@ -86,8 +86,8 @@ SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundS
 }
 
 // Moves `cell` to the cell under the mouse if that belongs to a clip, to the ground, or to a block that stands on the
-// ground, unless that cell is farther from the camera than the old cell. A cell inside the ground then gets the height
-// of the block there.
+// ground, unless that cell is farther from the camera than the old cell. If `cell` is inside the ground then, moves it
+// to the level on which the block there begins.
 void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -279,8 +279,8 @@ bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
            ChangeLevel(editor, event, level, target);
 }
 
-// Returns whether the cursor stays above the ground, or may go below it: because of the mode, or of a block that is
-// made for that.
+// Returns false if the cursor would be below the ground in `cell`, and must not be there. It may go below the ground in
+// some modes, and with a block that is made for that.
 static bool IsAboveGround(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
     const CMapGrid& grid = GetGrid(editor);

@@ -16,7 +16,8 @@ bool CanCursorStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, con
 // there. Always returns false for items.
 bool CanCursorBeAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir);
 bool HasTestStart(const CGameCtnBlock& block); // true for starts and checkpoints: test drives there begin at the spawn
-// Returns the level on which a block would stand there, or the cursor if `model` is null.
+// Returns the level on which a block of `model` would stand at `cell`. If `model` is null, returns the level for the
+// cursor itself.
 u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir);
 
 // Moves the camera so that the cursor stays on the screen, if keys have moved it. Otherwise, the camera only follows

@@ -49,7 +49,8 @@ std::vector<SBitmapDecal> LayDecalsOnPlane(const SDecalPlane& plane, const std::
 std::vector<SDecalPlacement> MakeEditedDecalSet(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
                                                 const std::vector<SDecalPlacement>& former)
 {
-    std::vector<SDecalPlacement> known, unknown; // those without a fault, and the others
+    // `unknown`: decals that cannot be placed, for example because their picture is missing; they stay in the set
+    std::vector<SDecalPlacement> known, unknown;
     for (const SDecalPlacement& placement : former)
         (ValidateDecalPlacement(placement) == EDecalFault::None ? known : unknown).push_back(placement);
     const std::vector<SBitmapDecal> loaded = LayDecalsOnPlane(plane, known);

@@ -47,7 +47,8 @@ void CGameCtnEditorDecals::DrawHelpers(const SSceneHelperDrawSet& set) const
     set.Lines1->AddPolygon(corners, kYellow, { {}, plane.Center });
 }
 
-// Draws cells around the camera. The bitmap's decals store the size of these cells.
+// Draws the cells around the camera as boxes. CellSizeX, CellSizeY and CellSizeZ of the bitmap's decals are the size of
+// a cell.
 void CGameCtnEditorDecals::DrawCells(const SSceneHelperDrawSet& set) const
 {
     const GmVec3 size = { float(m_BitmapDecals->CellSizeX), float(m_BitmapDecals->CellSizeY),

@@ -56,8 +56,8 @@ CEditorInventory::SPanel CEditorInventory::FindPanel(CControlContainer* screen, 
 
 // The articles of each page.
 
-// Copies the numbers of blocks that the map allows to their articles. In a puzzle, these then count what is left.
-// Returns these articles.
+// Returns the articles of the blocks in the map's BlockStock. Sets their NbAvailableMax and NbAvailableCurrent to the
+// number of such blocks that the map allows. In a puzzle, NbAvailableCurrent then counts how many are left.
 CEditorInventory::FArticles CEditorInventory::TakeStock() const
 {
     const CGameCtnChallenge* const map = m_Editor.Challenge.Get();

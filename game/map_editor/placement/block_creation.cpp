@@ -73,8 +73,8 @@ static CMwNodRef<CGameCtnBlockSkin> MakeBlockSkin(const CGameCtnArticle* article
 
 // Placing one block where others may stand already.
 
-// If a new block replaces another, returns the replaced block or, for a pillar, the next block above. Returns null if
-// this block stands on no pillars.
+// If the new block `placed` replaces a pillar, returns the next block above that pillar. If it replaces another block,
+// returns the replaced one. Returns null if it replaces nothing, or if the found block has no units with pillars.
 static const CGameCtnBlock* FindBlockAbove(const CMapGrid& grid, const CMapGrid::SPlacedVariant& placed)
 {
     const auto& units = placed.Variant.BlockUnitInfos;
@@ -102,8 +102,8 @@ static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& mode
            GetFirstClip(block->GetVariant()) == GetFirstClip(&variant);
 }
 
-// Removes the blocks of a cell, which several may share, until one of them must stay. Blocks of the model `replaced`
-// keep their pillars, because the new block stands in for them.
+// Removes the blocks of a cell, which several may share, together with their pillars. Stops at a block that must stay.
+// If a block is of the model `replaced`, its pillars stay, because the new block takes its place.
 static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CGameCtnBlockInfo* replaced)
 {
     const auto getBlock = [&] { return CMwNodRef<CGameCtnBlock>(GetGrid(editor).GetBlockAt(cell)); };
@@ -135,8 +135,8 @@ void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& pl
         }
 }
 
-// Lets a new block share its cells with the blocks that stand there: only clips are removed. The neighbours of these
-// blocks are marked, because they see the new block instead.
+// Lets a new block share its cells with the blocks that stand there: only clips are removed. Marks the cells of these
+// blocks and their neighbours for FixTransitions, because the clips there now depend on the new block.
 static void ShareCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
     CMapGrid& grid = GetGrid(editor);
@@ -247,8 +247,8 @@ void CGameCtnEditorCommon::PlacePillars(CGameCtnBlockInfoVariantAir& variant, CG
     }
 }
 
-// Returns whether a block stays where a new one is to be placed: it is the same block in the same direction, or lets
-// the new one pass.
+// Returns whether `block` stays where a block of `model` is to be placed: because it is the same already, in the same
+// direction, or because it stands in for such a block (ReplacementBlockInfo) and has no pillars of its own.
 static bool StaysFor(const CGameCtnBlock& block, const CGameCtnBlockInfo& model, const SPlace& place)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();

@@ -91,7 +91,8 @@ bool CGameCtnEditorCommon::RemoveRectGroup(CGameCtnBlock& block)
             for (u32 z = group->Min.z; z <= group->Max.z; ++z) {
                 CGameCtnBlock* const piece = grid.GetBlockAt({ x, y, z });
                 if (!piece || !piece->IsKind(EBlockKind::RectAsym)) continue;
-                // Pieces below `block` belong to another rectangle, unless they are pillars, or stand in for some.
+                // Below `block`, removes only pillars, and pieces that have replaced a part of a pillar. All others
+                // belong to another rectangle.
                 if (y < level && !piece->Flags.IsPillar && !piece->Flags.HasReplacementUnits) continue;
                 isAll &= RemoveBlockRaw(*piece, true, true);
             }
@@ -124,8 +125,8 @@ static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGame
     }
 }
 
-// Brings back the blocks that the units of `block` have replaced. For units with a pillar of their own, the block above
-// gets a new pillar instead. Returns these units.
+// Brings back the blocks that the units of `block` have replaced. If such a unit has a pillar of its own, places the
+// whole pillar of the block above it anew instead. Returns the units of this second kind.
 static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEditorCommon& editor,
                                                                    const CGameCtnBlock& block)
 {
@@ -152,15 +153,15 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEdito
 
 void MarkCellsBeforeRemoval(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
-    // leaves out cells in which another block covers this ground, or was placed later
+    // Items and lanes stay in cells where another block covers this ground, or was placed after this block.
     for (const auto& unit : block.BlockUnits)
         if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
             editor.Placement->CellsLosingItemsAndLanes->insert(GetCellKey(cell));
     MarkBlockDirty(editor, block, false);
 }
 
-// Brings back the clips of blocks that shared cells with the removed block `former`: places the free clips, and marks
-// the cells that may need others.
+// Brings back the clips of blocks that shared cells with the removed block `former`: those of the kind FreeClip at
+// once, all others when FixTransitions runs next.
 static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
 {
     CMapGrid& grid = GetGrid(editor);
@@ -248,7 +249,8 @@ void CGameCtnEditorCommon::RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixe
         --y;
         CGameCtnBlock* const pillar = grid.GetBlockAt({ bottom.x, y, bottom.z });
         if (!pillar || pillar->BlockInfo != unit.BlockUnitModel->PillarBlockInfo) continue;
-        // Pillars that came with the map support another block, unless `block` came with the map, too.
+        // A pillar that came with the map stays, because it supports another block. But if `block` came with the map,
+        // too, the pillar is its own, and goes.
         if (IsBlockFixed(*this, block) || !IsBlockFixed(*this, *pillar))
             RemoveBlockRaw(*pillar, fixesNeighbours, false);
     }

@@ -145,7 +145,8 @@ u32 CMacroblockPlacer::PlaceBlocks() const
             parts.emplace_back(block, *variant, GetBlockCell(block, *variant), AddCardinal(m_Dir, block.Dir % 4));
         for (const GmNat3& cell : part.GetCells()) ++uses[GetCellKey(cell)];
     }
-    // Some parts share their cells. What stood in these cells before is removed, unless the user mixes blocks.
+    // Parts that share a cell must not remove each other when they are placed, so their cells are cleared before. With
+    // HackMixMapping, nothing is removed, because all blocks can then share cells.
     const auto isShared = [&](const SPart& part) {
         return std::ranges::any_of(part.GetCells(), [&](const GmNat3& cell) { return uses[GetCellKey(cell)] > 1; });
     };

@@ -86,7 +86,8 @@ TEST_F(PlacedParts, RoadsArePlacedInStraightLines)
     EXPECT_EQ(Map->AnchoredObjects.size(), 1u) << "what stands on a road that is joined";
 }
 
-// Roads beside a change follow it, even in an editor that lets its user place nothing.
+// When a road is removed, the road beside it is adapted and stays, even in an editor whose CanPlaceBlock refuses all
+// blocks.
 TEST_F(PlacedParts, NeighbouringRoadsAdaptEvenIfPlacingIsRefused)
 {
     class CRefusingEditor : public CSweepingEditor {

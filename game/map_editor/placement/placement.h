@@ -36,8 +36,8 @@ struct SPlacementState {
         SBlockPlacementCheck Answer;
     } Memo;
 
-    std::shared_ptr<CTerrainSearchCache>
-        TerrainSearchCache; // what former searches for ground have found, for the next ones
+    // what former searches for ground have found, for the next ones
+    std::shared_ptr<CTerrainSearchCache> TerrainSearchCache;
     CDirtyCells DirtyCells;
     CDirtyCells ClipCells; // cells that may need a clip, but no other change
     bool SkipsFixTransitions =
@@ -53,8 +53,8 @@ struct SPlacementState {
     enum class EReplaceQueue { Idle, AfterFirst, Collecting, Replaying } ReplaceState = EReplaceQueue::Idle;
     std::vector<CMwNodRef<CGameCtnBlock>> ReplaceQueue;
 
-    // Where the model of the edited block stands on the map, and in which variant. The rules for placing blocks do not
-    // apply to it.
+    // The place and the variant of BlockEditor_PreviewBlock, which shows the block model that the user edits. The rules
+    // for placing blocks do not apply to it.
     CGameCtnBlock::SPlace PreviewPlace;
     bool IsInternal = false; // the editor itself places a block, whatever the rules say
 
@@ -116,8 +116,8 @@ bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed); // makes room for a new block
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor);
 bool RemovePreviewBlock(CGameCtnEditorCommon& editor); // keeps the block's model, BlockEditor_PreviewBlockInfo
-// Takes the edited block off the map, for as long as the object lives. Changes of the ground, and undo, must not treat
-// it as a part of the map.
+// Takes BlockEditor_PreviewBlock off the map for as long as this object exists, because changes of the ground, and
+// undo, must not treat it as a part of the map.
 class CPreviewHider {
 public:
     explicit CPreviewHider(CGameCtnEditorCommon& editor);
@@ -134,9 +134,10 @@ private:
 // Places again, in the cell of `unit`, the block that the removed block `former` had replaced there.
 void RestoreReplacedBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit);
 
-// FindSupportedUnit returns the unit that a piece of a pillar holds up, or null if there is none. FindColumnOwner does
-// the same, but goes on upwards if that unit has itself replaced a piece of a higher pillar. It can also begin at a
-// unit that belongs to no pillar, and returns that unit if it has replaced no piece of one.
+// FindSupportedUnit returns the unit that the pillar `unit` holds up. FindColumnOwner returns the unit at the top of a
+// column: it goes up from a pillar to the unit that the pillar holds up, and from a unit that has replaced a part of a
+// pillar to the unit that this pillar held up. If `unit` is neither, it returns `unit`. Both return null if a pillar
+// holds up nothing.
 CGameCtnBlockUnit* FindSupportedUnit(const CMapGrid& grid, const CGameCtnBlockUnit& unit);
 CGameCtnBlockUnit* FindColumnOwner(const CMapGrid& grid, CGameCtnBlockUnit& unit);
 // The cells of a rectangle of blocks, and those below it down to the ground. GetRectGroupBounds returns none if the

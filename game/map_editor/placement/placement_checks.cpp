@@ -81,9 +81,9 @@ SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVaria
     return { { cell.x, bottom, cell.z }, cell.y, AddCardinal(placed.Dir, info.PillarDir % 4) };
 }
 
-// Returns whether `pillar` can go through the cell of a block: the block is the same pillar, or has a variant that lets
-// the pillar pass. Most blocks have to stand there in that variant already. Classic blocks do not, because they are put
-// back in it, and neither do blocks that the user cannot change, because they stay as they are.
+// Returns whether `pillar` can go through the cell of a block: the block is the same pillar, or its present variant
+// lets the pillar pass. For two sorts of blocks, it is enough if any of their variants does: classic blocks are placed
+// again in that variant, and blocks that the user cannot change stay as they are.
 static bool LetsPillarPass(const CGameCtnEditorCommon& editor, const CGameCtnBlock* block,
                            const CGameCtnBlockInfo& pillar, u32 dir)
 {

@@ -238,8 +238,8 @@ SColumnRect GetRect(const GmNat3& a, const GmNat3& b)
 
 bool IsLine(const GmNat3& a, const GmNat3& b) { return a.x == b.x || a.z == b.z; }
 
-// Returns the steps of a column, changed so that they lead to the child zone of a frontier, or null if that is not
-// possible. The last steps may have to be taken back first.
+// Returns the ground that `column` would have with the child zone of `wanted` on top, or null if that is not possible.
+// If `wanted` only fits further down in the column's stack of zones, the zones above that place are left out.
 CMwNodRef<CGameCtnZoneGenealogy> FindZonePath(const CMapGrid& grid, const GmNat3& column, CGameCtnZoneFrontier& wanted)
 {
     const CMwNodRef<CGameCtnZoneGenealogy> path = new CGameCtnZoneGenealogy;
@@ -277,7 +277,9 @@ CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, c
         wish->SetCurrentZone(zone.ChildZone.Get(), 0, kNorth);
         return wish;
     };
-    if (IsEarlierGround(*path, now)) { // the column is already further than `path` leads, and stays so if it is flat
+    // If further steps from zone to zone lead from `path` to `now`, flat ground stays as it is. Other ground may become
+    // any that fits the neighbours.
+    if (IsEarlierGround(*path, now)) {
         const CMwNodRef<CGameCtnZoneGenealogy> wish = new CGameCtnZoneGenealogy;
         wish->CopyFrom(now);
         return now.IsCurrentFlat() ? wish : nullptr;

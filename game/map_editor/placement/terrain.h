@@ -26,8 +26,8 @@ bool CheckTerrainNoDestruction(const CGameCtnEditorCommon& editor, const SGround
                                CFastStringInt* message);
 std::optional<TerrainTargets> ComputeTerrainTargetsForBlock(const CGameCtnEditorCommon& editor,
                                                             const SGroundPlacement& placed);
-// Gives the ground the shape that a block needs below it and beside its clips. With `allTerrainUnits`, all the ground
-// that the block brings along counts.
+// Gives the ground the shape that a block needs below it and beside its clips. With `allTerrainUnits`, this includes
+// the ground that the block brings along for all other columns.
 bool ShapeTerrainForBlock(CGameCtnEditorCommon& editor, const SGroundPlacement& placed, bool noDestruction,
                           bool allTerrainUnits = false);
 // Returns the level on which the ground carries a block that brings its own ground along. For any other block, returns

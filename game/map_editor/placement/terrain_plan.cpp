@@ -123,8 +123,8 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
     const bool isSunk =
         std::ranges::any_of(own.Zones, [](const CGameCtnZoneFrontier* zone) { return zone->GetHeightChange() < 0; });
     const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(placed.Coord);
-    // If the block's ground goes down, its first step is looked for in the terrain. The block then gets the level at
-    // which this step is as high as it is there.
+    // If the ground that the block brings along goes down, looks for its first zone in the map's ground at
+    // `placed.Coord`. The block then gets the level at which this zone has the same height in both.
     if (isSunk && column)
         for (size_t step = column->Zones.size(); step-- > 0;)
             if (MatchGenealogyStep(own, 0, *column, u32(step), 0, true)) {
@@ -157,7 +157,9 @@ private:
     struct SUnit {
         GmNat3 Column;
         CMwNodRef<CGameCtnZoneGenealogy> Target;
-        bool IsChanged; // false: the column keeps its zones, so its piece is merged with the one that stands there
+        // False if the column keeps its zones. GrowTogether then merges the piece of ground that the block brings with
+        // the one on the map.
+        bool IsChanged;
     };
     s32 GetBaseHeight() const
     {

@@ -62,7 +62,8 @@ public:
         return found->second;
     }
 
-    // Returns `point`, then the points of all grounds from which its ground was made.
+    // Returns `point`, then the points for its ground without the last zone, without the last two, and so on down to
+    // the base zone.
     std::vector<u16> GetWay(u16 point)
     {
         std::vector<u16> way{ point };
@@ -132,7 +133,8 @@ private:
     void AddTransitions(CGameCtnZoneTransition& zone, const CGameCtnZoneFrontier& last, auto add) const
     {
         CGameCtnZoneFrontier* const step = m_Collection.FindFrontierZone(zone.ReplacementZoneId);
-        // A zone with a Model was made from a piece of this Model, which adds all its pieces itself.
+        // A transition that has a Model is only a piece of it. It is skipped, because all pieces are added with the
+        // Model.
         if (zone.Model || !step || step->ParentZoneId != last.ChildZoneId) return;
         const bool isCustom = zone.TransitionType == EZoneTransitionType::Custom;
         for (u32 index = 0; index < (isCustom ? 1 : zone.SubTransitions.size()); ++index)
@@ -140,7 +142,7 @@ private:
     }
 
     // Returns whether the block model of a frontier has a mobil for this piece. A model without any mobils counts as
-    // having all pieces. Large zones only have the special pieces.
+    // having all pieces. A zone with IsLargeZone only has pieces for which IsSpecialKind returns true.
     static bool HasPiece(const CGameCtnZoneFrontier& zone, u32 index)
     {
         if (zone.IsLargeZone && !IsSpecialKind(index)) return false;
@@ -225,7 +227,8 @@ public:
         });
         m_Lattice.FixBorderOnly();
     }
-    // Returns whether the search cannot succeed, because it needs at least one step for each column.
+    // Returns whether there are too many columns: each takes at least one step of the search, which gives up after
+    // kMaxSteps.
     bool IsTooLarge() const
     {
         return (m_Outer.Max.x - m_Outer.Min.x + 1) * (m_Outer.Max.z - m_Outer.Min.z + 1) >= kMaxSteps;

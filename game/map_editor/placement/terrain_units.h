@@ -8,7 +8,7 @@ GmNat3 GetTerrainUnitColumn(const SGroundPlacement& placed, const CGameCtnAutoTe
 inline bool HasGround(const CGameCtnAutoTerrain& unit) { return unit.Genealogy && unit.Genealogy->HasZones(); }
 // Returns whether further steps from zone to zone lead from `ground` to `than`.
 bool IsEarlierGround(const CGameCtnZoneGenealogy& ground, const CGameCtnZoneGenealogy& than);
-// Returns the step of a column's ground on which the unit begins, or -1.
+// Returns the index in `column.Zones` of the zone on which the ground of `unit` begins, or -1 if there is none.
 s32 FindTerrainUnitBase(const CGameCtnAutoTerrain& unit, const SGroundPlacement& placed,
                         const CGameCtnZoneGenealogy& column);
 // Returns the steps of the ground at the block's corner, up to the one on which its units begin, or null if the block

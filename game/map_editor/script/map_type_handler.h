@@ -20,8 +20,8 @@ class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHand
     void OnMapModified() { ValidationStatus = m_FormerStatus = EValidation::NotValidable; }
     bool CanValidateMap(CFastStringInt* reason) const;
     void Validate(); // asks the script of the map type to validate the map; it may let the user drive there
-    bool
-    EditSpecialProperty(CGameCtnBlock& block); // returns false if a dialog has to edit the property, not the script
+    // returns false if a dialog has to edit the property, not the script
+    bool EditSpecialProperty(CGameCtnBlock& block);
 
     EValidation ValidationStatus = EValidation::NotValidable;
 

@@ -5,8 +5,8 @@
 #include <optional>
 #include <unordered_map>
 
-// Builds on the map for a script. Calls for cells outside the map change nothing, except that calls for ground may name
-// cells below it.
+// Builds on the map for a script. Calls for cells outside the map change nothing. But calls for ground, and the end of
+// a selection, may name a cell below the map: the lowest cell of its column then counts instead.
 class CPluginBuilding : public CMwNod {
     MW_PART(CPluginBuilding, CGameCtnEditorPluginScriptHandler)
 

@@ -137,7 +137,7 @@ void CGameCtnEditorPluginScriptHandler::Update(FEvents events)
         if (m_Context->GetState() == EScriptExecState::Error) {
             Log(ToUtf8(m_Context->Name + u": " + m_Context->GetErrorText()));
             if (m_Building->HasChangedSinceUndoStep)
-                AutoSave(); // so that undo takes back what is half done, and no more
+                AutoSave(); // one undo then takes back only what the script has changed since its last undo step
         }
     }
     m_Pages->Update();

@@ -32,8 +32,8 @@ static CFastStringInt ToPath(CFastStringInt path)
     return path;
 }
 
-// Puts the real name of the map back at the end of a file name. Scripts read that name with letters that fit into their
-// pages, and may return it like that.
+// If a file name from a script ends with the map's name as scripts read it, puts the real name there. Scripts read the
+// name with some characters replaced, such as quotation marks: see MakeSafeForPages.
 static CFastStringInt TakeBackName(const CGameCtnChallenge& map, CFastStringInt file)
 {
     CFastStringInt read = map.MapName;

@@ -58,7 +58,7 @@ void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& b
     ShowOutline(editor, box, color, min, grid);
 }
 
-// The box that the user draws.
+// The box from DragFrom to DragTo, which the user draws.
 
 static bool IsDrawingBoxes(const SMapEditorModes& modes)
 {

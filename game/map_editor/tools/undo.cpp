@@ -61,7 +61,8 @@ void TakeWhatItHeld(CGameCtnBlock& block, const CGameCtnBlock& former)
     block.DecalIndex = former.DecalIndex;
 }
 
-// Gives a block that stays where it is its former settings. Returns true if it is driven in another way now.
+// Gives a block that stays where it is its former skin, properties and decal. Returns true if this changes the course,
+// because the block had another WaypointSpecialProperty or CharPhySpecialProperty.
 bool ChangeBack(CMapGrid& grid, CGameCtnBlock& block, const CGameCtnBlock& former)
 {
     const bool isDriven = !IsSameNod(block.CharPhySpecialProperty.Get(), former.CharPhySpecialProperty.Get()) ||
@@ -177,7 +178,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 {
     bool isOtherCourse = false;
     const CMapGrid::CPylonUpdateBatch pylons(GetGrid(editor));
-    CellKeys cells; // not used further, so that items and lanes in the cells of removed blocks stay
+    CellKeys cells; // collects the cells of removed blocks, but nobody reads them, so the items and lanes there stay
     const CScopedValue together(editor.Placement->CellsLosingItemsAndLanes, &cells);
     const CScopedValue crossing(editor.Placement->PlacesOverRoads, true);
     const MissingBlocks missing = RemoveSurplusBlocks(editor, state, &isOtherCourse);

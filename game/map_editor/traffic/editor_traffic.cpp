@@ -400,8 +400,8 @@ void CGameCtnEditorTraffic::UpdateButtons() const
                       bool(m_HiddenDuringPreview));
 }
 
-// Lets the preview catch up with the frame. Very short steps and very late frames are limited, so that the editor goes
-// on.
+// Moves the preview on to the time of this frame, in steps of PhyPeriod. Limits how short a step can be, and how much
+// time is made up for after a late frame, because the editor could hang otherwise.
 void CGameCtnEditorTraffic::RunPreview(u32 timeMs)
 {
     constexpr double kMaxLag = 1, kShortest = 0.001;

@@ -41,7 +41,7 @@ private:
     std::vector<CMwNodLink<CControlBase>> m_Hidden;
 };
 
-// Makes a helper draw what a manager of the scene does, for as long as this object exists.
+// For as long as this object exists, `helper` draws in the scene, for example the lanes of the traffic.
 class CShownHelper {
 public:
     CShownHelper(CScene& scene, const CMwNodRef<CSceneHelperMgr>& helper);

@@ -130,7 +130,7 @@ bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
                                        .Editable = block->Flags.Editable };
     {
         const CReplacedBlocksRestorer replaced(m_Editor, true);
-        CellKeys cells; // not used further, so that the items and lanes on the block stay
+        CellKeys cells; // collects the cells of the block, but nobody reads them, so its items and lanes stay
         const CScopedValue together(m_Editor.Placement->CellsLosingItemsAndLanes, &cells);
         if (!m_Editor.RemoveBlockRaw(*block, false, false)) return false;
         if (CGameCtnBlock* const next = m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false))

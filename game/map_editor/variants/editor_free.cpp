@@ -13,7 +13,7 @@ void CGameCtnEditorFree::HandleEditEvent(SGameCtnEditEvent& event)
 {
     if (!Challenge || !Challenge->Grid || !Cursor) return;
     const auto held = Hold(this);
-    if (App && !App->UndoStack->HasStates()) AutoSave(); // the state that undoing the first change leads to
+    if (App && !App->UndoStack->HasStates()) AutoSave(); // stores the map, so that its first change can be undone
     CEditRequest(*this, event, m_Held).Run();
     m_Held = { GetInputs().IsPlaceKeyHeld, GetInputs().IsLeftButtonDown };
 }

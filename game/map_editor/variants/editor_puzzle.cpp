@@ -42,7 +42,8 @@ SGameCtnEditorSetup CGameCtnEditorPuzzle::GetDefaultSetup() const
     return setup;
 }
 
-// The stock. Clips and pillars come by themselves.
+// The stock: how many blocks of each model the player may still place. Ground does not count. Neither do clips and
+// pillars, because the editor adds them by itself.
 
 static bool IsCounted(const CGameCtnBlock& block)
 {
@@ -86,7 +87,8 @@ bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const Gm
             needed += model.GetKind() != EBlockKind::Road || !there || !there->IsKind(EBlockKind::Road);
         }
     const CGameCtnArticle* const article = FindStock(*this, model);
-    return article && needed > article->NbAvailableCurrent; // macroblocks have no stock, but their blocks have
+    // The model of a whole macroblock is never out of stock: CanPlaceMacroblock checks the stock of its blocks instead.
+    return article && needed > article->NbAvailableCurrent;
 }
 
 SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
@@ -125,8 +127,9 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
         const CItemAndLaneRemoval together(*this);
         for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
-    const CScopedValue quiet(Placement->SkipsPluginEvents,
-                             !saves); // without `saves`, it is up to the caller to tell the plug-ins
+    // Without `saves`, plug-ins get no event here: the caller is a plug-in itself, or code that reports the change
+    // later.
+    const CScopedValue quiet(Placement->SkipsPluginEvents, !saves);
     if (hasRemoved) saves ? CommitChange() : OnMapModified();
     return hasRemoved;
 }

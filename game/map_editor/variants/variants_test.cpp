@@ -632,7 +632,7 @@ TEST_F(MapBuilding, CutInAPuzzleKeepsWhatTheAuthorHasPlaced)
 TEST_F(MapBuilding, BridgePillarsLeaveTheAuthorsBlocksAsTheyAre)
 {
     const auto [bridge, post, shed] = AddBridge();
-    // a bridge that other bridges can cross: it lets their posts pass, and stands on such posts itself
+    // a bridge that can stand below others: it lets their pillars (`post`) through, and stands on such pillars itself
     const auto deck = AddModel<CGameCtnBlockInfoClassic>("Deck");
     LetPillarThrough(*deck, *post);
     for (CGameCtnBlockInfoVariant* variant : deck->GetVariants())

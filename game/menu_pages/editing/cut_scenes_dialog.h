@@ -10,8 +10,9 @@ struct SCutSceneGhosts {
          GroupsHaveGhost = false; // whether there is a ghost for single cut scenes, and for groups of them
 };
 
-// The dialog for the cut scenes of the edited map. The code that opens it carries out the answer. It asks the player
-// before it calls DialogEditCutScenes_RemoveClip or DialogEditCutScenes_RemoveClipGroup.
+// The dialog for the cut scenes of the edited map. The code that opens it carries out the answer.
+// DialogEditCutScenes_RemoveClip and DialogEditCutScenes_RemoveClipGroup do not ask the player: that code does so
+// before it calls them.
 class CCutScenesDialog : public CGameMenusPart {
     MW_PART(CCutScenesDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

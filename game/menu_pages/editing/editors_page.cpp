@@ -73,7 +73,7 @@ void CEditorsPage::MenuGhostEditor()
     Menus.Part<CMapBrowserOpener>().MenuChooseChallenge_Open(CMapBrowserOpener::EPurpose::Ghost);
 }
 
-// The simple editor or the advanced one.
+// Opening new and existing maps, in the simple editor or the advanced one.
 
 template <bool IsSimple> void CEditorsPage::ChooseEditor()
 {

@@ -10,7 +10,8 @@ struct SPreviewPlaces {
     // The upper left corner of each screen. For three players, a fourth screen stays without a player.
     std::vector<GmVec2> Screens;
     GmVec2 ScreenSize;
-    // The left end, the middle or the right end of the upper edge: from there, the score reaches into the picture.
+    // The point at which the score hangs from the picture's upper edge: the left end, the middle or the right end. The
+    // score stays inside the picture.
     GmVec2 Score;
 };
 SPreviewPlaces PlaceScreensInPreview(GmVec2 size, SPlayScreens layout, EScorePosition score);

@@ -209,8 +209,8 @@ static CFastStringInt JoinSteps(std::span<const CFastStringInt> steps)
     return path;
 }
 
-// Returns the steps down to the country. France and Germany are divided further: for them, only the last step is left
-// out.
+// `steps` names the player's zones, the largest first, such as World, Spain, Madrid. Returns the zones down to the
+// country: World, Spain. France and Germany are divided further, so there only the last zone is left out.
 static std::span<const CFastStringInt> CutToCountry(std::span<const CFastStringInt> steps)
 {
     if (steps.size() < 2) return steps;

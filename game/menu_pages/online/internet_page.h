@@ -18,7 +18,8 @@ class CInternetPage : public CGameMenusPart {
     void OnScoresChanged() override { MenuInternetLeague_UpdateRankings(); }
     void ForgetAccount() override { MenuInternet_ZoneStack.clear(); } // else the next player would start in these zones
 
-    void MenuInternetLeague_Init(bool reset); // false: keeps what was found before
+    // Shows the page. If `reset` is false, the page shows the same zone as at the last visit.
+    void MenuInternetLeague_Init(bool reset);
     // Loads the visible lists again, except favourite and suggested servers.
     void MenuInternetLeague_OnRefresh();
     void MenuInternetLeague_UpdateRankings();
@@ -57,5 +58,6 @@ private:
     std::vector<SZoneLevel> MenuInternet_ZoneStack; // the zones that lead to the present one, which is the last
     CFastStringInt MenuInternet_Path;               // the path of the present zone, as players read it
     EView m_View = EView::All;
-    std::optional<u32> m_LastZoneClick; // when a click on a zone last counted, in ms
+    // The time of the last click that opened a zone, in ms. Further clicks are ignored for ZoneClickInterval seconds.
+    std::optional<u32> m_LastZoneClick;
 };

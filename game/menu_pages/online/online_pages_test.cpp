@@ -366,9 +366,9 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
     EXPECT_EQ(Param(lists.Servers, "w"), "");
 }
 
-// Each button of the page, and a click on a server, ends the page with its own result. CardCreate only does so if maps
-// are chosen already. After a new search, the page goes on listing servers. After all other results, its list stays
-// empty.
+// Each button of the page, and a click on a server, gives its own MenuResult. CardCreate only does so if maps are
+// chosen already. After CardRefresh, the page goes on listing the servers that are found. After the others, the player
+// leaves the page, and its list stays empty.
 TEST_F(OnlinePages, LanPageListsServersAndReturnsTheChoice)
 {
     CGameControlGridCard& grid = AddGrid(Menus->FindPage("FrameNetworkLan"), "GridServers");

@@ -93,7 +93,7 @@ CMwRoutineOf<EMenuResult> CSessionMenus::ShowServerInfoCard()
 
 namespace {
 
-// Shows the values of the server in the dialog, as long as the object lives.
+// Binds the entries of the dialog `frame` to the values of `server`. The destructor unbinds them.
 class CShownServer {
 public:
     CShownServer(const CMwNodRef<CGameMenuFrame>& frame, CGameNetServerInfo& server) : m_Frame(frame) { Bind(&server); }

@@ -30,7 +30,7 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
 
     void SetResultToJoinServer(CGameNetServerInfo& server);
     void ForgetResult();
-    CGameCtnMenus::CAnswer SearchDialog; // the search dialog whose end ShowServerInfoCard will wait for
+    CGameCtnMenus::CAnswer SearchDialog; // the answer to the search dialog; ShowServerInfoCard waits for it
 
     void ShowInternetPage(bool searchesAnew) override;
     void ShowLanPage() override;

@@ -93,7 +93,7 @@ CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
 
     m_Menu->AttachHook = [this](CGameMenuFrame& frame) { AttachFrame(frame); };
     m_Menu->DetachHook = [this](CGameMenuFrame& frame) { DetachFrame(frame); };
-    // A page may be there already.
+    // Also takes in the page that the menu shows already, because AttachHook is only called for later ones.
     if (CGameMenuFrame* const shown = m_Menu->GetCurrentFrame(); shown && shown->GetIsVisible()) AttachFrame(*shown);
 }
 

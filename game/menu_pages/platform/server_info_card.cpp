@@ -16,7 +16,7 @@
 
 using FMaps = std::vector<CGameCtnNetServerInfo::SListedMap>;
 
-// Returns the maps of a server. Of those on other machines, only the names are known.
+// Returns the maps of a server. If the server runs on another machine, only the names of its maps are known.
 static FMaps GetMaps(const CGameCtnNetServerInfo& server)
 {
     FMaps maps = server.MapList;

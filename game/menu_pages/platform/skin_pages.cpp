@@ -139,8 +139,8 @@ void CSkinPages::CloseChooser()
     m_Chooser = nullptr;
 }
 
-// The chooser gets keys before the menu does. It gets other events after the menu, because what happens on the cards is
-// not meant for what stands behind them.
+// The chooser gets keys before the page does, for its shortcuts. It gets other events only if the page has not used
+// them, so that a click on a card does not also move the camera of the preview behind it.
 bool CSkinPages::OnInputBefore(const SInputValue& event)
 {
     return event.Input == Input("_TextChar") && m_Chooser && m_Chooser->OnInputEvent(event);

@@ -134,9 +134,9 @@ void CStartPage::ShowFrame()
     Menus.ShowPageFrame(frame);
 }
 
-// Shows the stations, or the titles if there are no stations, and gives the focus to the station of the loaded title.
-// When the program shows the page for the first time, the stations open at their middle instead, or with a new profile
-// at the station after the platform's own one.
+// Shows the stations, or the titles if there are no stations. The station of the loaded title gets the focus. But when
+// the program shows the page for the first time, no station has the focus, and the middle one is in view. If the
+// profile is new, the station after the platform's own one gets the focus then.
 void CStartPage::ShowStationsOrTitles()
 {
     const CGameStations* const stations = GetPlatform() ? GetPlatform()->GetStations() : nullptr;

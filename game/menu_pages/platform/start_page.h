@@ -27,7 +27,7 @@ private:
     enum class ERequest { None, Quit, EditTitles, Unload, UseStation, OfferToLoadTitle };
     struct SRequest {
         ERequest Kind = ERequest::None;
-        CMwNodRef<CMwNod> Target = {}; // the station or the title to use or unload; else null
+        CMwNodRef<CMwNod> Target = {}; // the station for Unload and UseStation, the title for OfferToLoadTitle
     };
 
     CGameCtnMenusDrovaSphere& GetMenus() const { return static_cast<CGameCtnMenusDrovaSphere&>(Menus); }

@@ -270,8 +270,8 @@ TEST_F(StartPage, TimeOfDayComesFromTheCoverFlowDesc)
     EXPECT_NEAR(weathers->GetTimer()->GetTimeIn01(), GetDayFraction(0.1f), 0.001f);
 }
 
-// The menus' scene ends each time the menus give a result, and their next visit makes a new one. The focus stays on the
-// control of the page that had it.
+// The scene behind the menus is destroyed when the menus give a result, and made anew when they run again. The page
+// moves to the new scene, where the same control has the focus as before.
 TEST_F(StartPage, FocusStaysOnItsControlInNewScenes)
 {
     CGameMenuFrame& page = *Menus->FindPage("FrameEditors");

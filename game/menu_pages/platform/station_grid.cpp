@@ -9,7 +9,7 @@ void SStationPlace::Clamp()
     Y = std::clamp(Y, 0, kRows - Size);
 }
 
-// The profile counts columns from 1, because it reads a 0 as 1.
+// `Order` is the column, counted from 1, because a 0 would become 1 when the profile is loaded.
 SStationPlace GetStationPlace(const CGameStation& station)
 {
     const SGameStationDesc& desc = *station.Desc;

@@ -124,7 +124,7 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
           { "ButtonNext", "MenuCampaignChallenges_OnChallengeGridNextPage" },
           { "ButtonToggleLadder", "MenuCampaignChallenges_OnToggleLadder", { .IsHidden = form != EForm::Solo } } });
     MenuCampaign_Init();
-    constexpr u32 kProfileNews = 2; // a bit of SetToolBarForced, which no code sets
+    constexpr u32 kProfileNews = 2; // a bit for SetToolBarForced; the game clears this bit, but never sets it
     if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
     Menus.ShowPageFrame(frame);
     MenuCampaign_Update();
@@ -264,8 +264,8 @@ void CCampaignPage::ShowMaps()
     SetControlVisible(Find("FrameChallengeRankings"), m_Marked && m_Form != EForm::Group && AreSkillsRanked());
 }
 
-// Only cards on the visible page can be clicked. Cards show their info text until the player has clicked on locked maps
-// several times.
+// Lets the player click only on the cards of the visible page. Hides "LabelInfo" on all cards when the player has
+// clicked on locked maps more than `kMaxNamed` times.
 void CCampaignPage::UpdateCardOptions()
 {
     constexpr u32 kMaxNamed = 5;

@@ -6,7 +6,7 @@
 struct STeamsToJoin {
     struct SPlayer {
         CFastStringInt Name;
-        u32 ItemNat1 = 0; // becomes Nat1 of the player's item in the list; the game leaves it 0
+        u32 ItemNat1 = 0; // copied to `Nat1` of the player's list item, which menus can show; no code sets `Value`
     };
     struct STeam {
         CFastStringInt Name, DisplayName;

@@ -24,7 +24,8 @@ void CGameMenuScene::LoadScene(CSystemFid* file)
     CGameMenuScene::UnloadScene();
     m_IsSceneLoaded = true;
     if (m_Context.HideBackground) m_Context.HideBackground(true);
-    if (m_Context.Viewport) ConfigureMenuShadowGroups(*m_Context.Viewport); // a map may have left other shadow groups
+    // a map may have left its own settings in the viewport's shadow groups
+    if (m_Context.Viewport) ConfigureMenuShadowGroups(*m_Context.Viewport);
 
     m_Scene = FidNodRef<CScene3d>(file).GetOrLoad();
     if (!m_Scene) m_Scene = CreateLitScene();

@@ -22,7 +22,7 @@ public:
 
 private:
     const CMwNodLink<CScene3d> m_Scene;
-    std::vector<CMwNodRef<CPlugSolid2Model>> m_Models; // one for each box, or null
+    std::vector<CMwNodRef<CPlugSolid2Model>> m_Models; // the model of each box; null if the box has none
 };
 
 // Sets the lights of a scene and the colour of its fog. The mood's clouds and sky are left out.

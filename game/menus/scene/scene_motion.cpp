@@ -105,7 +105,8 @@ static void Turn(GmIso4& place, const GmVec3& axis, float angle)
     rotation.MultLeft(GmMat3().SetFromQuat({ std::cos(angle / 2), axis.x * half, axis.y * half, axis.z * half }));
 }
 
-// The group that the camera leaves goes past it, and the next one comes from ahead.
+// Returns where the group is in the scene. While the camera flies from one group to the next, the group that it leaves
+// goes past it, and the next one comes from ahead.
 GmIso4 CGameMenuSceneDrovaSphere::GetGroupLocation(const CMenuSceneGroup& group) const
 {
     const bool isCurrent = &group == m_Current, isFormer = !isCurrent && &group == m_Former;

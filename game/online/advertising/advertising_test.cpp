@@ -159,7 +159,8 @@ TEST_F(Advertising, CountsOnlyAdsThatAreSeenLongEnough)
         Frames(2, false);
         EXPECT_EQ(GetElement().Tavok_MaxImpression > 0, frames == 16);
     }
-    // The image is 2 x 2. At its distance, half the window is 5 x 3.75. The sizes of 16 frames are divided by 17.
+    // The image is 2 x 2. At its distance, half the window is 5 x 3.75. CollectImpressions divides the sum of the sizes
+    // in 16 frames by 17.
     EXPECT_NEAR(GetElement().Tavok_MaxImpression, 0.25f * (2 / 5.f) * (2 / 3.75f) * 16 / 17, 1e-4f);
 
     Config->Advertising_Enabled = 0;

@@ -62,7 +62,7 @@ class CGameAdvertisingElement : public CGameNod {
     bool StoreContent(u64 contentId, std::string_view bytes, std::u16string_view fileName);
 
     CImpressionCollector Impressions;
-    float Tavok_MaxImpression = 0; // the share of the screen that a recent impression had on average
+    float Tavok_MaxImpression = 0; // the image's average share of the screen during a recent impression
     u32 Tavok_ContentId = kNotChosen;
 
 private:

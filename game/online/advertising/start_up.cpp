@@ -56,8 +56,8 @@ void SetAdvertising(u32 choice, float tuning)
     config->Change(&CSystemConfig::Advertising_TunningCoef, std::clamp(tuning, -1.f, 1.f));
 }
 
-// Returns the key from the settings that deciphers the answer of the ad server, with its first digits first. Without a
-// key, no ad server is asked.
+// Returns the key that deciphers the ad server's answer, with its bytes in the same order as in the setting
+// AdvertisingKey. ParseAdKey alone would reverse them. Without a key, no ad server is asked.
 std::optional<SAdKey> GetAnswerKey()
 {
     const CSystemEngine* const engine = CSystemEngine::s_Instance;

@@ -30,7 +30,8 @@ public:
 
     using FElements = std::span<const CMwNodRef<CGameAdvertisingElement>>;
     void SetZone(const SAdZone& zone);
-    // Chooses only once for each element, and not while the zone has no name.
+    // Chooses which ad the element shows, if any. Does nothing if that was chosen before, or while the zone has no
+    // name.
     void ChooseContent(CGameAdvertisingElement& element);
     void CollectImpressions(CGameAdvertisingElement& element);
     void Update(FElements elements, bool mayReport);

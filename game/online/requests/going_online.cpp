@@ -217,8 +217,8 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
     IsOnlineAccount = !GetLogin().empty();
 }
 
-// Reads the keys with which the master server signs what players show each other. Each is valid for some time from now
-// on.
+// Reads the public keys that check what the master server has signed, such as the certificate that proves a player's
+// login. Each key is valid for some time from now on.
 void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
 {
     constexpr u32 kMaxKeys = 16, kSmallest = 128, kLargest = 256; // the sizes of keys are in bytes

@@ -200,7 +200,7 @@ CGameMasterServer::GetTitlePlayerInfos(u32 startPageNumber)
     return AskForChunks("GetTitlePlayerInfos", Title, startPageNumber);
 }
 
-// Returns the chunk as the master server takes it: a word 0, the size, the bytes.
+// Returns the chunk in the form that the master server takes: a 0 and the size, each in 32 bits, then the bytes.
 static CFastString FrameOf(const CGamePlayerProfileChunk& chunk)
 {
     CFastString bytes(8, '\0');

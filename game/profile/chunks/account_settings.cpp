@@ -64,13 +64,13 @@ static void DoField(CClassicArchive& archive, CGamePlayerProfileChunk_AccountSet
 
 void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& archive)
 {
-    // Does fields that only this machine's file holds, not the copy on the master server: secrets that open the
-    // account, and what concerns this machine alone.
+    // Archives fields that are only in this machine's file, and not in the copy on the master server: secrets that open
+    // the account, and what concerns this machine alone.
     const auto doOwn = [&](auto&... fields) {
         if (!IsArchivingOnlineForm()) DoFields(archive, fields...);
     };
-    // Archives a field that the master server's copy of this chunk has, too. Reading that copy does not change the
-    // field, because each computer goes on signing in as it does.
+    // Archives a field that concerns signing in. The master server's copy of this chunk has it, too, but reading that
+    // copy does not change the field, so that this computer goes on signing in as before.
     const auto doTold = [&](auto& field) {
         auto value = field;
         DoFields(archive, value);
@@ -201,7 +201,7 @@ std::vector<CFastString> CGamePlayerProfileChunk_AccountSettings::GetOwnLogins()
 
 bool CGamePlayerProfileChunk_AccountSettings::IsOwnLogin(std::string_view login)
 {
-    constexpr std::string_view kFormerEnd = "_127.0.0.1"; // how logins without an account once ended
+    constexpr std::string_view kFormerEnd = "_127.0.0.1"; // the ending of logins without an account in older programs
     if (login.ends_with(kFormerEnd)) login.remove_suffix(kFormerEnd.size());
     const std::vector<CFastString> logins = GetOwnLogins();
     return std::ranges::any_of(logins, [&](const CFastString& own) { return EqualsNoCase(own, login); });

@@ -44,10 +44,11 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void SetAccount(const CFastString& login); // the account with which the player has signed in
 
     void SetNickName(const CFastStringInt& name);
-    void MarkUnsent(bool hasNickName,
-                    bool hasReceiveNews); // the player has changed the nickname, or the choice to get news
-    void
-    MarkAccountSynchronized(const SPackedDateTime& accountChangeDate); // called when this profile and the account agree
+    // Called when the player has changed the nickname, or the choice to get news: notes what is still to be sent to the
+    // account.
+    void MarkUnsent(bool hasNickName, bool hasReceiveNews);
+    // called when this profile and the account agree
+    void MarkAccountSynchronized(const SPackedDateTime& accountChangeDate);
     bool HasChangesToSend(
         const SPackedDateTime& accountChangeDate) const; // whether changes that were made here are to be sent
     void SetLeague(CGameLeague* league);

@@ -29,7 +29,7 @@ public:
 
     // The map does not queue its items, as it does its blocks. So code that adds an item to the map, or removes one,
     // has to call these functions.
-    void AddAnchoredObjects(); // shows those items of the map that are ornaments and have a place
+    void AddAnchoredObjects(); // shows those items of the map that are ornaments and whose location is set
     void AddAnchoredObjectMobil(CGameCtnAnchoredObject& item);
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
     // returns null if the item cannot be seen

@@ -145,9 +145,9 @@ private:
         return faces;
     }
 
-    // Joins columns to one box, beginning at `x` and `z`, and takes them out of the grid. The box grows along x only if
-    // the first column has the same fog on both sides in x; likewise along z. So all its columns have the
-    // same faces.
+    // Joins neighbours with the same fog and the same `Faces` to one box, which begins at `x` and `z`, and takes them
+    // out of the grid. The box only grows along x if `first` has the same fog on both sides in x, because the next
+    // column with the same `Faces` then has this fog, too. Likewise along z.
     SBox TakeBox(u32 x, u32 z)
     {
         const SColumn first = At(x, z);

@@ -6,7 +6,8 @@
 class CGameScene;
 class GmSurfMesh;
 
-// What a map gives its scene besides the objects. Each call replaces what the last one made.
+// Functions that build a map's water, fog and off zone (where players may not go) in its scene. Each replaces what its
+// last call has built.
 
 void BuildWaterGrid(const CGameCtnChallenge& map, CGameScene& scene);
 

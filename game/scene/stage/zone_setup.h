@@ -18,8 +18,8 @@ SVertexPackerGrid GetVertexPackerGrid(const GmNat3& mapSize, const SCellGeometry
 SDecalGrid GetDecalGrid(const GmNat3& mapSize, const SCellGeometry& cells);
 CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SCellGeometry& cells);
 
-// Gives the scene a collision zone, and the managers that show and move cars, characters and shots. The zone then only
-// holds the far surroundings, which objects inside the map pass through.
+// Gives the scene a collision zone, and the managers that show and move cars, characters and shots. At first, the zone
+// only holds the landscape around the map, with which objects inside the map do not collide.
 void SetUpPhysics(CScene3d& scene, const CGameCtnChallenge& map);
 
 // Sets up light, water and effects of a scene as the map's collection and mood say. After that the scene can take

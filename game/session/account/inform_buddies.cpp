@@ -7,7 +7,8 @@
 
 namespace {
 
-// Connects to other servers by a client of its own, because the session may be off, or in a game.
+// Connects to other servers by a CNetClient of its own, because that of the session may be stopped, or connected to a
+// game.
 class CBuddyMessenger {
 public:
     explicit CBuddyMessenger(const CGameNetwork& session)

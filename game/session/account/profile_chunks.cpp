@@ -46,8 +46,8 @@ std::optional<FBytes> TakeContent(const CFastString& data, const SProfileChunkIn
     return FBytes(content.begin(), content.end());
 }
 
-// Adds the results of a chunk that were not uploaded yet to the profile's. They would be lost when the online copy
-// takes the chunk's place.
+// Keeps the results in `chunk` that were not uploaded yet, because the online copy is about to replace them. The next
+// refresh of the profile's stats and scores adds them to that copy.
 void KeepUnsent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk)
 {
     if (auto* const stats = NodAs<CGamePlayerProfileChunk_ChallengesStats>(&chunk))

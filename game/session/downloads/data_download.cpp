@@ -195,7 +195,9 @@ void CGameNetDataDownload::Cancel()
 
 void CGameNetDataDownload::EndIfOverdue(s32 ms)
 {
-    if (m_Transfer && s32(m_Transfer->GetTransferTime()) >= ms) End(kNoContent); // signed: clocks may be set back
+    // The time is compared as a signed number, because it can be below 0: CMwTimer::AdvanceBy may set the engine's
+    // clock back a little.
+    if (m_Transfer && s32(m_Transfer->GetTransferTime()) >= ms) End(kNoContent);
 }
 
 bool CGameNetDataDownload::SetUrl(const CFastString& url)

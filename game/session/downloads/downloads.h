@@ -31,8 +31,8 @@ public:
         u32 Tag = 0;
         bool CheckUpToDate = false, PauseOnError = false;
         CGameNetDataDownload::FObserver Observer = {};
-        // in bytes: the limit for content, beside that of the pack manager. For files, SGameWebFile::MaxSize counts
-        // instead.
+        // In bytes: the largest content that may be downloaded. The pack manager may set a lower limit. Downloads of
+        // files ignore this value, and obey SGameWebFile::MaxSize.
         u32 MaxSize = 0xFFFFFFFF;
     };
     using FDownload = CMwNodRef<CGameNetDataDownload>;
@@ -84,7 +84,8 @@ private:
     // at once.
     std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_DownloadsByContent;
     struct SFailure {
-        // null when the content is gone: its key in m_PageFailures may then be that of other content
+        // Null when the content is gone. Other content may then lie at the same place in memory, and so have the same
+        // key in m_BrowserFailures.
         CMwNodLink<CSystemPackDesc> Desc;
         u32 TimeMs = 0, Count = 0;
     };

@@ -90,7 +90,8 @@ TEST_F(GameDownloads, SeveralCallersShareOneDownload)
     EXPECT_FALSE(Dialogs->IsDialogShown());
 }
 
-// A player who cancels, or only thinks about it, does not stop the download for other callers.
+// Other callers still get the file if the player cancels. The download also goes on while the player is asked whether
+// to cancel it.
 TEST_F(GameDownloads, ContinueIfOneOfSeveralCallersCancels)
 {
     CScriptedWebServer slow([](const std::string&) {

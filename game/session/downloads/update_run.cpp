@@ -26,7 +26,7 @@ struct SUpdateSizes {
             AreAllOptional &= file.Optional;
         }
     }
-    u64 GetTotal(u32 quality) const // `quality` 0: the total of the smaller download
+    u64 GetTotal(u32 quality) const // `quality` 0: none is chosen yet, so the smaller download counts
     {
         const u64 common = Of[SUpdaterFileStatus::OnlyOne];
         return common + (quality == 0 ? std::min(Of[kLow], Of[kHigh]) : Of[quality]);

@@ -27,8 +27,8 @@ CModeRules::~CModeRules()
     m_Session->ModeScript = nullptr;
 }
 
-// The settings of a server go with its mode. In a local game, they are put aside, and the mode begins with its own
-// values.
+// Prepares the settings of `mode`. A networked game uses those that the server has for this mode. A local game begins
+// with the values that stand in the script, and the server gets its settings back afterwards.
 void CModeRules::PrepareModeSettings(const CFastStringInt& mode)
 {
     CScriptSettings& settings = m_Session->GetCtnServerInfo().ScriptSettings;

@@ -212,9 +212,9 @@ static CMwNodRef<CGamePlayerProfile> FindLocalProfile(const CGameCtnApp* app, co
     return {};
 }
 
-// Returns the variables that modes have declared for a player and that are kept. The machine that runs the game keeps
-// them for all players, because guests bring no files. Players at this machine have them in their own profiles,
-// whatever their seats are called and whatever login they use.
+// Returns the persistent variables that modes have declared for `player`. Players at this machine have them in their
+// own profiles, whatever logins they use. Those of all other players lie in the profile of the player who hosts the
+// game, by their logins, because guests bring no files.
 static CScriptTraitStorage* FindVariables(const CGameCtnApp* app, const CGamePlayerInfo& player)
 {
     constexpr const char* kFormerEnd = "_127.0.0.1"; // older programs added this to logins without an account

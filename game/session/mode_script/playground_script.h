@@ -112,7 +112,7 @@ private:
     SGameModeServices* GetServices() const;
     bool IsLadderRequestInProgress() const;
     bool IsTeamMode() const;
-    void SetTeamMode(const bool& isTeamMode); // the setting ends with the script
+    void SetTeamMode(const bool& isTeamMode); // when the script ends, the team mode is switched off
 
     EMwParamResult RequestLoadMap() { return RequestMap(true); }
     EMwParamResult RequestUnloadMap() { return RequestMap(false); }
@@ -155,7 +155,7 @@ private:
     enum class ELadder : u32 { None, Requested, Open, Closing } m_Ladder = ELadder::None;
     std::vector<CMwNodRef<CGameCtnGhost>> m_ReplayGhosts;
     u32 m_BarrierCount = 0, m_BarrierTime = 0;
-    std::optional<u32> m_ErrorTime; // on a dedicated server: when the script has failed, until it runs again
+    std::optional<u32> m_ErrorTime; // on a dedicated server: when the script failed, in ms; empty once it runs again
 };
 
 template <>

@@ -39,7 +39,7 @@ public:
 
 protected:
     virtual u32 GetRecordSize() const { return 0; }  // bytes of each record in a message, without its header
-    virtual u32 GetCaptureSize() const { return 0; } // the largest size of a new record
+    virtual u32 GetCaptureSize() const { return 0; } // the most bytes that CGameInputSource::WriteRecord may return
     virtual void SendLocalRecord(u32 now);
     virtual void RelayRecords(u32 now);
     virtual void OnRecordArrived(CGameInputSource& source, u32 time, std::span<const u8> record);
@@ -61,7 +61,8 @@ private:
         // records to anybody, and how many bytes that time
         u32 LastSend = 0, LastBytes = 0;
         struct SRelayed {
-            // In ms: when the last record was sent, and how much of the time before it still counts.
+            // In ms. Time: when the last record was sent. Carry: how late that was; the next record is due so much
+            // earlier.
             u32 Time = 0, CarriedTime = 0;
         };
         // by the ids of other players: when their records were last sent to this player
@@ -79,8 +80,9 @@ private:
     CGameNetwork& m_Session;
     CMwNodRef<CMwCmdFastCall> m_Command; // null while the relay is stopped
     struct SPassClock {
-        u32 Last = 0,
-            UnspentTime = 0; // in ms: when Add was last called, and the counted time that no period has used yet
+        // In ms. Last: when Add was last called. UnspentTime: the time since the last sending period, which counts
+        // towards the next one.
+        u32 Last = 0, UnspentTime = 0;
         u32 Add(u32 now) { return UnspentTime += now - std::exchange(Last, now); }
     } m_ServerClock, m_ClientClock;
     u32 m_NextReceiver = 0;

@@ -138,8 +138,8 @@ void OnPageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, form.Sender);
     const auto& answered = form.Answered;
     if (!player || answered.Revision == 0 || (!session.IsServer && session.PlayersUI->IsOnline())) return;
-    // The page may also be a layer in the interface of everybody. The layers in the player's own interface are known to
-    // `answers`.
+    // The player may have answered a layer of the interface instead of a page. Layers that all players see are looked
+    // up here; FindPageAnswer knows those of the player's own interface.
     const auto& layers = session.UIConfigMgr->GetUIAll().GetLayers();
     bool isPage =
         std::ranges::none_of(layers, [&](const auto& layer) { return layer->GetId().GetText() == answered.PageId; });

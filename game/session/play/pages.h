@@ -70,6 +70,6 @@ private:
     CGameNetwork& m_Session;
     std::vector<CMwNodRef<CGameNetDrovalinkPage>> m_Pages;
     std::deque<SArrived> m_Arrived; // pages that have arrived, and are still to be read
-    // The limit for the texts of all pages, because documents take many times the memory of their text.
+    // Limits the length of all pages' texts together, because a parsed page takes many times the memory of its text.
     const std::shared_ptr<CFileBudget> m_TextBudget = std::make_shared<CFileBudget>(0, 2 << 20);
 };

@@ -62,8 +62,8 @@ std::shared_ptr<SGameUIVariables> CGamePlayersUI::GetScriptVariables(u8 playerId
 void CGamePlayersUI::Update(u32 now)
 {
     Variables.Update(now);
-    // Limits the time for pages only if they come from somebody else's server. The modes of this machine need their
-    // pages at once.
+    // Limits the processor time that pages may take, but only if they come from somebody else's server. Game modes that
+    // run on this machine need their pages at once.
     PageBudget->IsTimed = m_Session.IsInNetworkGame && !m_Session.IsHosting;
     Pages.Update();
 }
@@ -109,8 +109,8 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         break;
     case CGameNetFormPlayground::Interface:
         if (!isFromServer) break;
-        // Forgets what pages of the last mode have written. An interface without a former state is the first one of a
-        // mode, or the first since this player has joined.
+        // Forgets the script variables that pages of the last mode have written. FormerCrc is 0 for the first interface
+        // that a mode sends, and for the first one after this player has joined.
         if (form.Difference.FormerCrc == 0) ui.Variables.ForgetPages();
         session.UIConfigMgr->ReceiveUI({ form.Difference.FormerCrc, form.Difference.NewCrc, form.Difference.Packed });
         break;

@@ -27,7 +27,7 @@ public:
 
     CGameNetScriptVarSync Variables;
     CGameShownPages Pages;
-    // the limits that `Pages` and the pages of the mode share
+    // limits the time, memory and downloads that `Pages` and the pages of the mode take together
     const std::shared_ptr<CPageBudget> PageBudget = std::make_shared<CPageBudget>(true);
     u8 PageCount = 0; // the serial number of the pages that were sent last, from 1 to 255
 

@@ -15,10 +15,8 @@ public:
 
     using FVariables = std::shared_ptr<SGameUIVariables>;
     const FVariables& GetVariablesSharedWithPlayer(u8 id) { return m_Players[id].Variables; } // called on the server
-    const FVariables& GetVariablesSharedWithServer() const
-    {
-        return m_Server.Variables;
-    } // called on the player's machine
+    // called on the player's machine
+    const FVariables& GetVariablesSharedWithServer() const { return m_Server.Variables; }
 
     void Update(u32 now); // called in each frame; `now` is in ms
     void Receive(const CGameNetFormPlayground& form);

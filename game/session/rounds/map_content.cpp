@@ -78,8 +78,8 @@ void CGameMapNeeds::ForgetUnusedFileNames(u32 maxNewNames)
 
 // The host's part: which files its guests need for the map.
 
-// Returns whether guests must not get a file because a link leads to it. Maps of strangers may name any file, and
-// archives from the web restore links.
+// Returns whether guests must not get a file because it lies behind a symbolic link. Otherwise, a stranger's map could
+// name a link that an archive from the web has brought, and guests would get a private file of the host.
 static bool IsKeptFromGuests(const CSystemPackDesc& content)
 {
     CSystemFid* const file = content.IsChecksumFromReference ? nullptr : content.GetFid();

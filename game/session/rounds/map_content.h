@@ -118,5 +118,5 @@ private:
     } m_LastRead; // the map that was read last, and what it needs; kept, because maps take long to load
     bool m_AreNeedsKnown = true;
     u32 m_UpdateTime = 0; // when m_Needs was last renewed, in ms
-    FNeeds m_Needs;       // the needs for which files were last requested
+    FNeeds m_Needs;       // the needed files, as UpdateDownloads last found them
 };

@@ -207,8 +207,8 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     const FSession held = Hold(this);
     TakeRequestOfApplication(*this);
     ResetForMenus();
-    // The page of the Internet servers begins anew when it is first opened. A player who comes back without having
-    // joined a server finds the zone that was last shown there.
+    // Whether the page of the Internet servers starts in its initial zone. It does so only the first time: a player who
+    // comes back without having joined a server finds the zone that was last shown.
     bool searchesAnew = true;
     while (Command || !CurrentGame().IsDedicatedServer) {
         const std::optional<SGameServerRequest> command = std::exchange(Command, {});

@@ -12,7 +12,7 @@ static constexpr struct SPackSet {
     { 0x100, "Velkan" },      { 0x200, "Pellard" },     { 0x1000, "Yarrowen" }, { 0x2000, "Ebrath" },
     { 0x4000, "Kyrel" },      { 0x8000, "Nalveth" },    { 0x10000, "Rhoswen" }, { 0x100000, "Ilvanne" },
     { 0x200000, "Zandovar" }, { 0x400000, "Wendrick" }, { 0x7, "Ulvestra" },    { 0x38, "Calloran" },
-    { 0x40, "Ostrel" },       { 0x7F, "Halvory" }, // Halvory also stands for masks that no set covers
+    { 0x40, "Ostrel" },       { 0x7F, "Halvory" }, // "Halvory" is also the name of masks that fit into no set
 };
 
 const char* PackMaskNameFromMask(const SPackMask& mask)

@@ -85,8 +85,8 @@ static void AnnounceMap(CGameCtnNetwork& session)
     SendServerInfo(session);
 }
 
-// Loads the former map again, because the next one may be half copied into its folder at the moment: no player has to
-// leave for that. Returns false if there is no former map, or it cannot be read.
+// Loads the former map again if none of the server's maps can be loaded, so that the game goes on. The next map may be
+// only half copied into its folder at the moment. Returns false if there is no former map, or it cannot be read.
 static bool GoOnWithFormerMap(CGameCtnNetwork& session)
 {
     CGameMapExchange& former = *session.MapFile;
@@ -200,8 +200,8 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
 
 // The steps of the main loop
 
-// Fetches the lists of content whose signature no longer counts. The game goes on without the lists that do not come,
-// and they are asked for again before the next game.
+// Fetches the master server's lists of banned content, whose signatures no longer count. The game goes on without the
+// lists that do not come, and they are asked for again before the next game.
 static CMwRoutine PrepareForPlayingOnInternet(const CGameNetwork& session, CMwNodRef<CGameMasterServer> server,
                                               CMwNodRef<CGameDownloads> downloads)
 {

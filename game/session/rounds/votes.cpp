@@ -12,7 +12,8 @@
 #include <algorithm>
 #include <charconv>
 
-// One answer with its count and its key. The local player's own answer is coloured and has no key.
+// Returns the text for Yes or No: the key to press for this answer, and how many players have given it. The answer that
+// the local player has given is coloured, and has no key.
 static CFastStringInt FormatBallots(const SGameCallVote& vote, bool isYes)
 {
     const CFastStringInt count = Translated(isYes ? u"Yes" : u"No") + Widen(Format("=%u", isYes ? vote.Yes : vote.No));

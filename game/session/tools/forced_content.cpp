@@ -24,7 +24,7 @@ using FPack = CMwNodRef<CSystemPackDesc>;
 
 // The mods and the music that server tools give to the maps.
 
-// Messages to players can hold no longer texts, and no more mods.
+// The longest url, the longest name of an environment, and the most mods that a message to players can hold.
 constexpr size_t kLongestUrl = 512, kLongestEnvironment = 128, kMaxMods = 16;
 
 // Lets a pack come from an address in the owner's own network, because the owner's tools have named it.

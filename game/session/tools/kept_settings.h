@@ -49,6 +49,7 @@ bool IsSetByTools(const CGameCtnNetwork& session, const char* method);
 void BeginMenuSettings(CGameCtnNetwork& session);
 void AcceptMenuSettings(CGameCtnNetwork& session);
 void RestoreSettings(CGameCtnNetwork& session);
-// Restores what the owner has set for `mode`, unless that was the last mode, too.
+// Replaces the settings of the mode's script by those that the owner has set for `mode`. Does nothing if the present
+// settings are for this mode already.
 void RestoreModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode);
 void LoadServerSettings(CGameCtnNetwork& session);

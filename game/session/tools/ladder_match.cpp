@@ -117,7 +117,7 @@ void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& for
             {}, points, winsDrawsLosses[0], winsDrawsLosses[1], winsDrawsLosses[2]
         };
         SetPackedTimeLocalNow(result.Date);
-        constexpr size_t kMaxKept = 100; // a server may send any number of results
+        constexpr size_t kMaxKept = 100; // the most results that the profile keeps; a server may send any number
         auto& results = profile->EnsureAccountSettings().LadderResults;
         if (results.size() >= kMaxKept) results.erase(results.begin(), results.end() - (kMaxKept - 1));
         results.push_back(result);

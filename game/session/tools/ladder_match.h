@@ -15,12 +15,12 @@ public:
     using FScores = std::vector<CMwNodRef<CGamePlaygroundScore>>;
     explicit CGameLadderMatch(CGameCtnNetwork& session) : m_Session(session) {}
 
-    // Opens a match at once, in place of the former one. The returned routine tells the master server; so does that of
-    // SendResults.
+    // Opens a match at once, in place of the former one. The returned routine reports it to the master server.
     CMwRoutine Open();
     void Add(CGamePlaygroundScore& score);
     // Takes out a player who was kicked or banned. The player's score cannot be added to this match again.
     void Exclude(const CGamePlayerInfo& player);
+    // Closes the match at once. The returned routine sends the results to the master server.
     CMwRoutine SendResults();
     void Discard();
 

@@ -7,7 +7,8 @@
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/seats.h"
 
-// Runs a request to the master server, and then tells the mode, even if it has failed or nothing had to be sent.
+// Sends a request about a ladder match to the master server. Then calls OnLadderRequestDone of the mode's script, even
+// if the request has failed or nothing had to be sent.
 void CGameModeServices::Run(CMwRoutine request)
 {
     m_Request.Start([](CGameCtnNetwork& session, CMwRoutine request) -> CMwRoutine {

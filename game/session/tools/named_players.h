@@ -18,7 +18,8 @@ bool IsManagedByServer(const CGameNetwork& session, const CGameNetPlayerInfo& pl
 std::vector<CGameNetPlayerInfo*> FindNamedPlayers(const CGameNetwork& session, const CFastString& logins,
                                                   bool mustBeManaged, CFastString* error);
 
-// Return the ids of players for messages to them, because pointers could become invalid: a player who takes no more
-// messages is sent away. Players whom another server manages (see IsManagedByServer) are left out.
+// Find the players to whom a tool sends a message. Return their ids, because sending can disconnect a player who takes
+// no more messages, and a pointer would then become invalid. Players whom another server manages (see
+// IsManagedByServer) are left out.
 std::vector<u8> FindAddressees(const CGameNetwork& session, s32 id, CFastString* error);
 std::vector<u8> FindAddressees(const CGameNetwork& session, const CFastString& logins, CFastString* error);

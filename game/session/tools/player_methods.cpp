@@ -90,8 +90,8 @@ struct SLoginList {
     CGameLoginList& (*Get)(SGameServerLists& lists);
     const char *NotServer, *IsListed, *IsNotListed;
     bool MustBeHere = false;
-    // The list as a member of SGameServerLists if it has a file, else null. While the list is that of its default file,
-    // each change is saved at once, in case the program ends suddenly.
+    // The member of SGameServerLists that holds the list; null if the list has no file. Each change is saved at once,
+    // in case the program ends suddenly, unless the list belongs to another file than its default one.
     CGameLoginFile SGameServerLists::*File = nullptr;
 };
 constexpr SLoginList kBlack{ [](SGameServerLists& lists) -> CGameLoginList& { return lists.Black; },

@@ -9,6 +9,6 @@ std::span<const SToolMethod> GetServerMethods();        // mostly methods for a 
 std::span<const SToolMethod> GetServerOptionMethods();  // methods for all settings at once
 std::span<const SToolMethod> GetForcedContentMethods(); // mods, music and skins that a server forces on players
 std::span<const SToolMethod> GetReplayMethods();
-std::span<const SToolMethod> GetModeScriptMethods(); // for the script that rules the game
+std::span<const SToolMethod> GetModeScriptMethods(); // methods for the script of the game mode
 
 void AutoSaveReplay(CGameCtnNetwork& session); // saves the replay of the round that ends, if the settings want it

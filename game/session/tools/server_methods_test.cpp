@@ -418,7 +418,7 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
     ofEve->User = static_cast<CGamePlayerInfo*>(&AddPlayer("eve", 2));
     const auto play = [&] {
         CMwRoutine opening = Host->Do([&] { return match.Open(); });
-        // adds all scores before the opening goes on
+        // adds the scores after the call of Open, but before the master server has opened the match
         for (const auto& score : { ofBob, ofEve, ofBob }) Host->Do([&] { match.Add(*score); });
         ofBob->LadderRankSortValue = 5;
         return opening;

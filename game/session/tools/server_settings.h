@@ -6,12 +6,15 @@
 class CClassicArchive;
 class CGameCtnNetwork;
 
-// Settings that the host of a game makes. Each function returns why it has refused, and then nothing has changed.
-// ApplyNextLadderMode gives no reason if the master server has no ladder.
+// Settings that the host of a game makes. Each function returns why it has refused, and then nothing has changed. It
+// returns an empty text if the setting is made. ApplyNextLadderMode also does so if the master server has no ladder,
+// but changes nothing then.
 // "Next" settings count from the next map on.
 CFastString ApplyServerName(CGameCtnNetwork& session, const CFastStringInt& name);
 CFastString ApplyServerComment(CGameCtnNetwork& session, const CFastStringInt& comment);
-CFastString ApplyHideServer(CGameCtnNetwork& session, s32 hides); // 0: listed; 1: hidden; 2: hidden from Ostrel
+// Tells the master server whether to show this server in its public list. 0: shown; 1: hidden; 2: hidden from "Ostrel".
+// Only the master server knows what that means.
+CFastString ApplyHideServer(CGameCtnNetwork& session, s32 hides);
 CFastString ApplyServerPassword(CGameCtnNetwork& session, const CFastString& password);
 CFastString ApplySpectatorPassword(CGameCtnNetwork& session, const CFastString& password);
 CFastString ApplyRefereePassword(CGameCtnNetwork& session, const CFastString& password);
@@ -24,7 +27,7 @@ CFastString ApplyNextLadderMode(CGameCtnNetwork& session, s32 mode);
 CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 quality);
 CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode);
 CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool isOn);
-CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms); // the setting has no effect
+CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms); // the game keeps this value, but ignores it
 CFastString ApplyAutoSaveReplays(CGameCtnNetwork& session, bool isOn);
 CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool isOn);
 
@@ -54,8 +57,8 @@ struct SServerOption {
     const char* Method; // the method that sets this option alone; files name the option by it
     CFastString (*Apply)(CGameCtnNetwork& session, const SServerOptions& options);
     void (*Archive)(CClassicArchive& archive, SServerOptions& options);
-    // Null if every admin may change the option. Otherwise only the SuperAdmin may, and others are refused with this
-    // name for it.
+    // Null if every admin may change the option. Otherwise only the SuperAdmin may change it, and the error message for
+    // other admins calls the option by this name.
     const char* NameIfSuperAdminOnly = nullptr;
 };
 std::span<const SServerOption> ListServerOptions();

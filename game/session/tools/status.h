@@ -10,4 +10,4 @@ struct SGameServerStatus {
     const char* Name = "Unknown";
 };
 SGameServerStatus GetServerStatus(const CGameNetwork& session);
-void ReportStatusChange(CGameNetwork& session); // tells the listener when the status has changed
+void ReportStatusChange(CGameNetwork& session); // calls Listener->OnStatusChanged if the status has changed

@@ -8,8 +8,9 @@ class CGameNetPlayerInfo;
 
 std::span<const SToolMethod> GetTunnelMethods();
 
-// The connection to a program beside the game, which talks to programs of its kind on other computers. The game itself
-// attaches none: code that runs both has to set CGameTunnel::Pipe.
+// The connection between the game and a program beside it, which exchanges messages with programs of its kind on other
+// computers. The game itself comes without such a program: code that adds one has to implement this class, and to set
+// CGameTunnel::Pipe.
 class CGameMessagePipe {
 public:
     static constexpr u32 kMaxSize = 4096;

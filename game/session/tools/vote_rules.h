@@ -14,7 +14,9 @@ bool TakesMapIndex(const CFastString& method); // whether the method's parameter
 // Only players are limited: tools may also ask for a vote on other calls.
 bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, const CFastString& parameter);
 
-bool IsVoteRatio(float ratio); // also true for -1, which has a meaning of its own
+// Returns true for ratios from 0 to 1, and for -1. In the vote rules, -1 forbids votes, except those for which a tool
+// gives another ratio. In a request for a vote, -1 stands for the ratio of the vote rules.
+bool IsVoteRatio(float ratio);
 float GetCallVoteRatioFor(const CGameNetwork& session, const CFastString& method);
 
 // Makes the caller of the open vote wait before calling another one. Call it when the vote has failed, or the owner of

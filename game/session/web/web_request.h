@@ -11,7 +11,7 @@ public:
     CGameWebRequest(const CGameWebRequest&) = delete;
     ~CGameWebRequest() { Restore(); }
 
-    void ShowWait(); // with a button that cancels all requests
+    void ShowWait(); // shows that the game waits, with a button that cancels all requests
     void HideWait() { m_Wait.reset(); }
     bool IsCancelled() const { return m_HasEndedWithoutError || m_Web.GetCancelCount() != m_CancelCount; }
     void EndWithoutError() { m_HasEndedWithoutError = true; } // ends the request without an error message
@@ -22,14 +22,14 @@ public:
     bool IsOver() const { return m_Error != 0 || IsCancelled(); }
 
     void RememberForRestore(CGameDrovaNetResource& resource) { m_ToRestore.emplace_back(&resource); }
-    void
-    ForgetDocument(CGameDrovaNetResource& resource); // removes the document of `resource`, so that it is fetched again
+    // removes the document of `resource`, so that it is fetched again
+    void ForgetDocument(CGameDrovaNetResource& resource);
     void Restore();
     void KeepNewContent();
 
     const ENetHttpContext Context;
     const bool MayOnlyShowPage;
-    SWebRestrictions Restrictions;         // limits for the next address
+    SWebRestrictions Restrictions;         // what the request may not do at the address that it opens next
     const CMwNodRef<CGameDialogs> Dialogs; // null: neither a wait nor a failure is shown
     const u32 Start;                       // when the request began, in ms
     std::optional<CFastString> Post;

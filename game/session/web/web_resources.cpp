@@ -135,9 +135,10 @@ SWebRestrictions GetRestrictionsOf(const CFastString& openerWebHost, const CFast
                                        !openerWebHost.empty() && EqualsNoCase(openerWebHost, ParseHttpUrl(url).Server));
 }
 
-// Returns the limits for the first address. In a game, it comes from a cut scene, so the limits are those for
-// strangers. Elsewhere they depend on the author who has named the address. Without an author, the player or the
-// program has chosen it: it may be anywhere, but no public host may lead from there into the player's own network.
+// Returns the limits for the first address of a request. In a game, a cut scene has named the address, so it gets the
+// limits for strangers. Elsewhere, they depend on the author who has named the address. Without an author, the player
+// or the program has chosen it: the address may then lie in the player's own network, but no host on the Internet may
+// redirect the request into that network.
 static SWebRestrictions GetFirstRestrictions(const CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
 {
     const CGameNetwork* const session = web.Downloads->App.Network.Get();

@@ -121,8 +121,8 @@ void SHmsLightMapCacheSmall::Clear()
 void SHmsLightMapCacheSmall::SetCache(CHmsLightMapCache* cache)
 {
     if (!cache) return Clear();
-    // A copy, because the small cache has another key, and also maxima of blocks. The description of the full light
-    // maps must stay as it is.
+    // The small cache changes the key and the mapping of its description. So it gets a copy, because the description of
+    // the full light maps must stay as it is.
     const CMwNodRef<CHmsLightMapCache> copy = new CHmsLightMapCache;
     copy->CopyFromByArchive(*cache);
     Cache = copy;
@@ -159,7 +159,7 @@ bool SHmsLightMapCacheSmall::SetSprite(const CPlugFileImg* hdrImage)
 {
     const auto [image, scale] = hdrImage ? PackSpriteLight(*hdrImage) : SHmsPackedSpriteLight();
     const bool isEncoded = Encode(Sprite, EImageCodec::Png, image.Get(), kLossless);
-    // Without an image there must be no size either, because IsValid would take it for sprites.
+    // SpriteSize must be 0 if there is no encoded image, because IsValid tells by this size whether there is one.
     SpriteSize = isEncoded ? SizeOf(*image) : SHmsAtlasSize();
     SpriteScale = scale;
     IsFilled |= isEncoded;

@@ -88,14 +88,15 @@ TEST(LightMapCacheSmall, ReadsEachVersionAndWritesTheLast)
 
     SHmsLightMapCacheSmall small = Read(stored(4));
     const auto write = [&](CClassicArchive& archive) { small.Archive(archive); };
-    EXPECT_EQ(small.ByteSize, stored(4).size() - 8); // ByteSize leaves out the two counts
+    EXPECT_EQ(small.ByteSize, stored(4).size() - 8); // ByteSize leaves out the element counts of Diffuse and Bump
     EXPECT_EQ(Written(write), stored(4));
     small.Cache = nullptr;
     EXPECT_EQ(Written(write), Hex("04 00 00 00  00 00 00 00  00 00 00 00"));
     EXPECT_EQ(small.Diffuse, (SBytes{ 1, 2 }));
     EXPECT_FALSE(Read(Written(write)).Cache);
 
-    // Version 1 begins with a node, which a plain CClassicArchive leaves out.
+    // In files of version 1, a reference to `Cache` comes before `Diffuse`. It is missing here, because a plain
+    // CClassicArchive neither writes nor reads references.
     small = Read(
         Written([](CClassicArchive& archive) { DoFields(archive, 1u, 1u, u8(1), 85u, 1u, u8(4), 32u, 16u, 2.5f); }));
     EXPECT_EQ(std::tuple(small.DiffuseQuality, small.SpriteScale, small.ByteSize), std::tuple(85u, 2.5f, 202u));
@@ -241,7 +242,7 @@ TEST(LightMapCacheSmall, TuningShowsTheSelectedCompressionVariant)
 
     CPlugBitmap shown, second;
     ASSERT_TRUE(tuning.SelectDiffuse(0, shown));
-    EXPECT_EQ(shown.Image->Layout().Width, 20u); // the image that the map has, not encoded again
+    EXPECT_EQ(shown.Image->Layout().Width, 20u); // the JPEG image that `small` had before
     EXPECT_EQ(Member<u32>(tuning, "KBytesDiffuse"), 2u);
     // this variant is stored brightened by NormaliseBlocks, and darkened again when it is shown
     ASSERT_TRUE(tuning.SelectDiffuse(3, shown));

@@ -79,7 +79,7 @@ private:
     void PrepareTile();
     struct SPrecision {
         bool IsFloat;
-        bool Has32BitFloats; // whether to ask for floats of 32 bits instead of 16
+        bool Has32BitFloats; // if IsFloat: the target should have floats of 32 bits instead of 16
     };
     void SetUpTarget(BitmapRef& target, SHmsAtlasSize size, SPrecision precision = {});
     void SetUpShadows(u32 size);
@@ -143,8 +143,10 @@ private:
     CHmsLightMapRenderer* const m_Renderer;
     const SRequest m_Request;
     u32 m_SceneryStamp;
-    std::vector<const CHmsCorpusLight*> m_StaticLights; // only for comparison, because some of the lights may be gone
-    CMwNodRef<GxLight> m_Sky;                           // the ambient light of the zone, which may have none
+    // The static lights at the start of the computation. IsOutdated() compares these pointers with the present lights.
+    // Do not dereference them, because some lights may be gone.
+    std::vector<const CHmsCorpusLight*> m_StaticLights;
+    CMwNodRef<GxLight> m_Sky; // the ambient light of the zone, which may have none
     CHmsPassShaders m_Shaders{ m_Map };
     std::map<std::pair<EHmsImageProgram, const CPlugBitmap*>, CMwNodRef<CPlugShaderApply>> m_ImageShaders;
     CScopedValue<bool> m_IsComputing;

@@ -465,7 +465,7 @@ TEST_F(LightMapComputing, ComputesAndStoresSphericalHarmonics)
     EXPECT_TRUE(Map->IsCacheValid(true, VeryFast));
     EXPECT_TRUE(Map->ComputeLightingFromCache(true, VeryFast, false, true));
 
-    // With bounces: the layers are as large as the depth that they are copied to.
+    // With bounces, each layer is drawn into ShadowMap and then copied to ExtraTarget, so both must have the same size.
     EnableBounces();
     Map->ExtraTarget = new CPlugBitmap;
     Engine->OnRequest = [&](const std::string& what) {

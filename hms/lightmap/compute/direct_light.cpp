@@ -166,8 +166,8 @@ void CHmsLightMapComputation::RenderLocalLight(const SLight& light, GmVec3 offse
         DrawShadow(ball, location, {}, m_Map.ShadowMap2);
         return DrawSubSamples(SHmsLightConstants::OfBall(ball, location.Transl, color, radius), location);
     }
-    // The shadow map is a cube if there is one, unless the light stands outside of the box that it lights, or its cone
-    // is narrow.
+    // The shadow is drawn into the cube ShadowMap2. If there is no such cube, if the light stands outside of the box
+    // that it lights, or if its cone is narrow, the shadow is drawn into the flat `m_Shadow` instead.
     const auto& spot = static_cast<const GxLightSpot&>(*light.Light);
     const auto constants = SHmsLightConstants::OfSpot(spot, location, color, radius);
     const GmVec3 min = Max(light.Reach.Min(), receivers.Min()), max = Min(light.Reach.Max(), receivers.Max());

@@ -14,7 +14,7 @@ enum class EHmsImageProgram : u32 {
     SumDirectionsToSrgb,
     Normalise,    // divides the colour by the alpha
     LightWeights, // the square root of the share of a light that reaches a texel
-    Harmonics,    // gives all texels the same coefficient
+    Harmonics,    // fills the target with one colour, the constant AmbientCoefSH
 };
 
 // The sum of the targets for the three directions is divided by 3 if `averagesDirections`, otherwise by the root of 3.

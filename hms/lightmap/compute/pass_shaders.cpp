@@ -96,8 +96,9 @@ CPlugShader* CHmsPassShaders::GetForCoef(bool isIndirect, u32 coef)
     return known->second.Get();
 }
 
-// Takes over the targets that come with the shaders that read them, and gives the ambient pass its input. Returns false
-// if a shader lacks a sampler that its pass needs.
+// Makes the bitmaps that the shader reads, such as its shadow map, targets of the light map, so that the computation
+// draws into them. The shader of the ambient pass gets PassResource0 to read. Returns false if the shader lacks a
+// sampler that its pass needs.
 bool CHmsPassShaders::TakeTargetsFrom(CPlugShader& shader, u32 key)
 {
     const u32 kind = key & kPassKindMask;

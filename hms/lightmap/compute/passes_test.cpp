@@ -20,7 +20,8 @@ protected:
             for (auto& file : *files) file = new CSystemFid(u"v");
         for (auto& file : Map->PassShaders) file = new CSystemFid(u"p");
     }
-    // Returns the names of the samplers that the shader leaves out, then the index of its coefficient, if it has one.
+    // Returns the parameters with which the shader for `key` is loaded: the names of the samplers that it has to do
+    // without, then the index of its coefficient, if it has one.
     std::string ParametersOf(u32 key) const
     {
         const auto source = Shaders.GetSource(key);

@@ -21,7 +21,7 @@ struct SElement {
 
     EMapping Mapping = None;
     std::vector<float> Values = {};
-    std::vector<s32> Indices = {}; // if empty, the index from Map counts in `Values` directly
+    std::vector<s32> Indices = {}; // if empty, Map() returns an index into `Values`
     CMwId Name = {};
 
     explicit operator bool() const { return Mapping != None && !Values.empty(); }

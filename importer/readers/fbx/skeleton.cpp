@@ -9,7 +9,8 @@
 
 namespace {
 
-// Returns the wanted nodes of the scene where they stand at time 0. A node whose parent is not wanted has none.
+// Returns the nodes of `all` whose indices are in `wanted`, placed where they stand at time 0. A node only gets a
+// parent if that is in `wanted`, too.
 std::vector<SPlugSkelSourceNode> PlaceNodes(const CFbxScene& scene, const SFbxImportParams& params,
                                             std::span<const SFbxNode> all, std::span<const u32> wanted)
 {

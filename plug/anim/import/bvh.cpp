@@ -9,7 +9,7 @@ namespace {
 
 constexpr u32 kWantedPeriodMs = 120;
 constexpr u32 kMaxDepth = 1000;
-constexpr u64 kMaxPoseCount = 1 << 24; // counts each joint; enough for hours of a whole body
+constexpr u64 kMaxPoseCount = 1 << 24; // one for each joint in each frame; enough for hours of motion
 constexpr float kMetres = 0.01f;
 
 constexpr const char* kChannelNames[] = {
@@ -108,7 +108,7 @@ private:
     std::vector<SPlugAnimBvhChannels> m_Joints;
     std::vector<u16> m_OpenJoints; // the joint that is being read and those above it, the root first
     size_t m_ChannelCount = 0;
-    u32 m_PeriodMs = 0, m_Step = 1; // every `m_Step`th frame is kept, which makes this period
+    u32 m_PeriodMs = 0, m_Step = 1; // every `m_Step`th frame is kept; these are `m_PeriodMs` apart
     u32 m_ReadCount = 0;
     std::vector<GmTransQuat> m_Frames;
 };

@@ -31,7 +31,7 @@ class CPlugBlendShapes : public CPlug {
     CPlugBlendShapes(const CPlugBlendShapes& source); // the copy belongs to no visual yet
     CMwId* GetIdPtr() override { return &m_Id; }
 
-    void SetBlendVals(const CFastArray<float>& values); // moves the visual at once
+    void SetBlendVals(const CFastArray<float>& values); // also applies them to the visual that has these shapes
     void Apply(CPlugVisual3D& visual);                  // does nothing if the visual has another number of vertices
     void NegNormals();
     void RemapVertices(std::span<const u32> sources); // the new vertex i is the old vertex sources[i]

@@ -13,7 +13,9 @@ struct SPlugSubVisual {
     GmBoxAligned Box;
     u32 FirstIndex = 0;
     u32 FirstVertex = 0;
-    u32 Words[3] = {}; // the packer keeps in the first one whether the part is visible; loading sets the others to 0
+    // Words[0] tells whether the part is visible, in visuals that SHmsVPackerBatch has joined from others. Nothing uses
+    // the other two, which loading sets to 0.
+    u32 Words[3] = {};
 };
 
 // A range of indices, and the vertex from which they count. So the frames of an animated visual can share one list of

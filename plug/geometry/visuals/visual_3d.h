@@ -49,7 +49,7 @@ IntersectTriangles(const SPlugVisualRay& ray, const SPlugVertexValues<GmVec3>& p
 // Speeds up the search for ray hits: the triangles in groups of neighbours, and a tree over the boxes of the groups.
 struct SPlugTriangleTree {
     struct STriangle {
-        u32 FirstIndex; // the place of the first corner in the list of GetTriangles
+        u32 FirstIndex; // where the triangle begins in the indices that GetTriangles returns
         std::array<u16, 3> Corners;
     };
     static constexpr u32 kGroupSize = 8;
@@ -69,8 +69,8 @@ struct SPlugVisualMergeEntry {
     GmIso4 Location = {};
     CPlugShader* Shader = nullptr;     // the shader that will draw the combined visual
     GmScaleOffset2 LightMapPlace = {}; // this visual's place in the light map of the combined one
-    std::optional<u32>
-        VertexStamp = {}; // marks the vertices of this visual in the combined one, if they are in a stream
+    // marks the vertices of this visual in the combined one, if they are in a stream
+    std::optional<u32> VertexStamp = {};
 };
 
 // The base class of visuals that are drawn in space.
@@ -89,8 +89,8 @@ class CPlugVisual3D : public CPlugVisual {
     // Replaces the vertices of this visual by those of `source`, with their texture coordinates and tangents. Vertex i
     // becomes vertex `targets[i]`, and is left out if that is 0xFFFF.
     void CopyTexCoordsFrom(CPlugVisual3D& source, std::span<const u16> targets = {});
-    // Returns the next block of vertices, in the order that the indices count. `cursor` must be 0 for the first block.
-    // The call that returns the last block sets it to -1.
+    // Returns the next block of vertices. The indices count on from each block to the next. `cursor` must be 0 for the
+    // first block. The call that returns the last block sets it to -1.
     virtual std::span<const SPlugVisual3DVertex> NextVertexBlock(s32* cursor) const;
     void CopyVerticesTo(SPlugVisual3DVertex* vertices) const;
     u32 GetOwnVertexCount() const override { return u32(m_Vertices.size()); }
@@ -102,8 +102,8 @@ class CPlugVisual3D : public CPlugVisual {
     void NegNormals(); // also reverses the normals of the blend shapes
 
     // Replaces the tangents by new ones, which follow from a texture layer with two floats for each vertex. If `layer`
-    // is no such layer, removes the tangents and returns false. `report` tells how many vertices failed and how many
-    // lie on a mirrored seam; it stays as it is if there are none.
+    // is no such layer, removes the tangents and returns false. `report` tells for how many vertices no tangent could
+    // be computed, and at how many the texture meets its mirror image; it stays as it is if there are none.
     bool ComputeTangents(u32 layer, bool wantsU, bool wantsV, CFastString* report = nullptr);
     void ComputeNormals();
     // Returns the vertices that an edge of a triangle joins to this one. Only grids and indexed triangles know them.

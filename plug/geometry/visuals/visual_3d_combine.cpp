@@ -35,8 +35,8 @@ SPlugTexCoordLayer Widened(const SPlugTexCoordLayer& layer, u32 format)
     return wide;
 }
 
-// Copies one value of a vertex. Streams hold colours as words, records hold them as floats: these are converted. A
-// third or fourth texture coordinate that the source lacks becomes 1.
+// Copies one value of a vertex. Converts colours between the one word that vertex streams hold and the four floats that
+// visuals without streams hold. A third or fourth texture coordinate that the source lacks becomes 1.
 void CopyValue(const u8* from, u32 fromSize, u8* to, u32 toSize)
 {
     if (fromSize == sizeof(GmVec4) && toSize == sizeof(u32)) {
@@ -235,8 +235,8 @@ bool CPlugVisual3D::InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisu
     return true;
 }
 
-// Adds the normals and colors that `other` has, and widens the texture layers to those of `other`. Removes tangents
-// that `other` lacks.
+// Adds the normals and colors that `other` has, and removes tangents that `other` lacks. If a texture layer has more
+// floats for each vertex in `other`, it gets as many here.
 void CPlugVisual3D::CombineFormatWith(const CPlugVisual3D& other)
 {
     const u32 format = other.GetVertexFormat();

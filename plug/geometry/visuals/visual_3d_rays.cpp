@@ -86,8 +86,9 @@ private:
     GmVec3 m_Origin, m_Margin, m_Slowness;
 };
 
-// Returns the number of a place on a curve through the whole box. Its bits come from the three coordinates in turn, ten
-// from each, so that places near each other mostly get near numbers.
+// Returns the Morton key of a point: its place on a curve that runs through the whole box around the visual. `share`
+// holds the point's coordinates in this box, from 0 to 1. The key takes its bits from them in turn, ten from each, so
+// that points near each other mostly get near keys.
 u32 PlaceOnCurve(const GmVec3& share)
 {
     u32 place = 0;
@@ -182,8 +183,8 @@ std::optional<SPlugVisualRayHit> CPlugVisual3D::RayIntersect(const SPlugVisualRa
     } else if (SubVisuals.empty())
         tryAll(0, u32(indices.size()));
     else {
-        // Sub-visuals whose boxes the ray misses are skipped. For the boxes, only the part of the ray's line that is
-        // near the visual is tested.
+        // Sub-visuals whose boxes the ray misses are skipped. IntersectsSegment needs a segment with two ends, so it
+        // gets the part of the ray's line that crosses the visual.
         const GmVec3 middle = ray.Origin + ray.Direction * Dot(ray.Direction, m_BBox.Center - ray.Origin);
         const GmVec3 half = ray.Direction * Length(m_BBox.HalfDiag);
         for (size_t i = 0; i < SubVisuals.size(); ++i)

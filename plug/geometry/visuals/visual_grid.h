@@ -19,7 +19,7 @@ class CPlugVisualGrid : public CPlugVisual3D {
     u32 GetPointCountX() const { return NbPointX; }
     u32 GetPointCountZ() const { return NbPointZ; }
     void SetDefaultTexCoords(u32 layer); // the coordinates run from 0 to 1 along both sides
-    void Courbificateur();               // bends the grid to a sine wave along the order of the vertices
+    void Courbificateur();               // makes the heights of the vertices, in their order, follow a sine curve
 
 private:
     void SetNbPointX(u32 count);

@@ -113,7 +113,7 @@ void CPlugVisualIndexedLines::AddSphereCircles(float radius, const GmVec3& cente
 void CPlugVisualIndexedLines::AddSquare(const GmVec4& color, const GmVec3& center, float size, float width, u32 axis)
 {
     if (IsFull()) return;
-    // For each axis, the four corners of the square that lies across it.
+    // For each axis, the four corners of a square that is perpendicular to it, relative to the square's center.
     constexpr s32 kSigns[3][4][3] = { { { 0, 1, -1 }, { 0, 1, 1 }, { 0, -1, 1 }, { 0, -1, -1 } },
                                       { { 1, 0, -1 }, { 1, 0, 1 }, { -1, 0, 1 }, { -1, 0, -1 } },
                                       { { 1, -1, 0 }, { 1, 1, 0 }, { -1, 1, 0 }, { -1, -1, 0 } } };

@@ -71,8 +71,8 @@ TEST(StoredVisual, PacksNormalsAndColors)
     EXPECT_EQ(ToHex(Save(*loaded)), ToHex(file));
 }
 
-// Checks how many bytes each vertex takes in a file without its texture coordinates, and which values replace those
-// that were left out.
+// Checks how many bytes each vertex takes in a file, not counting its texture coordinates, and which values a loaded
+// vertex has in place of those that the file leaves out.
 TEST(StoredVisual, StoredFormDecidesWhichVertexValuesAreSaved)
 {
     const struct {

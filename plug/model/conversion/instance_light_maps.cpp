@@ -118,7 +118,8 @@ SLightMapMeasure MeasureInstanceGroup(const SInstanceGroup& group)
     return measure;
 }
 
-// Gives a cell to each group that is lit like a sprite, row by row in the smallest square that holds them all.
+// Gives a cell to each group with a shader that has the sampler PreLightGenSprite instead of a light map. The cells lie
+// row by row in the smallest square that holds them all.
 void GiveSpriteCells(std::span<SInstanceGroup> groups)
 {
     std::vector<SInstanceGroup*> lit;

@@ -82,7 +82,8 @@ void MergeNodeSurfaces(CPlugModelTree& node, const SPlugModelMeshTolerances& tol
 CMwNodRef<CPlugModelTree> PrepareModelTree(CMwNodRef<CPlugModelTree> tree, float quantizeStep,
                                            const SPlugModelConvertParams& params, CFastStringInt* error)
 {
-    tree = FlattenModelTree(*tree, params.DamagePartPrefix, error); // the former tree no longer holds the meshes
+    // This also releases the former tree, because MergeNodeLodMeshes has to copy meshes that another tree holds.
+    tree = FlattenModelTree(*tree, params.DamagePartPrefix, error);
     SPlugModelTreeIterator walk(*tree);
     while (CPlugModelTree* node = walk.Next()) {
         MirrorContent(*node);

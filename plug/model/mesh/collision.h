@@ -6,8 +6,8 @@
 class CPlugModelMesh;
 class CPlugSurface;
 
-// Merges the meshes that things collide with into one, in the space around them. Returns null if they are all empty.
-// CleanMesh explains `scaleInModel`.
+// Merges the meshes that things collide with into one. Moves their vertices to their locations, so that the merged mesh
+// needs no location. Returns null if they are all empty. CleanMesh explains `enlargement`.
 CMwNodRef<CPlugModelMesh> MergeSurfaceMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes,
                                              const SPlugModelMeshTolerances& tolerances, float scaleInModel = 1);
 

@@ -16,7 +16,8 @@ void CompactMaterialsByLook(CPlugModelMesh& mesh)
         if (!material) continue;
         const CPlugMaterial::SFlags& flags = material->Flags;
         const Look look{ material->GetAllShaders(), flags.SurfaceId, flags.IsVisible, flags.IsShadowCaster };
-        // Materials without shaders are not merged, because they may look different on other computers.
+        // Materials without shaders are not merged, because they may look different on a computer that has the files of
+        // their shaders.
         if (std::get<0>(look).empty()) continue;
         material = materials.try_emplace(look, material).first->second;
     }

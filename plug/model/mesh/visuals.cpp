@@ -13,7 +13,8 @@
 
 #include <bit>
 
-// Returns the first bitmap of the material that has an atlas of sprites. If none has, returns the last bitmap.
+// Searches the bitmaps of the mesh's first material. Returns the first one with an atlas of sprites, or the last one if
+// none has an atlas.
 static CMwNodRef<CPlugBitmap> FindSpriteBitmap(const CPlugModelMesh& mesh)
 {
     CPlugMaterial* const material = mesh.Materials.empty() ? nullptr : mesh.Materials[0].Material.Get();

@@ -16,13 +16,17 @@ class CPlugDecalModel : public CPlug {
     // flat.
     CMwNodRef<CPlugBitmap> DiffuseA, Specular, Normal;
     float TexelByMeter = 256;
-    float MaxAngleCos = 0.08715574f; // the cosine of the largest angle to the normal of the surface: 85 degrees
+    // The cosine of the largest angle between a flat decal and the normal of the surface: 85 degrees. Nothing here
+    // reads it.
+    float MaxAngleCos = 0.08715574f;
     bool FadeNormalAndZ = true;
     CMwNodRef<CPlugSolid> Solid;
     CMwNodRef<CPlugBitmap> SpriteBitmap3d;
     CMwId SpriteGroupId3d;
     bool RandomInstances = true;
-    float MaxAngleCos3d = 0.5f; // the cosine of the largest angle for decals that are not flat: 60 degrees
+    // The cosine of the largest angle between a decal that is not flat and the normal of the surface: 60 degrees.
+    // Nothing here reads it.
+    float MaxAngleCos3d = 0.5f;
     CMwNodRef<CPlugBitmap> Icon;
     float ImpactSize = 0.1f;
     SFlags Flags;

@@ -49,8 +49,10 @@ struct SGpuCompiledProgram {
     CFastArray<SSamplerDecl> SamplerDecls;
     CFastArray<SLoad> Loads;
     CFastArray<SGpuParam> Params;
-    CFastBuffer<GmVec4> ParamValues;         // the default values of the parameters, each from its FirstValue on
-    u32 OpacitySampler = 0;                  // for pixel programs: the number of the sampler with the opacity
-    u32 DeclaredUsage = 0, RemovedUsage = 0; // for vertex programs: bits of a vertex format
+    CFastBuffer<GmVec4> ParamValues; // the default values of the parameters, each from its FirstValue on
+    u32 OpacitySampler = 0;          // for pixel programs: the number of the sampler with the opacity
+    // For vertex programs, as masks of a vertex format: the vertex data that the program declares, and the data that
+    // its mesh need not have.
+    u32 DeclaredUsage = 0, RemovedUsage = 0;
     CFastArray<u8> ByteCode;
 };

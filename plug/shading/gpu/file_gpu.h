@@ -50,7 +50,9 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
     CFastArray<SGpuDefine> Defines; // in the order in which they were first set
     CFastArray<CFastString> EngineDefinesUsed, SkipMaps, Naturals;
     CFastArray<SQualityVariant> QualityVariants;
-    s32 ExtraTexCoordStartAt = -1; // the first texture layer that the program's text leaves to the engine
+    // The program's text leaves the texture layers from this one on to the engine, by a define such as
+    // "DKvzVGlobalSet_ExtraTexCoordStartAt5". -1: the text has no such define.
+    s32 ExtraTexCoordStartAt = -1;
 
 protected:
     struct SEngineDefine {

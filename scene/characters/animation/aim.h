@@ -5,7 +5,7 @@
 // Functions that bend a character's pose towards the point where it aims or looks, or to which an attractor pulls it.
 // Poses are local: each joint is relative to its parent.
 
-// The two places on an axis between which a value lies.
+// Where a value lies on one axis of a pose grid: between the indices First and Next. Blend is 0 at First, 1 at Next.
 struct SAnimGridPlace {
     u32 First = 0, Next = 0;
     float Blend = 0;

@@ -105,8 +105,8 @@ struct SAnimChar {
     std::array<SAnimLayer, kMaxLayers> Layers;
     u32 LayerCount = 0;
     std::vector<SAnimSwingingBoneState> SwingingBoneStates;
-    // The places of the joints as in Output, but after the swinging bones have moved. Nothing shows them. Without
-    // swinging bones, they are not updated.
+    // The pose in Output, but with the swinging bones moved. No code shows this pose. It is only updated if the
+    // skeleton has swinging bones.
     std::vector<GmTransQuat> SwungPose;
     std::unique_ptr<SAnimCharDebug> Debug;
     u32 Place = 0; // the character's index in the manager's list

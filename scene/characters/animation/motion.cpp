@@ -57,7 +57,8 @@ void SAnimCharMotion::UpdateFromInputs(const SAnimCharInputs& inputs, u32 time, 
         return;
     }
 
-    // For the animations, a character that turns back and forth within the delay slows down.
+    // If the character turns back twice within VelFilterDelay, the animations do not follow: MoveYaw stays, and Speed
+    // falls.
     const auto isRecent = [&](u32 reversal) {
         return reversal != SAnimCharInputs::kNoTime && time - reversal <= settings.VelFilterDelay;
     };

@@ -31,12 +31,13 @@ inline constexpr float kMinAnimWeight = 1e-5f;
 void AnimClearPose(SAnimPose& pose, size_t jointCount);
 void AnimNormalizePose(SAnimPose& pose);
 // Apply a layer to a pose with the weight `coef`. `layer` is the sum of its clips, not normalised. AnimApplyOverride
-// divides positions by the weight of the layer, so that bones keep their lengths, but not rotations, which are blended
-// in more softly. AnimApplyAdditive adds rotations in full, whatever the weight.
+// blends positions by exactly `coef`, so that bones keep their lengths. It blends rotations by less than `coef` while
+// the weights of the clips add up to less than 1. AnimApplyAdditive adds rotations in full, even with a small `coef`.
 void AnimApplyOverride(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
 void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
 
-// How fast a value approaches its target: Speed times the distance, which counts as at least Low and at most High.
+// How fast a value approaches its target: Speed times the distance. A distance below Low counts as Low, and one above
+// High as High.
 struct SAnimConvergence {
     float Speed, MinSpeedFactor = 0.2f, MaxSpeedFactor = 1.5f;
 };

@@ -14,8 +14,9 @@ struct SAnimLevelBinding {
         u16 ParentInClosure; // the index of the parent in Closure, or kNoJoint
     };
 
-    std::vector<u16> Tracks, Joints; // both have the same length
-    // `Joints`, and what lies between each and the next of them above it; parents first.
+    std::vector<u16> Tracks, Joints; // the track Tracks[i] moves the joint Joints[i]
+    // All of `Joints`, and the joints that lie between one of them and its nearest ancestor in `Joints`. Parents come
+    // before their children.
     std::vector<SClosureJoint> Closure;
     u16 TrackCount = 0; // the number of tracks that a clip must have
 };

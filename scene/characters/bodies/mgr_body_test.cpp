@@ -165,8 +165,8 @@ TEST(MgrBody, HelperDrawsPathsSpotsAndLinesOfSight)
         helper.Draw(*bodies.Scene, set, set);
         return std::pair(set.Lines0->GetIndexArray().size() / 2, set.Triangles0->GetIndexArray().size() > 0);
     };
-    // The line of sight has three parts, which end after 5, 12 and 20 m. Only every fourth point of the path counts,
-    // which gives no line here.
+    // The line of sight is drawn as three lines, which end after 5, 12 and 20 m. The path adds none: it has only two
+    // points, and every fourth point is drawn.
     EXPECT_EQ(draw(), std::pair(size_t(3), true));
     helper.PathPointStep = 1;
     EXPECT_EQ(draw().first, 4u);

@@ -239,7 +239,7 @@ TEST(HdrAndDepthEffects, FilesKeepTheirSettings)
     EXPECT_EQ(file.size(), 40u);
     EXPECT_NE(ToHex(file).find(ToHex(Hex("02 E0 07 0A  05 00 00 00  CD CC 4C 3D"))), std::string::npos);
 
-    // These values are no members of the class table: focus, blur, an unused number, level.
+    // The class table has no members for these values, so the bytes are compared: focus, blur, unused, level.
     CSceneFxDepthOfField focused;
     const std::string stored = "05 70 07 0A  00 00 20 42  00 00 00 3F  00 00 00 00  01 00 00 00 ";
     ASSERT_TRUE(Load(focused, stored + "01 DE CA FA"));

@@ -4,7 +4,7 @@
 #include "scene/effects/fx_compo.h"
 #include "system/fid_nod_ref.h"
 
-// Distorts the picture: a bitmap tells from how far aside each point is taken.
+// Distorts the picture: each pixel gets the colour of another point. BitmapDistor holds the offsets to these points.
 class CSceneFxDistor2d : public CSceneFxCompo {
     MW_CLASS(CSceneFxDistor2d, CSceneFxCompo)
 

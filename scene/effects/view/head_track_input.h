@@ -7,7 +7,7 @@ struct SFxHead {
     GmVec3 Pos{ 0, 0, -2 };
     GmVec2 ScreenSize{ 0.375f, 0.3f };
     float ZOffset = 0;
-    float WorldScale = 5; // from the screen's units to those of the world
+    float WorldScale = 5; // the factor from the screen's units to those of the world
 };
 
 // Reads where the player's head is from another program, through memory that both share.

@@ -58,8 +58,8 @@ std::array<GmVec3, 4> FindSeaInView(const SPlugTreeView& view, float farZ, float
         else
             corners[i].Point = eye + forward * distance;
     };
-    // At a near corner, the water begins where the view meets the highest or the lowest waves, whichever is less far
-    // ahead. If the view does not meet the water within `farZ` there, the corner lies no farther ahead than the eye.
+    // A near corner lies as far ahead as the place where its ray meets the highest or the lowest waves, whichever is
+    // nearer. If the ray does not meet the lowest waves within `farZ`, the corner lies 0 m ahead of the eye.
     for (u32 i : { 0, 3 }) {
         SCorner& corner = corners[i];
         float dist;

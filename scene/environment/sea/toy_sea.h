@@ -58,7 +58,8 @@ private:
     CMwNodRef<CPlugTreeFrustum> m_Tree;
     CMwNodRef<CSceneToySeaHouleTable> Houles = new CSceneToySeaHouleTable; // never null
     FidNodRef<CSceneToySeaHouleTable> HouleTable3, HouleTable4, HouleTable5, HouleTable6, HouleTable7;
-    float CoefMovTexture = 0; // how far the texture of the foam is shifted where there is no foam, in metres
+    // The texture of the foam is shifted by this many metres where there is no foam, and less where there is more.
+    float CoefMovTexture = 0;
     float MinTextureView = 1500, MaxTextureView = 3000; // the distances between which the foam fades
     float CoefMinView = 0; // the part of the foam that is still seen beyond `MaxTextureView`
     // In each frame, the foam does this part of the way to its new strength: Valtest1 when it fades, Valtest2 when it

@@ -69,8 +69,8 @@ void CSceneToySeaHoule::SetTime(u32 timeMs)
     m_Scroll = float(GetScroll(Speed, RepresentedZ));
 }
 
-// Finds the texel before `place`, which counts whole textures, the texel after it, and the share of the way between
-// them.
+// Finds the texels before and after `place`, and the share of the way between them. The texture repeats each time
+// `place` grows by 1.
 static bool FindWrapped(float place, u32 count, u32* texel, u32* next, float* share)
 {
     const float at = (place - std::floor(place)) * float(count);

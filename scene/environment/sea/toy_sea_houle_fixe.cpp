@@ -29,7 +29,7 @@ bool CSceneToySeaHouleFixe::FindTexels(GmVec2 point, STexels* texels) const
     const bool isInside = m_Min.x <= point.x && point.x <= m_Max.x && m_Min.y <= point.y && point.y <= m_Max.y;
     if (!isInside || !(m_Size.x > 0 && m_Size.y > 0)) return false;
     const auto find = [](float share, u32 count, u32* texel, u32* next, float* between) {
-        // `share` can be above 1, because files store m_Size apart from the corners.
+        // `share` is above 1 for some points if a file holds an m_Size that is smaller than m_Max - m_Min.
         const float at = ClampReal(share, 0, 1) * float(count);
         *texel = std::min(u32(at), count - 1);
         *next = std::min(*texel + 1, count - 1);

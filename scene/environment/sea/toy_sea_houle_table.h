@@ -15,8 +15,8 @@ class CSceneToySeaHouleTable : public CMwNod {
     // renderer gets the foam as bitmaps.
     void PrepareImages(bool withCpuFoam);
 
-    void SetTime(u32 timeMs,
-                 bool startsSampling); // if `startsSampling` is false, clears the time of the swells instead
+    // Sets the time at which the swells are sampled, or clears it if `startsSampling` is false.
+    void SetTime(u32 timeMs, bool startsSampling);
     void SetWindAngle(float angle);
     float GetMaxAmplitude() const;
 

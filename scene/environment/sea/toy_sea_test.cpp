@@ -35,7 +35,7 @@ void SetWater(CSceneToySea& sea, u8 height, u8 foam)
     for (u32 i = 0; i < 16; ++i) texture->Image->SetPixel(i % 4, i / 4, u32(height) << 24 | u32(foam) << 16);
     const CMwNodRef<CSceneToySeaHouleTable> table = new CSceneToySeaHouleTable;
     const CMwNodRef<CSceneToySeaHoule> swell = new CSceneToySeaHoule(texture.Get(), 100, 100, 255, 0);
-    swell->FoamScale = 0.5f; // halves the samples of the foam, which go up to 2
+    swell->FoamScale = 0.5f; // turns the samples of the foam, from 0 to 2, into values from 0 to 1
     table->AppendHoule(swell.Get());
     sea.SetHoules(table.Get());
 }

@@ -18,5 +18,7 @@ struct SBoatHull {
 
     float Length = 0, Width = 0;
     std::vector<SPoint> Points;
-    float SeaHeight = 0; // the mean height of the sea at `Points`; can be higher for trimarans
+    // The mean height of the sea at `Points`. For a trimaran, CBoatMotion::Float raises this value if the sea stands
+    // high at the leeward float.
+    float SeaHeight = 0;
 };

@@ -30,7 +30,8 @@ float GetAngle(float height) { return std::asin(ClampReal(height, -1, 1)); }
 
 } // namespace
 
-// Computes the way of one step. The boat moves along the chord of its arc.
+// Computes how far the boat turns and moves in `dt`: from the start of its arc straight to the end, plus the way that
+// the stream carries it.
 CBoatMotion::STurn CBoatMotion::ComputeTurn(float dt, float speed, float radius, float heading, float streamDirection,
                                             float streamSpeed)
 {

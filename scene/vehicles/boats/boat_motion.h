@@ -74,7 +74,7 @@ private:
 
     GmVec3 m_VelocityByForces; // the boat's velocity; not used without IsNewSeaPhysics
     float m_SpeedByForces = 0; // the part of `m_VelocityByForces` that goes ahead
-    double m_SwingTime = 0;    // the time by which the boat swings; it runs faster in strong wind
+    double m_SwingTime = 0;    // the clock for Swing, which runs faster in strong wind
     float m_HeelRate = 0, m_Pitch = 0, m_PitchRate = 0;
     float m_HeelLift = 0; // how far the last step has raised the boat because it heels; the next step takes this back
 

@@ -120,9 +120,10 @@ SBoatRecord SBoatRecord::Interpolate(const SBoatRecord& a, const SBoatRecord& b,
         SBoatSailRecord& sail = between.Sails[i];
         if (from.Type != to.Type) continue;
         if (from.State == to.State) sail.StateCoef = Lerp(from.StateCoef, to.StateCoef, t);
+        // The angle of a spinnaker that changes sides is not interpolated: the sail would swing through the boat.
         if (from.Type != EBoatSailType::Spi)
             sail.Angle = AngleLerp(from.Angle, to.Angle, t);
-        else if (std::signbit(from.Angle) == std::signbit(to.Angle)) // a spinnaker does not swing through the boat
+        else if (std::signbit(from.Angle) == std::signbit(to.Angle))
             sail.Angle = WrapRealToRange(Lerp(from.Angle, to.Angle, t), -kPi, kPi);
         sail.BoomAngle = AngleLerp(from.BoomAngle, to.BoomAngle, t);
     }

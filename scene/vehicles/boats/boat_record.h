@@ -20,10 +20,11 @@ struct SBoatRecord {
 
     SBoatRecord() { Sails[0] = { EBoatSailType::MainSail, EBoatSailState::Up }; }
     static SBoatRecord Interpolate(const SBoatRecord& a, const SBoatRecord& b, float t);
-    // Returns false, and changes nothing, if the format is unknown or the data are damaged. What a format lacks stays.
+    // Returns false, and changes nothing, if the format is unknown or the data are damaged. Speed, wind and stream keep
+    // their values if the format does not hold them.
     bool Read(CClassicBuffer& buffer, u32 format);
 
-    std::array<SBoatSailRecord, 3> Sails; // the main sail, the head sail, and the other one during a change
+    std::array<SBoatSailRecord, 3> Sails; // the main sail, the head sail and, during a change, a second head sail
     GmIso4 Location;
     float Speed = 0;
     float WindSpeed = 0, WindDirection = 0; // of the wind over the ground, not as the moving boat feels it

@@ -82,7 +82,8 @@ class CBoatSail : public CMwNod {
     // the error of the trim.
     CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves;
     CMwNodRef<CFuncCurvesReal> OptimalSailAngleCurves;
-    // Curves for the main sail, each for the time in which the head sail with the id of the curves is up.
+    // For a main sail: its best angles while a certain head sail is up. The Id of each entry is the SailId of that head
+    // sail.
     CFastArray<CMwNodRef<CFuncCurvesReal>> OptimalSailAngleCurvesArray;
     CMwNodRef<CFuncCurvesReal> HeelAngleCurves, LuffAngleSpeedCurves, RevolveAngleSpeedCurves, AccelerationCurves;
     CMwNodRef<CFuncCurvesReal> BoomAngleCurves;

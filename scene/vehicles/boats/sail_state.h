@@ -44,8 +44,9 @@ class CBoatSailState : public CMwNod {
     CMwId OptimalCurveSetId;
     float LegacySailAngle = 0; // the best angle of the sail by the rules of the old physics
 
-    // In radians from the middle line of the boat, and above 0 with the wind from port: what the sheet asks for, where
-    // the sail and its boom are, and where they are seen.
+    // Angles from the middle line of the boat, in radians, and above 0 with the wind from port. SheetTarget: how far
+    // the sheet lets the sail swing out. SailAngle and BoomAngle: where the simulation has the sail and its boom.
+    // ShownSailAngle and ShownBoomAngle: where the frame shows them.
     float SheetTarget = 0, SailAngle = 0, BoomAngle = 0;
     float ShownSailAngle = 0, ShownBoomAngle = 0;
     ESheetSound SheetSound = Silent;
@@ -61,8 +62,8 @@ private:
     CMwNodLink<CPlugTree> SailTree, BoomTree, BoomLowTree;
     CMwNodRef<CPlugVisualIndexedTriangles> SailVisualBase, SailVisualFlat; // as modelled
     CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // the mesh of the sail as the wind shapes it
-    std::array<std::vector<u16>, 2>
-        m_DrawOrders; // drawing orders of the triangles; [1] is only used for an Awa above 0
+    // drawing orders of the triangles; [1] is only used for an Awa above 0
+    std::array<std::vector<u16>, 2> m_DrawOrders;
     u32 m_ShownDrawOrder = 0;
     GmIso4 m_RestLocation;
     float m_Bulge = 0, m_ShiverPhase = 0;

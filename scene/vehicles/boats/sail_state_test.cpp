@@ -225,5 +225,5 @@ TEST(BoatRecord, InterpolatesSailsOnlyIfTheyHaveTheSameType)
     EXPECT_EQ(between.StreamSpeed, 4.5f);
     EXPECT_NEAR(std::fabs(between.Sails[0].Angle), kPi, 1e-5f);
     EXPECT_EQ(between.Sails[1].Angle, 0.5f);
-    EXPECT_EQ(between.Sails[2].Angle, 0.5f); // the spinnaker does not swing through the boat
+    EXPECT_EQ(between.Sails[2].Angle, 0.5f); // a spinnaker that changes sides keeps its first angle
 }

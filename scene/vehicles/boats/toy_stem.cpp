@@ -182,7 +182,8 @@ void CSceneToyStem::Update(u32 time)
     if (!IsActive || !m_Visual) return;
     const s32 step = s32(time - m_LastFrameTime);
     m_LastFrameTime = time;
-    if (time - m_LastEmitTime > kLongestPause) return BreakRibbon(time); // unsigned: also true before m_LastEmitTime
+    // This also breaks the ribbon if `time` is before m_LastEmitTime, because the unsigned difference is then huge.
+    if (time - m_LastEmitTime > kLongestPause) return BreakRibbon(time);
     if (!Sea && Scene) Sea = CSceneToySea::FindIn(*Scene);
     if (Sea) Sea->UpdateHoulesTime(true);
     if (time - m_LastEmitTime >= GetEmitInterval() && Followed && Followed->GetLocationPtr()) Emit(time);
@@ -197,12 +198,13 @@ void CSceneToyStem::BreakRibbon(u32 time)
     m_LastEmitTime = time;
 }
 
-// Finds where the stem meets the water: at RelativePos or, while that end of the keel is out of the water, at
-// RelativePos2 (only with OnlyUnderSea and UseRelativePos2). Returns false until the boat has gone as far as these two
-// are apart, when the second one takes over.
+// Finds where the stem meets the water: at RelativePos. With OnlyUnderSea and UseRelativePos2, it is at RelativePos2
+// while RelativePos is in the air. Before it changes to RelativePos2, returns false until the boat has moved as far as
+// the two are apart. Otherwise, the wave would run back.
 bool CSceneToyStem::FindStem(SStem* stem)
 {
-    // How far above the water the stem is placed, in metres. Also the least y of the direction in which it is moved.
+    // How far above the water RelativePos is placed, in metres. Also a limit for the direction in which the stem is
+    // moved to the surface: if its y is not greater, the stem stays where it is, because the way would be too long.
     constexpr float kAbove = 0.1f;
     GmIso4& location = stem->BoatLocation;
     const auto measure = [&](const GmVec3& end, float* surface) {

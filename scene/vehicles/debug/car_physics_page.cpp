@@ -54,7 +54,8 @@ void DrawDials(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set)
     DrawDial(u"SlipAngle", Format("SlipAngle : %f", double(ToDegrees(data.SlipAngle))).c_str(), 1, slip, set);
 }
 
-// Draws the wheels as seen from above, each with the two values of `get`: sideways and ahead.
+// Draws the wheels as seen from above. Two lines at each wheel show what `get` returns for it: x as a line to the side,
+// y as a line ahead.
 template <class F>
 void DrawWheels(const CSceneVehicleCarPhy& car, float y, const SSceneHelperDrawSet& set, const F& get)
 {

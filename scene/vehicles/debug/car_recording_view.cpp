@@ -115,7 +115,8 @@ void CCarRecordingView::DrawCollisionShapes(const SCarDebugStepState& state, GmV
         if (leaf->Item != m_Car.CollItem) draw(*leaf->Surf, leaf->Location);
 }
 
-// Marks where each damper is between its ends.
+// Marks four heights at each wheel: yellow for the present length of its damper, green for the greatest and red for the
+// least length, and black for the height as modelled.
 void CCarRecordingView::DrawDampers(const SCarDebugStepState& state) const
 {
     const CPlugVehicleCarPhyTuning& tuning = *m_Car.Tuning;

@@ -139,7 +139,7 @@ void CSceneHelperMgrPhyVehicle::Draw(CScene& scene, const SSceneHelperDrawSet& o
     LastSimulationFrame = data.FrameCount;
     if (m_Mode == PageAndScene || m_Mode == InScene)
         DrawInScene(*car, inScene);
-    else { // forgets the impulses and contacts, because they are only drawn in the scene
+    else { // clears the car's impulses and contacts, because only DrawInScene needs them
         data.Impulses.Last = data.Impulses.Count = 0;
         for (auto* ring : { &data.Contacts, &data.FilteredContacts }) ring->Last = ring->Count = 0;
     }

@@ -10,7 +10,8 @@ constexpr float kCosOf45Degrees = 0.70710677f;
 
 GmVec3 AlongNormal(const GmVec3& push, const GmVec3& normal) { return normal * std::max(Dot(normal, push), 0.f); }
 
-// A contact, classified by its place on the car, with a normal and a push that fit this place.
+// The class of a contact, as it follows from the touched place of the car. For Wall and Roof, Normal and PushOut
+// replace those of the contact.
 struct SShapedContact {
     EClass Class;
     GmVec3 Normal, PushOut;

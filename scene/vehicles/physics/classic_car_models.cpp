@@ -34,7 +34,8 @@ struct SCarStep01 : CClassicCarStep {
     }
 };
 
-// Model "04": two axles in the place of wheels. A hard brake starts a drift, which the front axle then follows.
+// Model "04": friction acts on two axles instead of the single wheels. Hard braking starts a drift, in which the front
+// axle is turned aside.
 struct SCarStep04 : CClassicCarStep {
     using CClassicCarStep::CClassicCarStep;
 

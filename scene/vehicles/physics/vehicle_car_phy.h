@@ -78,14 +78,16 @@ struct SCarPhyState {
     SVehicleInputs PrevInputs;
     std::array<SCarPhyWheel, 4> Wheels;
     float CurSteer = 0; // -1 to 1
-    s64 StartTime = -1; // in ms; the turbo roulette counts its periods from here, also from -1
+    // When the first period of TurboRouletteLevel begins, in ms. Here, -1 does not mean never.
+    s64 StartTime = -1;
     bool HadContactThisStep = false, BodyContact = false, SideContact = false;
     bool IsInWater = false;
     bool NoEngine = false;
     bool AnySlipping = false;
 
-    // When a wheel last touched the ground, when one last touched something beside it, and how the car tilts in the
-    // air. Of these, model "07" only uses StoredAngularVelocity.
+    // LastGroundTime: when a wheel last touched the ground. LastSideContactTime: when a wheel last touched something at
+    // the side of the car. AirTiltStart: when the driver first braked in the air, to tilt the car.
+    // StoredAngularVelocity: the turning that the car keeps in the air. Of these, model "07" only uses this one.
     s64 LastGroundTime = -1, LastSideContactTime = -1, AirTiltStart = -1;
     GmVec3 StoredAngularVelocity;
     bool AirTiltStarted = false, AirTiltStopped = false;
@@ -185,8 +187,9 @@ public:
     void UpdateTurbo(s64 timeMs, float speedKmh);
     void UpdateWater(const GmVec3& localGravity);
     void UpdateDamper04(SCarPhyWheel& wheel, float dt);
-    // Stores `rate` as the turn of the car in the air, unless the driver steers into the stored turn and the car turns
-    // no faster than AirControlMaxAngularSpeedY. Returns true if the friction is to be tripled.
+    // To be called in the air, where the car keeps turning about its y axis as StoredAngularVelocity says. Stores the
+    // present turning `rate` there, unless the driver steers into the stored turn and `rate` is at most
+    // AirControlMaxAngularSpeedY. Returns true if the friction is to be tripled.
     bool UpdateStoredTurn(float rate);
     void ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollContactInfo& contact);
 

@@ -39,7 +39,8 @@ struct SCarSample {
     std::optional<SVehicleState> Place; // none in the oldest recordings
     bool HasVelocity = false;
     bool IsCompact = false;
-    SVehicleVisState State; // reading keeps most values that the version of the data lacks
+    // ReadCarSample sets the values that the version of the data holds, and leaves most others as they are.
+    SVehicleVisState State;
     SCarSampleEvents Events;
 };
 // Returns false, and leaves `sample` as it was, if the data are cut short, hold invalid numbers, or are of an unknown

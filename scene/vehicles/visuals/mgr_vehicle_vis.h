@@ -47,7 +47,7 @@ class CSceneMgrVehicleVis : public CSceneManager {
     static inline bool s_HermiteInterp = true;
 
 private:
-    void AdoptPhysicsZones(); // takes over the zones of the scene's physics
+    void AdoptPhysicsZones(); // sets m_CollZone and m_DynaZone to the zones of the scene's physics
     void OnZoneEnds(CMwNod*);
 
     CMwNodWatch<CHmsCollZone> m_CollZone{ MwBind<&CSceneMgrVehicleVis::OnZoneEnds, CMwNod*>(*this) };

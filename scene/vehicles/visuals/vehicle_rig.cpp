@@ -123,8 +123,8 @@ GmIso4 CVehicleRig::GetPanePlace(u32 pane, const SVehicleVisState& state) const
     const auto owner = std::ranges::find(m_Parts, joints.Owner);
     if (joints.Owner == kNoJoint || owner == m_Parts.end()) return rest;
     const GmIso4 place = GetPartPlace(u32(owner - m_Parts.begin()), state);
-    // The part that holds the pane, such as a door, where it is on the model at rest. The pane may lie elsewhere on
-    // this part, and moves with it.
+    // `ofOwner` is the place at rest of the part that holds the pane, such as a door. A pane that lies elsewhere on
+    // this part moves with it.
     const GmIso4& ofOwner = m_Skel->RefGlobalJoints[joints.Owner];
     return rest.IsNearlyEqual(ofOwner) ? place : GmIso4(rest).MultLeftInverse(ofOwner).MultLeft(place);
 }

@@ -13,8 +13,8 @@ struct SVehicleSoundParams {
     bool UsesLowQuality = false;
     bool IsBasic = false; // the vehicle lacks some sounds, such as those of its brakes and gears
     float EngineVolume = 1;
-    // The group by which a listener prefers the sounds of this vehicle. -1: a CSceneVehicleCar gets a new group when it
-    // enters a scene.
+    // The id that all sounds of this vehicle share. If it is the AudioGroupIdOfInterrest of a listener, they can have
+    // another volume than those of other vehicles. -1: a CSceneVehicleCar gets a new id when it enters a scene.
     u32 AudioGroupId = 0xFFFFFFFF;
 };
 
@@ -25,7 +25,7 @@ public:
     CVehicleSounds(const CVehicleSounds&) = delete;
     ~CVehicleSounds();
 
-    // A frame of a vehicle that can be heard. Without HasRecentState, the engine is silent.
+    // What Update needs to know in each frame. If HasRecentState is false, the engine is silent.
     struct SFrame {
         const SVehicleVisState& State;
         const CPlugVehiclePhyModel* PhyModel;

@@ -251,7 +251,7 @@ void SVehicleVis::TurnWheels(float dt)
 
 void SVehicleVis::ComputeCurrentState(u32 now)
 {
-    constexpr u32 kPhysics = 132; // a command buffer that runs as often as the physics
+    constexpr u32 kPhysics = 132; // the index of a command buffer that has the same period as the physics
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const u32 periodMs = core ? core->GetRatePeriodOfBuffer(kPhysics) : CMwCmdBufferCore::kDefaultRates[0].PeriodMs;
     if (m_IsExtrapolated) {
@@ -478,7 +478,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
     if (hasJumped) {
         m_LastHornCount = m_LastImpulseCount = {}; // the horns and impacts that the jump skips must not be heard
-        // a recording that plays from the start again has all of its horns again
+        // the limit for horns begins anew, because the recording may be playing from its start again
         m_HornCredits = kMaxHornCredits;
     }
     Sampler->Times[0] = first.Time;

@@ -16,7 +16,9 @@ struct SHmsDynaInstance;
 struct SSceneFlockEmitter;
 
 struct SVehicleVisParams {
-    u32 DetailLevel = 0; // from 0 to 2, which has the most details; at 0, lost parts and broken panes stay visible
+    // From 0 to 2, which has the most details. At 0, the vehicle is shown with all doors, panes and other parts, even
+    // if they have broken or come off.
+    u32 DetailLevel = 0;
     bool LightsOn = false;
     bool UsesParticlesForVideos = false;
     GmColor TrailColour{ 1, 0, 0 };

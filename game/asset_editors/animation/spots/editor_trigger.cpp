@@ -82,7 +82,7 @@ void CGameEditorTrigger::ArchiveState(CClassicArchive& archive)
     SetTriggers(std::vector(m_Triggers.begin(), m_Triggers.end()));
 }
 
-// The gizmos follow the triggers.
+// The gizmos with which the user selects, moves, turns and resizes triggers.
 
 GmVec3 CGameEditorTrigger::GetSelectionCenter() const
 {

@@ -53,8 +53,8 @@ private:
     GmVec3 GetSelectionCenter() const;
     GmIso4 GetLocation(const SPlugAnimPhasedClipRef& trigger) const;
     void OnSelectionChanged();
-    bool
-    TrackDragForUndo(EGameControlDragPhase phase); // makes a drag one step for undo; returns true if `phase` is Update
+    // makes a drag one step for undo; returns true if `phase` is Update
+    bool TrackDragForUndo(EGameControlDragPhase phase);
     void OnMoveDrag(EGameControlDragPhase phase, const GmVec3& change);
     void OnRotateDrag(EGameControlDragPhase phase, const GmVec3& drag);
     void AddAtPointer();
