@@ -72,7 +72,7 @@ TEST_F(Decals2d, DecalCountsMatchAPlainListAfterRandomSteps)
             Manager.RemoveDecals(removed);
         }
         ASSERT_TRUE(std::equal(list.rbegin(), list.rend(), cell.Ring->begin(), cell.Ring->end(),
-                               [](auto& entry, auto& decal) { return entry.first == decal.Value; }));
+                               [](auto& entry, auto& decal) { return entry.first == decal.AtlasCell; }));
         const auto count = [&](auto& of) { return std::ranges::count(of, kind, &std::pair<u32, u32>::second); };
         ASSERT_EQ(cell.CountByKind[kind], count(list));
         ASSERT_EQ(Manager.GetKinds()[kind].DecalCount, count(lists[0]) + count(lists[1]));

@@ -90,7 +90,7 @@ TEST(TextureConversion, ReadsPicturesMuchLargerThanTheirFiles)
 {
     CInstallation installation;
     CSystemFids& folder = *installation->GetUserFolder();
-    constexpr u32 kWidth = 7000, kHeight = 8192; // a width that textures cannot have, so that nothing is compressed
+    constexpr u32 kWidth = 7000, kHeight = 8192; // no power of 2: the picture is refused once it is read
     std::string file("\0\0\x0A\0\0\0\0\0\0\0\0\0", 12);
     for (const u32 size : { kWidth, kHeight }) file += { char(size), char(size >> 8) };
     file += { 32, 8 };

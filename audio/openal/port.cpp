@@ -109,7 +109,7 @@ bool COalAudioPort::OpenDevice(bool isLoopback)
     return true;
 }
 
-// Releases all that belongs to the device. Sounds and keepers get new sources and buffers from the next device.
+// Releases all that belongs to the device. Sounds and BufferKeepers get new sources and buffers from the next.
 void COalAudioPort::CloseDevice()
 {
     if (!m_Device) return;

@@ -375,7 +375,7 @@ static void ListHeld(const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk>>& chun
     for (const auto& chunk : chunks) {
         Chunk* const holder = NodAs<Chunk>(chunk.Get());
         if (!holder) continue;
-        holder->Load();
+        holder->LoadIfNeeded();
         if (const CMwNodRef<T>& object = holder->*held) list.push_back(object);
     }
 }

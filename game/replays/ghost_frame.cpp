@@ -131,7 +131,7 @@ void SGameGhostFrame::Archive(CClassicArchive& archive, const SGameGhostRecordFo
     for (auto& record : Bullets) record.Archive(archive, format.Major);
     if (archive.IsWriting) return;
     const auto isUnknown = [&](const auto& record) {
-        return format.RemapType(record.Type & 0xFF) == SGameGhostRecordFormat::kUnknown;
+        return format.RemapType(record.ModelAndHue & 0xFF) == SGameGhostRecordFormat::kUnknown;
     };
     std::erase_if(Guns, isUnknown);
     std::erase_if(Bullets, isUnknown);

@@ -88,7 +88,7 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
     if (const auto& campaign = title.GeneratedCampaign)
         for (u32 i = 0; i < campaign->GetMapCount(); ++i)
             if (const CGameCtnChallengeInfo* const map = campaign->GetMapByGlobalIndex(i))
-                // added without a folder, so that the map keeps its path, by which the campaign finds it
+                // no `folder`: it would shorten the map's path, by which the campaign finds the map
                 contents->Add(map->GetFid(), false, false);
     for (const auto& music : title.MusicFids) add(music.Fid.Get(), false, true, nullptr);
 }

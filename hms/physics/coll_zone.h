@@ -86,8 +86,8 @@ class CHmsCollZone : public CMwNod {
     // The next two functions append to `contacts`.
     bool CollectOverlaps(const SHmsCollFilter& filter, const SGmSurfPlaced& placed, Contacts* contacts) const;
     void CollideDiscreteItem(const SHmsCollItem& item, u32 groupMask, Contacts* contacts) const;
-    // SweepContinuous() returns the leaves of Continuous items that have a sphere no farther than `maxDistance` from
-    // the segment. SweepSphere() returns the nearest of those within `radius`.
+    // SweepContinuous() returns the leaves of Continuous items that are spheres or multi-spheres, up to `maxDistance`
+    // from the segment. SweepSphere() returns the one within `radius` that is nearest to it.
     std::vector<SHmsCollProximity> SweepContinuous(const SHmsCollFilter& filter, const GmSegment& segment,
                                                    float maxDistance) const;
     std::optional<SHmsCollProximity> SweepSphere(const SHmsCollFilter& filter, const GmSegment& segment,

@@ -25,10 +25,10 @@ template <class T> s32 SSceneParticleStrips<T>::AllocSlot(SSceneParticleLink* li
     T& particle = particles[size_t(slot)];
     if (link->NewestParticle != -1) {
         T& newest = particles[size_t(link->NewestParticle)];
-        newest.OwnerIfNewestIfNewest = nullptr;
+        newest.OwnerIfNewest = nullptr;
         newest.Next = slot;
     }
-    if (particle.OwnerIfNewestIfNewest) particle.Owner->NewestParticle = -1;
+    if (particle.OwnerIfNewest) particle.OwnerIfNewest->NewestParticle = -1;
     if (particle.Next != -1) { // the former particle of this slot was part of a strip, which is cut here
         particles[size_t(particle.Next)].Previous = -1;
         particles[size_t(particle.Next)].StartsStrip = true;
@@ -61,7 +61,7 @@ template <class T> void SSceneParticleStrips<T>::AttachParticle(u32 slot, SScene
 
 template <class T> void SSceneParticleStrips<T>::Forget(const SSceneParticleLink& link)
 {
-    if (link.NewestParticle != -1) this->m_Particles[size_t(link.NewestParticle)].OwnerIfNewestIfNewest = nullptr;
+    if (link.NewestParticle != -1) this->m_Particles[size_t(link.NewestParticle)].OwnerIfNewest = nullptr;
 }
 
 // Removes the particle in `slot` and all older ones of its emitter.
@@ -73,7 +73,7 @@ template <class T> void SSceneParticleStrips<T>::CutFrom(s32 slot)
     }
     while (slot != -1) {
         const T particle = std::exchange(this->m_Particles[size_t(slot)], T());
-        if (particle.Owner) particle.Owner->NewestParticle = -1;
+        if (particle.OwnerIfNewest) particle.OwnerIfNewest->NewestParticle = -1;
         slot = particle.Previous;
     }
 }

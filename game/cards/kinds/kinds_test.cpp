@@ -138,7 +138,7 @@ std::vector<SChildOfTable> ReadChilds(const char* text)
         if (child.IsHidden) word.erase(0, 1);
         const size_t equals = word.find('=');
         child.Name = word.substr(0, equals);
-        if (equals != word.npos) child.CardMember = word.substr(equals + 1);
+        if (equals != word.npos) child.Member = word.substr(equals + 1);
     }
     return childs;
 }

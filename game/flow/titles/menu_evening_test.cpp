@@ -564,7 +564,7 @@ TEST_F(MenuEvening, TheNewsPageGetsNoKeysOfAPassword)
         "<c><nv><i><n>TavokLiveFrameBeforeProfile</n><t>" + Ann.Server.Web.GetUrl() + "/news</t></i></nv></c>";
     OnCreate = [this] {
         Furnish();
-        std::erase_if(Game->CommandLine.Options, [](const auto& option) { return option.Name == "/password"; });
+        std::erase_if(Game->CommandLine.Options, [](const auto& option) { return option.NameWithSlashOrFile == "/password"; });
         auto& root = static_cast<CControlContainer&>(*Game->Resources->SystemOverlayFid.GetOrLoad()->Mobils[0]);
         Add<CControlFrame>(Add<CControlFrame>(root, "FrameTavokLive"), "FrameDrovalinkPageContainer");
     };

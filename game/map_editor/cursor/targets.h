@@ -24,7 +24,7 @@ u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model,
 // the height of CursorLevel.
 void FollowCursor(CGameCtnEditorCommon& editor, const SGameCtnEditEvent& event);
 // Moves the camera to the height of CursorLevel and, if the cursor is near the edge of the screen, towards the cursor.
-// Returns true if one side of the cursor was off the screen, but not the opposite one.
+// Returns true if the cursor was beyond one edge of the screen, but not the opposite.
 bool KeepCursorOnScreen(CGameCtnEditorCommon& editor);
 // Returns how far the camera's target goes towards something at the edge of the screen: one `step` for each side that
 // it reaches. `seen` is the part of the screen that it takes up, from -1 to 1, whose x grows to the left.

@@ -244,7 +244,7 @@ void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDraggi
 void CGameMenuSceneDrovaSphere::SnapFocus(CMenuSceneGroup& group, float push)
 {
     const float x = std::round(group.m_Scroll.x + (push > 0 ? 0.25f : push < 0 ? -0.25f : 0));
-    const auto getDistance = [x](const auto& item) { return std::hypot(item.MiddleX - x, item.Y); };
+    const auto getDistance = [x](const auto& item) { return std::hypot(item.MiddleX - x, item.MiddleY); };
     const auto nearest = std::ranges::min_element(group.m_ItemStates, {}, getDistance);
     if (nearest != group.m_ItemStates.end()) group.m_Focused = s32(nearest - group.m_ItemStates.begin());
 }

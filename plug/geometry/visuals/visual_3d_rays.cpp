@@ -105,7 +105,7 @@ u32 PlaceOnCurve(const GmVec3& share)
 
 struct SGroup {
     GmBoxTreeNode Leaf;
-    u32 Place; // the place of the first triangle on the curve of PlaceOnCurve
+    u32 Place; // for sorting: PlaceOnCurve of the group's first triangle
 };
 
 // Adds the tree nodes for `groups`, which are sorted along the curve. Returns the box around all of them. The groups
