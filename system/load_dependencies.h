@@ -13,7 +13,7 @@ public:
     CSystemFid& Redirect(CSystemFid& fid) { return ApplyFidRedirects(fid, &m_UsedParameters); }
     CSystemFids& Redirect(CSystemFids& folder) { return ApplyFolderRedirects(folder, &m_UsedParameters); }
     void Collect(CMwNod& nod, const CSystemFid& fid); // adds the dependencies that nod.CollectDependencies lists
-    void Finish(const CMwNod& nod, CSystemFid& fid);  // stores the parameters in the file id
+    void Finish(const CMwNod& nod, CSystemFid& fid);  // writes the result to fid.Parameters
 
 private:
     CSystemFidParameters m_UsedParameters{ true };

@@ -296,7 +296,7 @@ TEST_F(MessageForms, EveryMessageIsSentAsByProgramsInUse)
     CheckKinds(&CGameNetFormCallVote::Kind);
     CheckForm<CGameNetFormTunnel>();
     CheckForm<CGameNetFormPlaygroundSync>();
-    CheckKinds(&CGameNetFormPlayground::Level);
+    CheckKinds(&CGameNetFormPlayground::Kind);
     CheckKinds(&CGameCtnNetForm::Kind);
     for (const SNetFormType& type : GetGameFormTypes())
         EXPECT_TRUE(m_Classes.contains(type.Class)) << type.Class->Name << " belongs in here, too";

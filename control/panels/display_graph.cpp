@@ -63,17 +63,17 @@ void CControlDisplayGraph::AddConstant(float level, const GmColor& color)
 static bool ReadNumber(CMwNod& nod, const SMwMemberPath& path, double* number)
 {
     const SMwMemberPath::STargetInfo target = path.GetTargetInfo();
-    SMwParamValue curve;
-    if (path.Entries.empty() || !target.Member || nod.ParamGetByPath(path, &curve) != kParamDone || !curve.Ptr)
+    SMwParamValue value;
+    if (path.Entries.empty() || !target.Member || nod.ParamGetByPath(path, &value) != kParamDone || !value.Ptr)
         return false;
     if (target.Type == EMwParam::Bool)
-        *number = *static_cast<const bool*>(curve.Ptr);
+        *number = *static_cast<const bool*>(value.Ptr);
     else if (target.Type == EMwParam::Integer)
-        *number = *static_cast<const s32*>(curve.Ptr);
+        *number = *static_cast<const s32*>(value.Ptr);
     else if (target.Type == EMwParam::Natural)
-        *number = *static_cast<const u32*>(curve.Ptr);
+        *number = *static_cast<const u32*>(value.Ptr);
     else if (target.Type == EMwParam::Real)
-        *number = *static_cast<const float*>(curve.Ptr);
+        *number = *static_cast<const float*>(value.Ptr);
     else
         return false;
     const auto& [min, max] = std::pair(target.Member->Min, target.Member->Max);

@@ -183,7 +183,7 @@ CSceneMobil* CGameInputRouting::GetPointedControl() const
     return m_IsPicking && picker ? picker->GetHoveredMobil() : nullptr;
 }
 
-// The keys of the menus, also while no menu is shown.
+// Code can use the menus' keys while no menu is shown.
 
 // Puts the keys of the menus in force as long as it exists. When the last SMenuKeys ends and no menu is shown, the
 // former keys are in force again.

@@ -70,6 +70,6 @@ struct SCubeRatio {
     bool IsFirstMultiple = false, IsSecondMultiple = false;
     GmVec3 Ratio;
 };
-// Returns false if neither cube is a multiple of the other, or if one is flat. For equal cubes it returns true and
-// leaves `ratio` empty.
+// Compares the cubes of two items. Returns false if neither is a multiple of the other, or if one is flat. Equal ones
+// leave `ratio` empty.
 bool CompareCubeSizes(const GmVec3& a, const GmVec3& b, SCubeRatio* ratio);

@@ -11,7 +11,7 @@ struct SGamePlayerOnlineInfos {
     u8 TagsKeyId = 0;
 };
 
-// The functions of the session that the client of the master server calls.
+// What CGameMasterServer asks and tells the game session (CGameNetwork).
 class CGameMasterServerSession {
 public:
     // Returns the logins of the players about whom the master server is asked.

@@ -22,10 +22,10 @@ void SGameGhostRecordFormat::Archive(CClassicArchive& archive)
     }
     DoFields(archive, u32(), Major, Minor);
     archive.DoCount(&RecordTypes, sizeof(u32));
-    for (CMwId& modelAndHue : RecordTypes) {
-        CFastString name = modelAndHue.GetText();
+    for (CMwId& type : RecordTypes) {
+        CFastString name = type.GetText();
         DoFields(archive, name);
-        modelAndHue = CMwId(name);
+        type = CMwId(name);
     }
 }
 
@@ -54,8 +54,8 @@ void SGameGhostRecordFormat::WriteToGhost(CGameGhost& ghost)
 void SGameGhostRecordFormat::BuildRemap(std::span<const CMwId> known)
 {
     m_Remap.clear();
-    for (const CMwId& modelAndHue : RecordTypes) {
-        const size_t place = size_t(std::ranges::find(known, modelAndHue) - known.begin());
+    for (const CMwId& type : RecordTypes) {
+        const size_t place = size_t(std::ranges::find(known, type) - known.begin());
         m_Remap.push_back(place < std::min<size_t>(known.size(), kUnknown) ? u8(place) : kUnknown);
     }
 }

@@ -264,7 +264,7 @@ bool CGameCtnNetwork::OnGameFormReceived(CGameNetForm& form)
     const bool isTaken = CGameNetwork::OnGameFormReceived(form);
     if (auto* const vote = NodAs<CGameNetFormCallVote>(&form)) OnServerQuestionForm(*this, *vote);
     if (auto* const ctn = NodAs<CGameCtnNetForm>(&form)) OnCtnForm(*this, *ctn);
-    if (const auto* const told = NodAs<CGameNetFormPlayground>(&form); told && told->Level == told->LadderResults)
+    if (const auto* const told = NodAs<CGameNetFormPlayground>(&form); told && told->Kind == told->LadderResults)
         OnLadderResults(*this, *told);
     return isTaken;
 }

@@ -48,7 +48,7 @@ class CSceneMgrCharPhy : public CMwNod {
         bool PvPCollisions = true;
     };
     struct SInit {
-        CMwRefBuffer* Library = nullptr; // one list for each model, with its versions
+        CMwRefBuffer* Library = nullptr; // one list for each model: see SelectModelVersion
         CHmsCollZone* CollZone = nullptr;
         SCollisionParams Collision = {};
         std::span<const GmVec3> StaticSphereCenters = {}; // centres of static spheres of radius 1 in CollZone

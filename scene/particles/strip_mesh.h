@@ -51,6 +51,6 @@ private:
     std::vector<GmVec2> m_Uvs, m_SecondUvs;
     // along tubes, but around the surfaces that AddRows adds
     std::vector<GmVec3> m_TangentsU;
-    std::vector<GmVec3> m_TangentsV; // along the surfaces that AddRows adds
+    std::vector<GmVec3> m_TangentsV; // only for AddRows: the z axis of `location`
     std::vector<u16> m_Indices;
 };

@@ -69,8 +69,8 @@ class CSystemPackManager : public CMwNod {
     // is null. If `names` begins with '*' or is ".", `desc` may also be a single file of the class.
     SResolved ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names, u32 classId, bool checkValid = true);
     CSystemFids* ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path, CSystemFids* defaultFolder);
-    // Returns the file, or `fallback` if it is not here. Without a `fallback`, a file that still has to be validated
-    // does not count, unless RequireValidation is off. If there is a `fallback` and the right file may still come,
+    // Returns the file, or `fallback` if it is not here. A file that is not validated yet only counts if there is a
+    // `fallback`, or if RequireValidation is off. If there is a `fallback` and the right file may still come,
     // UpdateRequests tells `listener`, a CSystemFidListener, when it is here.
     CSystemFid* RequestFid(CSystemPackDesc* desc, std::string_view names, u32 classId, CSystemFid* fallback = nullptr,
                            CMwNod* listener = nullptr);

@@ -53,7 +53,7 @@ STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBl
 // Returns the ground that a column would have if `model` was placed there, or null if it does not fit.
 CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGameCtnBlockInfo& model,
                                                const GmNat3& column);
-// Removing takes the last step from the ground of the first corner, and gives what remains to the whole rectangle.
+// Removing takes the last zone off the ground at `start`, and gives the ground below it to the whole rectangle.
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 STerrainResult RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 // Returns flat ground with the steps that the columns of all cells share, or null if none of the cells has ground.

@@ -37,8 +37,8 @@ static std::vector<SMapExtras::SBodyPath> ListWays(const CGameCtnChallenge& map)
     if (!graph || graph->GetVertices().empty()) return ways;
     const CBodySpots spots = ListBodySpots(map);
     const auto getEnd = [&](const CPlugBodyGraph::SVertex& vertex) {
-        const auto& [item, animSlot] = spots[vertex.SpotIndex];
-        return SMapExtras::SBodyPath::SEnd{ item->GetPosition(), animSlot };
+        const auto& [item, spot] = spots[vertex.SpotIndex];
+        return SMapExtras::SBodyPath::SEnd{ item->GetPosition(), spot };
     };
     for (const CPlugBodyGraph::SVertex& from : graph->GetVertices())
         for (const u32 index : std::span(from.HalfEdges).first(from.HalfEdgeCount)) {
@@ -204,8 +204,8 @@ static void ReplaceWays(const CGameCtnChallenge& map, const SMapExtras& from, co
     const CBodySpots spots = ListBodySpots(map);
     const auto find = [&](const SMapExtras::SBodyPath::SEnd& end) {
         constexpr float kTolerance = 0.01f;
-        const auto found = std::ranges::find_if(spots, [&](const auto& animSlot) {
-            return animSlot.second == end.Spot && Length(animSlot.first->GetPosition() - end.Item) < kTolerance;
+        const auto found = std::ranges::find_if(spots, [&](const auto& spot) {
+            return spot.second == end.Spot && Length(spot.first->GetPosition() - end.Item) < kTolerance;
         });
         return found == spots.end() ? CPlugBodyGraph::kNoSpot : u32(found - spots.begin());
     };

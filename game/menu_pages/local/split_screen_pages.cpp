@@ -186,7 +186,7 @@ void CSplitScreenPages::ChooseMaps()
         { .MapTypeNames = LoadModeScriptInfo(*Menus.App, game.GetScriptName()).Info.MapTypes });
 }
 
-// The screens.
+// The parts of the screen.
 
 template <u32 Count> void CSplitScreenPages::ChooseCount(bool)
 {

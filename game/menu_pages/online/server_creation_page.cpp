@@ -113,8 +113,8 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_UpdateFrame()
     CGameMenuFrame* const frame = GetFrame();
     const auto* const settings = GetOwnGameSettings();
     const bool isAdvanced = settings && settings->AdvancedCreate;
-    for (const auto& [label, control, member, initial] : kSettings) {
-        const bool isShown = initial == Always || (isAdvanced && (initial == Advanced || IsLadderAllowed()));
+    for (const auto& [label, control, member, shown] : kSettings) {
+        const bool isShown = shown == Always || (isAdvanced && (shown == Advanced || IsLadderAllowed()));
         SetControlVisible(FindControlByName(frame, label), isShown);
         BindMenuControls(Menus, frame, { { control, member, { .IsHidden = !isShown } } });
     }

@@ -7,7 +7,7 @@
 // A place on the player's start page: for a title, for a server, or empty.
 struct SGameStationDesc {
     s32 StationId = 0;
-    // 1: a title of the platform; 2: a title whose chunks in the profile are deleted when `Value` grows; 3: a server
+    // 1: a title that users cannot unload; 2: one whose old chunks in the profile go when `Value` grows; 3: a server
     u32 State = 0;
     CMwId TitleId;
     SSha256 TitleChecksum = {}; // the checksum of the pack that the station expects

@@ -6,22 +6,22 @@ MW_CLASS_TABLE(CGameNetFormPlayground) = {
 
 u32 CGameNetFormPlayground::GetAllowedRoutes() const
 {
-    return Level == PageAnswer ? kToServer : Level == ScriptVariables ? kToServer | kFromServer : kFromServer;
+    return Kind == PageAnswer ? kToServer : Kind == ScriptVariables ? kToServer | kFromServer : kFromServer;
 }
 
 void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
 {
     constexpr u32 kMaxName = 128, kMaxText = 1024;
     CGameNetForm::ArchiveFields(fields);
-    u8 kind = Level;
+    u8 kind = Kind;
     fields.DoNat8(&kind);
-    Level = EKind(kind);
-    switch (Level) {
+    Kind = EKind(kind);
+    switch (Kind) {
     case Interface:
     case ScriptVariables:
         fields.DoNat32(&Difference.FormerCrc);
         fields.DoNat32(&Difference.NewCrc);
-        fields.DoBytes(&Difference.Packed, Level == Interface ? 0x100000 : 0xFC00);
+        fields.DoBytes(&Difference.Packed, Kind == Interface ? 0x100000 : 0xFC00);
         return;
     case Notice:
         fields.DoText(&NoticeShown.AvatarLogin, 0, kMaxLogin);
@@ -47,7 +47,7 @@ void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
         fields.DoText(&PageShown.Xml, 0, 0x80000);
         return;
     case LadderResults:
-        fields.DoNat32(&SoundVariant);
+        fields.DoNat32(&Value);
         DoList(fields, Results, 2500, [&](SResult& result) {
             fields.DoReal(&result.Points);
             for (u8& count : result.WinsDrawsLosses) fields.DoNat8(&count);
@@ -55,13 +55,13 @@ void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
         });
         return;
     case Buddy:
-        fields.DoNat32(&SoundVariant);
+        fields.DoNat32(&Value);
         fields.DoText(&Friend.Login, 0, kMaxLogin);
         DoTextCutToFit(fields, &Friend.NickName, 255);
         DoTextCutToFit(fields, &Friend.Text, kMaxText);
         return;
     case PlayerValue:
-        fields.DoNat32(&SoundVariant);
+        fields.DoNat32(&Value);
         return;
     }
     fields.Refuse("an unknown kind");

@@ -18,11 +18,11 @@ class CGameNetFormPlayground : public CGameNetForm {
         PlayerValue = 11,
     };
 
-    explicit CGameNetFormPlayground(EKind kind = Interface) : Level(kind) {}
+    explicit CGameNetFormPlayground(EKind kind = Interface) : Kind(kind) {}
     void ArchiveFields(SNetFormCursor& fields) override;
     u32 GetAllowedRoutes() const override;
 
-    EKind Level;
+    EKind Kind;
     struct {
         u32 FormerCrc = 0, NewCrc = 0; // checksums of the state before and after the change; 0 for script variables
         std::vector<u8> Packed;        // compressed, with the former state as dictionary
@@ -53,5 +53,5 @@ class CGameNetFormPlayground : public CGameNetForm {
         CFastString Login;
         CFastStringInt NickName, Text;
     } Friend;
-    u32 SoundVariant = 0; // for LadderResults, Buddy and PlayerValue
+    u32 Value = 0; // for LadderResults, Buddy and PlayerValue
 };

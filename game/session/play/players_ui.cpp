@@ -100,7 +100,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
     if (reader && form.Sender != CGameNetForm::kServer) form.Sender = reader->GetPlayerId();
     const bool isFromServer = form.Sender == CGameNetForm::kServer;
     const auto& notice = form.NoticeShown;
-    switch (form.Level) {
+    switch (form.Kind) {
     case CGameNetFormPlayground::ScriptVariables:
         ui.Variables.Receive(form);
         break;

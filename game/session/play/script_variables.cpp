@@ -27,7 +27,7 @@ try {
     };
     for (const auto& variable : ofPlayer.GetVariables()) ForEachScriptValue(*variable.Type, variable.Value, weigh);
     return weight <= kMaxWeight;
-} catch (const SScriptFailure&) { // thrown if a value is no number
+} catch (const SScriptFailure&) { // thrown for NaN and infinity
     return false;
 }
 

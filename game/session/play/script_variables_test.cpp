@@ -19,7 +19,7 @@ struct CRecordingVariables : CGameCtnNetwork {
         const bool isFromHere =
             form.Sender == LocalPlayer->GetPlayerId() || (IsHosting && form.Sender == CGameNetForm::kServer);
         const auto* const message = NodAs<CGameNetFormPlayground>(&form);
-        if (!isFromHere && message && message->Level == CGameNetFormPlayground::ScriptVariables)
+        if (!isFromHere && message && message->Kind == CGameNetFormPlayground::ScriptVariables)
             Forms.push_back(message->Difference.Packed);
         return CGameCtnNetwork::OnGameFormReceived(form);
     }

@@ -238,8 +238,8 @@ struct CRecordingSession : CGameCtnNetwork {
     {
         const auto* const message = NodAs<CGameNetFormPlayground>(&form);
         if (!message) return false;
-        if (message->Level == CGameNetFormPlayground::ScriptVariables) return false;
-        Received += std::to_string(message->Level) + message->Friend.Login + ' ';
+        if (message->Kind == CGameNetFormPlayground::ScriptVariables) return false;
+        Received += std::to_string(message->Kind) + message->Friend.Login + ' ';
         return false;
     }
     CFastString Received;
