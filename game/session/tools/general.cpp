@@ -114,7 +114,7 @@ void ForwardBuddyNotification(CGameNetwork& session, const CGameNetFormBuddy& fo
     if (!session.IsServer || !player || player->GetPlayerId() == SNetPlayerIdPool::kNone) return;
     if (!session.Members->TellsOfBuddies || !MemberOf(session, *player).HearsOfBuddies) return;
     CGameNetFormPlayground notice(CGameNetFormPlayground::Buddy);
-    notice.SoundVariant = form.Value;
+    notice.Value = form.Value;
     notice.Friend = { form.Login, form.NickName, {} }; // the text stays empty, because none of our programs sends one
     SendGameForm(session, notice, player->GetPlayerId(), true);
 }
