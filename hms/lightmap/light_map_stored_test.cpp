@@ -91,7 +91,7 @@ TEST(LightMapFile, NewLightMapSavesItsDefaults)
 TEST(LightMapFile, EachReferenceReachesItsField)
 {
     const std::string head = "LightMap PassResource0 V0 W0 V1 W1 V2 W2 V3 W3 ", tail = "Source0 Source1 PassResource1";
-    const std::string shaders = "S0 S1 S2 S3 S4", targets = "ColorPeeled Lighting PeeledLighting";
+    const std::string shaders = "S0 S1 S2 S3 S4", targets = "ColorPeeled BounceSource PeeledLighting";
     const struct {
         u32 Chunk;
         std::string Fields; // "-" stands for a reference that is read and dropped
