@@ -63,8 +63,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     CGameTeamProfile& GetTeamProfile(u32 team) const;
     void CreateTeamProfiles(); // replaces all profiles by new ones
 
-    // The places on the server. People on the guest list take none: GuestPlayers and GuestSpectators count them. The
-    // master server gets each count and each limit with these numbers added.
+    // The places on the server. People on the guest list take none: ExtraGuestPlayers and ExtraGuestSpectators count
+    // them. The master server gets each count and each limit with these numbers added.
     struct SPlaces {
         u32 WithoutHost(u32 count) const { return count - (HasHostWithoutPlace && count > 0); }
 

@@ -85,7 +85,7 @@ private:
     std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_DownloadsByContent;
     struct SFailure {
         // Null when the content is gone. Other content may then lie at the same place in memory, and so have the same
-        // key in m_BrowserFailures.
+        // key in m_PageFailures.
         CMwNodLink<CSystemPackDesc> Desc;
         u32 TimeMs = 0, Count = 0;
     };
