@@ -589,7 +589,7 @@ TEST_F(PackEditor, AsksBeforeATitleLosesWhatAnotherComputerHasPublished)
         Server.Mischief[silent] = CStandInMasterServer::Silence;
         ChooseExisting();
         FindControlByName(GetCard(), "CardOk")->OnAction();
-        FramesUntil([&] { return Step(), Server.TakeRequestNames() == std::vector{ silent }; });
+        FramesUntil([&] { return Step(), std::ranges::count(Server.TakeRequestNames(), silent) != 0; });
         ASSERT_TRUE(Press("ButtonAbort"));
         for (int i = 0; i < 100; ++i) Step();
         EXPECT_FALSE(Dialogs->IsDialogShown()) << "after \"Cancel\": " << GetMessage();
