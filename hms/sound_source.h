@@ -32,7 +32,7 @@ class CHmsSoundSource : public CHmsPoc {
     u32 SurfaceId = 0, Impact = 0;
     float SkidIntensity = 0;
 
-    // The next members belong to the audio engine.
+    // Members that belong to the audio engine.
     CMwNodLink<CAudioSound> AudioSoundMain, AudioSoundBacking;
     std::vector<CMwNodLink<CAudioSound>> SubSounds; // the sounds that `PlugSound` lists
     bool IsBusy = false;

@@ -201,8 +201,8 @@ static bool IsStronger(SInputValue value, SInputValue than)
 }
 
 // Releases the mouse buttons that were let go while nobody read their events, or all of them if the mouse is disabled.
-// Their inputs, such as _MouseButLeft, are in no action map, so ResyncInputStates does not see them there. A button
-// that is held now gets no press, because it was pressed for another reader.
+// ResyncInputStates does not do so, because inputs such as _MouseButLeft are in no action map. A button that is held
+// now gets no press, because it was pressed for another reader.
 static void ReleasePointerButtons(CInputPort& port, u32 time)
 {
     constexpr SInputName kButtons[] = { "_MouseButLeft", "_MouseButRight", "_MouseButMiddle" };

@@ -60,8 +60,8 @@ void ProcessCorruptedFiles(const CSystemFids& drive)
     CFastStringInt path = FromUtf8(text);
     std::ranges::replace(path, u'/', u'\\');
     if (!EqualsNoCase(path.substr(0, root.size()), root) || !FileExists(path)) return;
-    // Others who can write to the drive might have changed the list. It must not name a file outside the drive, not
-    // even through a linked folder.
+    // The list must not name a file outside the drive, not even through a linked folder: other users who can write to
+    // the drive might have changed it.
     const CFastStringInt name = path.substr(root.size());
     if (!LeadsDown(name) || !IsInFolder(PathGetFolder(path), root)) return;
     // If the file has changed since it was listed, it may be good now.

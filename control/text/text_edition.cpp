@@ -380,8 +380,8 @@ bool CControlTextEdition::Find(std::u32string pattern, bool backwards, bool igno
 
 // Input.
 
-// Returns whether the edition takes a key while the user writes, because other controls would use it as a command.
-// These are letters, digits and most other keys.
+// Returns true for letters, digits and most other keys. The edition takes them while the user writes, because other
+// controls would use them as commands.
 static bool IsWritingKey(const SInputDesc* input)
 {
     constexpr SInputName kOthers[] = { "_Capital",   "_Escape", "_LControl", "_LMenu", "_LShift",

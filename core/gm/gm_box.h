@@ -35,8 +35,8 @@ struct GmBoxAligned {
     GmBoxAligned& Transform(const GmIso4& place);
     GmBoxAligned& Rotate(const GmMat3& rot);
 
-    // The next two tests take no care of empty boxes: such a box contains every point, and may meet boxes that lie
-    // elsewhere.
+    // ContainsPoint and Intersects are wrong for empty boxes: such a box contains every point, and may meet boxes that
+    // lie elsewhere.
     bool ContainsPoint(const GmVec3& point) const { return Reaches(HalfDiag, point - Center); }
     bool Intersects(const GmBoxAligned& other) const
     {

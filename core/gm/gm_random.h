@@ -8,7 +8,7 @@
 float GmRandRealSeeded(u32* state, float a, float b);
 s32 GmRandIntSeeded(u32* state, s32 a, s32 b);
 
-// These functions share one state, so only the engine's thread may call them.
+// GmRandSeed, GmRandReal and GmRandInt share one state, so only the engine's thread may call them.
 void GmRandSeed(s32 seed); // -1: takes the seed from the clock
 float GmRandReal(float a, float b);
 s32 GmRandInt(s32 a, s32 b);

@@ -41,7 +41,8 @@ class CGameApp : public CGameProcess {
     // Returns whether menus get events first: before the overlay, the loading screen, and code that waits for a key.
     virtual bool IsMenuInputFirst() const { return false; }
 
-    // The next functions handle links.
+    // Links.
+
     // Writes the target of the link `clicked` to `link`. Called for a link that was clicked or is under the pointer,
     // while the control that holds it still exists.
     virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link);

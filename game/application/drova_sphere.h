@@ -50,13 +50,13 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwNodLink<CControlStyle> HeaderStyle; // the style that shows the title's picture above the pages
     CMwNodRef<CFuncEnum> FormerHeaderIcons;
 
-    // The following members are stored in the application's file.
+    // Members that the application's file holds.
     CMwNodRef<CSystemFids> DrovaTitlesFolder;
     CMwNodRef<CGameCoverFlowDesc> CoverFlowDesc;
     FidNodRef<CPlugFileImg> TitleMainDefaultBgFid;
     CMwNodRef<CControlStyleSheet> TitleMainDefaultStyleSheet;
 
-    // The next functions call the core of the loaded title, or the base class if there is no core. But the type of new
+    // Decisions that the core of the loaded title makes, or the base class if there is no core. But the type of new
     // maps does not come from the core, and without a core, GetTitleScriptFolder returns "None\".
     CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind) override;
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override;
@@ -67,8 +67,8 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     u32 GetMapSceneValue() const override;
     u32 GetMapSceneValue2() const override;
     bool OffersAllMaps() const override;
-    // The next three functions call the base class, and also tell the core: DestroyChallengeScene before the scene is
-    // destroyed, the other two afterwards.
+    // Events of a map's scene: the base class acts, and the core is told. DestroyChallengeScene tells it before the
+    // scene is destroyed, CreateChallengeScene and OnChallengeEntered afterwards.
     void CreateChallengeScene() override;
     void DestroyChallengeScene() override;
     void OnChallengeEntered() override;

@@ -47,7 +47,7 @@ private:
 
     const CMwNodLink<CScene3d> m_Scene;
     CMwNodRef<CPlugBitmap> m_Pictures;
-    // Both are null until they have something to draw.
+    // m_Quads and m_Lines are null until there is something to draw.
     std::unique_ptr<CLayer> m_Quads;
     std::unique_ptr<CSceneHelperDrawer> m_Lines;
 };

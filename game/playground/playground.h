@@ -132,7 +132,7 @@ private:
     void SetPaused(bool* reason, bool isPaused);
 
     CMwNod* GetNoSpectatedObject() const { return nullptr; } // always null: no kind of game has such an object
-    // The next functions call the editor of sounds, which belongs to the menus.
+    // Calls to the editor of sounds, which belongs to the menus.
     const CFastBuffer<CMwNodRef<CSystemFid>>& GetSoundsToEdit() const;
     void EditSoundInit();
     void EditSoundClose();

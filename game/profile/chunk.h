@@ -38,7 +38,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     CFastString GameName;  // the title that the chunk belongs to
     CFastString Checksum;  // the SHA-256 of the online form, in 64 hexadecimal digits
     u32 TitleStamp = 0, TimeStamp = 0;
-    // The last two contents that were sent, but got no answer: 16 bits of the checksum of each.
+    // 16 bits of each checksum of the last two contents that were sent, but got no answer.
     u32 UnansweredChecksumParts = 0;
     std::vector<u8> Buffer;
     bool IsSynchronizedFromMS = true;

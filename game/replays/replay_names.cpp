@@ -19,7 +19,7 @@ CFastString FormatReplayVersion(u32 version)
 
 bool IsPlayableReplayFormat(u32 version, CMwId collection)
 {
-    // These environments changed after version 2, so replays up to that version cannot be played in them.
+    // Some environments changed after version 2, so replays up to that version cannot be played in them.
     static const CMwId kChanged[] = { CMwId("Vorrit"), CMwId("Sennit"), CMwId("Haldune") };
     if (version == 0 || version > CGameCtnGhost::kCurrentFormat) return false;
     return version > 2 || std::ranges::find(kChanged, collection) == std::end(kChanged);

@@ -89,7 +89,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameNetworkServices {
     void ForgetModeVariables(); // clears the `Local` variables that modes have declared for players
     CGameCtnNetServerInfo& GetCtnServerInfo() const { return static_cast<CGameCtnNetServerInfo&>(*ServerInfo); }
 
-    // Who may join, and with which maps
+    // Checks of players who want to join, and of maps.
     CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const override;
     CFastString CheckPlayer(const CGameNetPlayerInfo& player) const override;
     // returns why players could not fetch the map; empty: they can

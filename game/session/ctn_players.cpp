@@ -69,7 +69,7 @@ CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::FindCachedPlayerInfo(const CFastS
     return static_cast<CGameNetPlayerInfo*>(GetKeptPlayerInfo(login, false));
 }
 
-// Who may join
+// Checks of players who want to join
 
 CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const
 {

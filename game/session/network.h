@@ -111,7 +111,7 @@ class CGameNetwork : public CMwNod {
     // Returns the record that is kept of a player who was in this game before. Null if there is none.
     virtual CMwNodRef<CGameNetPlayerInfo> FindCachedPlayerInfo(const CFastString& /*login*/) { return {}; }
 
-    // Who may join. These return the reason for a refusal, or an empty text.
+    // CheckJoinRequest and CheckPlayer return why a player may not join, or an empty text.
     virtual CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const;
     // called when a player joins or no longer wants to watch, and when the master server first tells the player's
     // points

@@ -83,7 +83,7 @@ class CHmsCollZone : public CMwNod {
     std::vector<SHmsCollHit> FindFirstContacts(const SHmsCollFilter& filter, std::span<const SGmRay> segments) const;
     void FindSurfaceContacts(const SHmsCollFilter& filter, const SGmSurfMoving& moving, SGmSurfHitSet* hits) const;
     SHmsCollHit FindFirstSurfaceContact(const SHmsCollFilter& filter, const SGmSurfMoving& moving) const;
-    // The next two functions append to `contacts`.
+    // CollectOverlaps and CollideDiscreteItem append to `contacts`.
     bool CollectOverlaps(const SHmsCollFilter& filter, const SGmSurfPlaced& placed, Contacts* contacts) const;
     void CollideDiscreteItem(const SHmsCollItem& item, u32 groupMask, Contacts* contacts) const;
     // SweepContinuous() returns the leaves of Continuous items that are spheres or multi-spheres, up to `maxDistance`

@@ -250,8 +250,8 @@ void CNetXmppSession::HandleMessage(const SNetXmppStanza& stanza)
 
 void CNetXmppSession::HandlePresence(const SNetXmppStanza& stanza)
 {
-    // These types are ignored, and do not end the session. For example, strangers can ask for friendship, and the
-    // server repeats their requests at each login.
+    // Presences of some types are ignored, and do not end the session. For example, strangers can ask for friendship,
+    // and the server repeats their requests at each login.
     for (const char* type : { "unsubscribed", "unsubscribe", "subscribe", "subscribed", "probe", "error" })
         if (stanza.Type == type) return;
     const bool isAvailable = stanza.Type.empty();

@@ -110,7 +110,7 @@ struct SPlugSkelCopiedSetup {
     float LowerJawRotMaxAngleDeg = 20;
     GmVec3 LowerJawRotLocalAxis{ 1, 0, 0 };
 
-    // The following members are only filled when their Build functions are called.
+    // Lists of joints and rules, which only their Build functions fill.
     std::array<u16, kStdJointCount> StdJoints;    // the skeleton's joint for each standard joint
     std::vector<u16> MirrorJoints;                // one per joint
     std::vector<SPlugSkelJointLimit> JointLimits; // one per standard joint

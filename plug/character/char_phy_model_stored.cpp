@@ -7,7 +7,7 @@
 
 namespace {
 
-// These structs read values that only old files hold. They stand in lists of fields, and are never written.
+// Structs for lists of fields: each reads a value that only old files hold, and is never written.
 
 struct SInputsInMps { // A curve in a file whose input is a speed in metres per second. Reading converts it to km/h.
     void Archive(CClassicArchive& archive) { Curve = ScaledCurve(ReadField<CCurveRef>(archive), float(kKmhPerMps), 1); }

@@ -31,8 +31,8 @@ class CPlugModelTree : public CMwNod {
     } Flags;
     s32 InstanceIndex = -1; // the number of the model instance whose root this node is, or -1; not saved
 
-    // This pointer does not keep the parent alive. A child that is removed still points to its former parent until it
-    // is added to another node.
+    // The parent is not kept alive. A child that is removed still points to its former parent until it is added to
+    // another node.
     CPlugModelTree* Parent = nullptr;
     CFastBuffer<CMwNodRef<CPlugModelTree>> Childs;
     CFastBuffer<SPlugPlaced<CPlugModelLodMesh>> LodMeshes;

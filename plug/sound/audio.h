@@ -3,7 +3,7 @@
 #include "core/id.h"
 #include "plug/plug.h"
 
-// These functions convert between linear gains and decibels. The whole numbers are hundredths of a decibel.
+// Conversions between linear gains and decibels. Whole numbers are hundredths of a decibel.
 s32 LinearToCentibels(float gain);
 float CentibelsToLinear(s32 centibels);
 inline float LinearToDecibels(float gain) { return float(LinearToCentibels(gain)) * 0.01f; }

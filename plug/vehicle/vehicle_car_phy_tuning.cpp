@@ -8,13 +8,12 @@ namespace {
 
 using CTuning = CPlugVehicleCarPhyTuning;
 
-// The next three structs are used in lists of fields. This one stands for the version number of a chunk that has only
-// had one version.
+// For lists of fields: the version number of a chunk that has only had one version.
 struct SFirstVersion {
     void Archive(CClassicArchive& archive) { DoKnownVersion(archive, 0); }
 };
 
-// This struct and the next each stand for a few fields that follow one another in more than one chunk.
+// For lists of fields: SInputSmoothing and SDriftSmoothing each stand for fields that several chunks hold together.
 struct SInputSmoothing {
     CTuning& It;
     void Archive(CClassicArchive& archive)

@@ -45,7 +45,7 @@ struct CSceneMgrFlock::SBird {
     EState State = EState::Standing;
     GmQuat Orientation = {};
     GmIso4 Location = {};
-    // Both are relative to the bird's own axes. Velocity: to the side, up, ahead. AngularVelocity: pitch, yaw, roll.
+    // Along the bird's own axes. Velocity: to the side, up, ahead. AngularVelocity: pitch, yaw, roll.
     GmVec3 Velocity = {}, AngularVelocity = {};
     // What the mobil shows, and since when.
     EState Shown = EState::Standing;

@@ -12,8 +12,7 @@ struct SSceneParticleEmitterState : SMotionEmission {
     float Hue = 0;                  // from 0 to 1
     GmVec2 GivenLighting{ -1, -1 }; // the light at the emitter, in two values for the renderer; negative if not given
 
-    // The following members are only for particles that the graphics processor moves. SHmsParticleSpawn explains
-    // GivenLightColor and Normal.
+    // Members for particles that the graphics processor moves. SHmsParticleSpawn explains GivenLightColor and Normal.
     GmColor GivenLightColor{ -1, -1, -1 };
     GmVec3 Normal{ -2, -2, -2 };
     s32 SurfaceSampler = -1;             // the sampler of the skinned mesh on which particles are born; -1: none

@@ -64,7 +64,7 @@ union SScriptSlot {
 static_assert(sizeof(SScriptSlot) == 16);
 
 SScriptSlot DefaultScriptValue(const SScriptType& type); // the caller must release it
-// The next two functions let the script fail if a real is infinite or not a number.
+// CheckScriptReals and CheckScriptValue let the script fail if a real is infinite or not a number.
 void CheckScriptReals(const SScriptSlot& slot, u32 count);
 inline void CheckScriptValue(EScriptType type, const SScriptSlot& slot)
 {

@@ -5,8 +5,8 @@
 // Official records: runs on the current map whose results count online, on the master server or on another server that
 // a document from the web has named.
 void UpdateOfficialRecordsPeriod(CGameCtnApp& app); // sets when the player may start the next official run
-// So far, only tests call the next two functions. The game cannot yet break off the current run to start an official
-// one, nor upload the replay of an official run.
+// Only tests call StartOfficialRecordAttempt and OnOfficialRecordEnded so far: the game cannot yet break off the
+// current run to start an official one, nor upload the replay of an official run.
 CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom);
 CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isCustom);
 

@@ -83,7 +83,7 @@ class CGameCtnCollection : public CMwNod {
     // as they are if there is no chapter, or if it is empty.
     void BuildArticleLists();
     CGameCtnArticle* FindBlockInfoArticle(const SGameCtnIdentifier& ident) const; // ignores the author
-    // The next five functions return the object of an article, and load it unless `onlyIfLoaded` is set. Null if there
+    // Objects of articles. They are loaded when they are first asked for, unless `onlyIfLoaded` is set. Null if there
     // is no such article, or if the object does not load.
     CMwNodRef<CGameCtnBlockInfo> FindBlockInfo(const SGameCtnIdentifier& ident) const;
     CMwNodRef<CGameCtnMacroBlockInfo> FindMacroBlockInfo(const SGameCtnIdentifier& ident) const;

@@ -10,7 +10,7 @@
 struct SGameCtnMapTraffic {
     SGameCtnMapTraffic();
 
-    // The first three functions do nothing if the path, the zone or the item is null.
+    // Paths, zones and items that are null are not added.
     void AddTrafficPathSpline(CPlugSpline3D* spline, CGameCtnChallengeTrafficElemDesc& elem, CGameCtnObjectInfo* item);
     void AddTrafficPathSquares(CPlugTrafficPathSquares* squares, CGameCtnChallengeTrafficElemDesc& elem,
                                CGameCtnObjectInfo* item, const SCellGeometry& grid);

@@ -110,7 +110,7 @@ public:
     // the second zone cannot stand in for the first.
     s32 FindReplacementZone(CMwId baseZoneId, CMwId replacementZoneId) const;
     CMwId GetColumnTerrainModifierId(u32 x, u32 z) const; // blocks may change the look of the ground below them
-    // The next two functions describe what lies below the ground. Only tests call them.
+    // IsSolidCell and GetUndergroundCellFaces describe what lies below the ground. Only tests call them.
     bool IsSolidCell(const GmNat3& cell) const;
     // Returns the faces of the cell at which an underground block ends and joins no other, as bits from 1 on: West,
     // East, down, up, South, North. 64 stands for a solid cell.

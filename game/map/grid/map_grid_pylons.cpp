@@ -236,8 +236,8 @@ s32 CMapGrid::GetCarriedLevel(u32 x, u32 z, u32 side) const
     return level;
 }
 
-// Both cells beside an edge have the same pylons there. The search starts from the cell that carries the higher block,
-// so that its result does not depend on which of the two cells has changed.
+// Finds the pylons at an edge between two cells, which are the same for both. The search starts from the cell that
+// carries the higher block, so that its result does not depend on which of the two cells has changed.
 CMapGrid::PylonColumnRef CMapGrid::BuildPylonColumn(u32 x, u32 z, u32 position) const
 {
     const u32 side = GetSide(position);

@@ -28,13 +28,13 @@ private:
 // Requests that cancel each other never reach the scene.
 class CMapSceneQueues {
 public:
-    // The first three return whether they have added the block to a queue. A request that cancels another adds nothing.
+    // Requests for blocks return whether they were added to a queue. One that cancels another is not.
     bool QueueBlockToAdd(CGameCtnBlock* block);
     bool QueueBlockToRemove(CGameCtnBlock* block);
     bool QueueBlockToRebuild(CGameCtnBlock* block);
     void QueueMobilToRemove(CSceneMobil& mobil);
 
-    // The first four return null when nothing is left.
+    // Requests in their order. Null when none is left.
     CMwNodRef<CGameCtnBlock> PopBlockToAdd() { return m_BlocksToAdd.Pop(); }
     CMwNodRef<CGameCtnBlock> PopBlockToRemove() { return m_BlocksToRemove.Pop(); }
     CMwNodRef<CGameCtnBlock> PopBlockToRebuild() { return m_BlocksToRebuild.Pop(); }

@@ -15,7 +15,7 @@ public:
     bool HasCubeAt(const GmNat3& cell) const { return GetUnitAt(cell); }
 
     // In the place mode PylonColumns, places a block of the same outline on the top level of the map, if there is room.
-    // It wants pylons on all sides, so that the user sees where they can pass through the edited block.
+    // The block on top needs pylons on all sides, so that the user sees where they can pass through the edited block.
     void PlacePylonTestBlock();
     bool RemovePylonTestBlock(); // returns whether there was a footprint
 

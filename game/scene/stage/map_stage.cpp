@@ -437,7 +437,7 @@ const CMapStage::STakenAnimations& CMapStage::AddAnimations(const CMwNodRef<CPlu
     if (!isNew || source.Skels.empty() || !m_Game.GetScene()->ScenePhy) return taken->second;
     const CMwId name("Skel");
     CPlugAnimFile& file = *m_Game.GetScene()->ScenePhy->AnimFile;
-    // This stage has taken no animations until now, so those in `file` are left from a former stage.
+    // The first animations of this stage: those that `file` still holds are left from a former stage.
     if (m_Animations.size() == 1) {
         file.PhasedClips.clear();
         file.RemoveAllClips();

@@ -177,7 +177,7 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
             if (!co_await AskForMap(session, uid)) co_return false;
             if (server.MapUid != uid) continue; // the server has gone on to another map
             bytes = std::move(session.MapFile->Received);
-            // This also fails if the server has refused to send the map.
+            // IsFileOfServer also fails if the server has refused to send the map.
             if (!IsFileOfServer(session, bytes, uid)) co_return fail(u"File corrupted?");
         }
         if (!co_await session.MapNeeds->FetchItems() || !IsPlaying(session)) co_return false;

@@ -10,7 +10,7 @@ class CGameCtnNetwork;
 class CGameNetPlayerInfo;
 class CGamePlayerInfo;
 
-// Who plays, who watches, who is a referee, and in which team somebody is.
+// The roles of players: playing, watching or refereeing, and their teams.
 
 // The local player's request to change between playing and watching.
 struct SGameSeatRequest {

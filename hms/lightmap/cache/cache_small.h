@@ -15,8 +15,8 @@ struct SHmsLightMapCacheSmall {
     void Clear();
     void SetCache(CHmsLightMapCache* cache); // to be called before the images are set; null clears all
 
-    // These functions return false if they cannot set or show an image, for instance because there are no codecs
-    // (SImageCodecHooks). A setter then leaves no bytes, and the others leave the bitmap as it was.
+    // The setters and decoders of images return false on failure, for instance because there are no codecs
+    // (SImageCodecHooks). A setter then leaves no bytes, and a decoder leaves the bitmap as it was.
     bool SetDiffuseWebP(const CPlugFileImg& image);
     bool SetBump(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference);
     bool SetBumpRatios(const CPlugFileImg* ratios); // takes what MakeBumpRatios returns

@@ -21,7 +21,7 @@ void CPlugVisual::ArchiveContent(CClassicArchive& archive)
     u32 version = 0;
     if (!CheckChunkVersion(archive, &version)) return;
 
-    // These flags only matter while the program runs, so files always contain the same values for them.
+    // Some flags only matter while the program runs, so files always contain the same values for them.
     SPlugVisualFlags flags = m_Flags;
     flags.IsGeometryChanged = flags.IsIndexationChanged = flags.IsStructureChanged = false;
     flags.IsFaceCullUnknown = true;

@@ -174,7 +174,7 @@ public:
     void ApplyImpulse(const GmVec3& impulse, const GmVec3& point, u32 kind);
     void ApplyLinearImpulse(const GmVec3& impulse, u32 kind);
 
-    // The next functions do nothing unless there is DebugData.
+    // Records for DebugData, which are dropped if it is null.
     void RecordForce(const GmVec3& force, const GmVec3& point, ECarForce kind)
     {
         if (DebugData) DebugData->Forces.Add() = { DebugData->FrameCount, ToWorld(force), PointToWorld(point), kind };

@@ -418,7 +418,7 @@ bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSampleFormat for
         if (hasSplashed || isHit) isHitWithoutSplash = !hasSplashed;
         m_SampledLocation = PrevState.Location;
     }
-    // These values are of the moment at which the last step began, because the sample gets the time of that moment.
+    // The sample gets the time at which the last step began, so the car's place and motion are those of that moment.
     const SVehicleState place = { PrevState.Location.Transl, GmQuat().SetFromMat3(PrevState.Location),
                                   PrevState.Velocity, CarPhy->Body->Snapshot.AngularVelocity };
     const bool isWritten = WriteCarSample(buffer, format, place, PrevState, m_SampleEvents, GetRpmRange());
