@@ -1,5 +1,6 @@
 #include "game/drovalink/page.h"
 
+#include "control/entry.h"
 #include "control/lookup.h"
 #include "control/style/style_sheet.h"
 #include "control/text/relative_url.h"
@@ -258,8 +259,8 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
     constexpr u32 kFirstKey = 0x10000; // smaller values of _TextChar are characters
     const bool isKey = event.Input == Input("_TextChar") && event.Value >= kFirstKey;
     const bool isLeaving = isKey && event.Value == SInputKey("ESCAPE") << 16;
-    // Keys that the player types into an entry of the page, or around it, do not go to the script.
-    if (isKey && MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus())
+    // The script must not hear keys that the player types into an entry, here or in a menu: they may be a password.
+    if (isKey && CControlEntry::s_EditedCount == 0 && MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus())
         AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
     // Escape and the key of the menu lead away from the page, which then loses the rights that a former click or key
     // has given it, such as to open links.

@@ -1,6 +1,5 @@
 #include "game/drovalink/page_container.h"
 
-#include "control/entry.h"
 #include "game/drovalink/links.h"
 #include "game/online/drova_net_resource.h"
 
@@ -66,8 +65,6 @@ void SGameDrovalinkPageContainer::ShowDownloadedPage()
 
 bool SGameDrovalinkPageContainer::OnInputEvent(const SInputValue& event)
 {
-    // The page must not hear what the player types elsewhere, such as a password in a menu.
-    const CMwNodRef<CGameDrovalinkPage> page = m_Page;
-    if (page && CControlEntry::s_EditedCount == 0) page->OnInputEvent(event);
+    if (const CMwNodRef<CGameDrovalinkPage> page = m_Page) page->OnInputEvent(event);
     return false; // other code may use the event, too
 }
