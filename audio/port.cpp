@@ -159,7 +159,7 @@ void CAudioPort::DestroySound(CAudioSound* sound)
     if (index < Sounds.size()) Sounds[index]->IndexInPort = index;
 }
 
-CAudioSound* CAudioPort::FindOrCreateOneShot(const CPlugSound& resource)
+CAudioSound* CAudioPort::GetOneShotIfAllowed(const CPlugSound& resource)
 {
     constexpr u32 kUsualLimit = 7, kManyIdle = 8;
     u32 count = 0, playing = 0;
@@ -184,7 +184,7 @@ CAudioSound* CAudioPort::FindOrCreateOneShot(const CPlugSound& resource)
 void CAudioPort::PlayOneShot(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId,
                              GmVec3 position, GmVec3 direction)
 {
-    CAudioSound* const sound = resource ? FindOrCreateOneShot(*resource) : nullptr;
+    CAudioSound* const sound = resource ? GetOneShotIfAllowed(*resource) : nullptr;
     if (!sound) return;
     sound->IsOneShot = true;
     sound->BalanceGroup = group;
@@ -249,10 +249,10 @@ void CAudioPort::FadeOut(CAudioSound* sound, float seconds, bool release)
 void CAudioPort::InsertInPlayList(CAudioSound* sound, u32 position)
 {
     RemoveFromPlayList(sound);
-    if (sound) m_PlayList.insert(m_PlayList.begin() + std::min<size_t>(position, m_PlayList.size()), sound);
+    if (sound) m_MusicStack.insert(m_MusicStack.begin() + std::min<size_t>(position, m_MusicStack.size()), sound);
 }
 
-void CAudioPort::RemoveFromPlayList(CAudioSound* sound) { std::erase(m_PlayList, sound); }
+void CAudioPort::RemoveFromPlayList(CAudioSound* sound) { std::erase(m_MusicStack, sound); }
 
 void CAudioPort::PushBalance(CPlugAudioBalance* balance)
 {
@@ -384,14 +384,14 @@ void CAudioPort::StopCapture()
 {
     if (!std::exchange(IsCapturing, 0)) return;
     SetRendersInSteps(m_FixedTimeMs != kNoFixedTime);
-    const CMwNodRef<CPlugFileSnd> sound = TakeCaptured();
+    const CMwNodRef<CPlugFileSnd> sound = TakeCapturedSoFar();
     if (!sound) return;
     CapturedFileSnds.push_back(sound);
     if (!m_CaptureFileName.empty() && !sound->SaveAsWav(m_CaptureFileName))
         Log("[Audio] Failed to save " + ToUtf8(m_CaptureFileName));
 }
 
-CMwNodRef<CPlugFileSnd> CAudioPort::TakeCaptured()
+CMwNodRef<CPlugFileSnd> CAudioPort::TakeCapturedSoFar()
 {
     const CMwNodRef<CPlugFileSndGen> sound = new CPlugFileSndGen;
     if (m_Captured.empty() || !sound->AllocPcm(m_Captured.size() / 2, 2, true, kSamplesPerSec)) return nullptr;

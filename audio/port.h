@@ -69,11 +69,11 @@ class CAudioPort : public CMwNod {
     void SetFixedTime(u32 ms);
     void AdvanceFixedTime(u32 ms);
     // StartCapture records what is played, into a file if `fileName` is not empty. The code that makes a video takes
-    // the sound of each step with TakeCaptured().
+    // the sound of each step with TakeCapturedSoFar().
     static constexpr u32 kEndlessCapture = 0x7FFFFFFF;
     void StartCapture(std::u16string_view fileName, u32 durationMs = kEndlessCapture);
     void StopCapture();
-    CMwNodRef<CPlugFileSnd> TakeCaptured(); // what was recorded since the last call; null if nothing was
+    CMwNodRef<CPlugFileSnd> TakeCapturedSoFar(); // what was recorded since the last call; null if nothing was
 
     // For sound designers, who try out recordings and parameters: see audio/tuning/.
     void LoadExternalSoundParam();
@@ -139,7 +139,7 @@ private:
     };
 
     CMwNodRef<CAudioSound> MakeBareSound(CPlugSound& resource);
-    CAudioSound* FindOrCreateOneShot(const CPlugSound& resource);
+    CAudioSound* GetOneShotIfAllowed(const CPlugSound& resource);
     void UpdateSources();
     void UpdateSource(CHmsSoundSource& source);
     void PlaySource(CHmsSoundSource& source);
@@ -171,7 +171,7 @@ private:
     std::vector<std::pair<CMwNodRef<CPlugSound>, std::vector<CMwNodRef<CAudioBufferKeeper>>>> m_Loaded;
     std::vector<CMwNodRef<CPlugAudioBalance>> m_BalanceStack; // only the last balance applies
     std::vector<STriggeredBalance> m_TriggeredBalances;
-    std::vector<CAudioSound*> m_PlayList;
+    std::vector<CAudioSound*> m_MusicStack;
     std::vector<SMixedSound> m_MixedSounds;
     CFastBuffer<CMwNodRef<CPlugFileSnd>> CapturedFileSnds;
     CFastStringInt m_CaptureFileName;

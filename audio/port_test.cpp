@@ -282,10 +282,10 @@ TEST_F(AudioPort, EngineWithoutAReverseLoopUsesPositiveRpm)
     CAudioSoundEngine sound(*engine, *Port);
     CHmsSoundSource source;
     source.RpmOrSpeed = -3000;
-    sound.CopySourceValues(source);
+    sound.CopyFurtherValues(source);
     EXPECT_EQ(sound.Rpm, 3000);
     component->FadeInEndRpm = -1; // now the sound has a loop for reverse gear
-    sound.CopySourceValues(source);
+    sound.CopyFurtherValues(source);
     EXPECT_EQ(sound.Rpm, -3000);
 }
 

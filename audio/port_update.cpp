@@ -36,7 +36,7 @@ static void Follow(CAudioSound& sound, const CHmsSoundSource& source)
     sound.Volume = source.Volume;
     sound.Pitch = source.Pitch;
     sound.PriorityAdjustement = source.PriorityAdjustement;
-    sound.CopySourceValues(source);
+    sound.CopyFurtherValues(source);
 }
 
 void CAudioPort::PlaySource(CHmsSoundSource& source)
@@ -144,9 +144,9 @@ float CAudioPort::GetGainWithoutDistance(const CAudioSound& sound, const SPlugAu
     // The play list begins with the music of menus, races and editors; that of pages and media players follows. Only
     // the last sound in it that plays is heard, besides those that fade out.
     const auto isDue = [](const CAudioSound* each) { return each->IsActuallyPlaying() && !each->Fade.StopsAtEnd; };
-    if (!sound.Fade.StopsAtEnd && std::ranges::find(m_PlayList, &sound) != m_PlayList.end()) {
-        const auto heard = std::find_if(m_PlayList.rbegin(), m_PlayList.rend(), isDue);
-        if (heard == m_PlayList.rend() || *heard != &sound) return 0;
+    if (!sound.Fade.StopsAtEnd && std::ranges::find(m_MusicStack, &sound) != m_MusicStack.end()) {
+        const auto heard = std::find_if(m_MusicStack.rbegin(), m_MusicStack.rend(), isDue);
+        if (heard == m_MusicStack.rend() || *heard != &sound) return 0;
     }
     const EAudioBalanceGroup group = GroupOf(sound);
     const bool isMusic = group == EAudioBalanceGroup::Music, isOfScene = !isMusic && group != EAudioBalanceGroup::Menus;

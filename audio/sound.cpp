@@ -32,13 +32,13 @@ MW_CLASS_TABLE(CAudioSound) = {
 
 CAudioSound::CAudioSound(CPlugSound& resource, CAudioPort& port) : PlugSound(&resource), m_Port(port) {}
 
-void CAudioSound::Play(float param)
+void CAudioSound::Play(float unusedValue)
 {
     constexpr u32 kMomentMs = 50;
     if (!Voice) return; // the port has let go of this sound
     const u32 now = std::max(m_Port.GetTimeMs(), 1u);
     if (IsPlaying() && now - m_StartTimeMs <= kMomentMs) return;
-    PlayParam = param;
+    PlayParam = unusedValue;
     m_StartTimeMs = now;
     Distance = m_Port.GetDistance(*this); // for sounds that choose their recording by the distance
     Voice->Start();

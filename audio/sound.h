@@ -12,7 +12,7 @@ class CAudioSound : public CMwNod {
 
     CAudioSound(CPlugSound& resource, CAudioPort& port);
 
-    void Play(float param = -1); // restarts a sound that plays, unless it has only just begun
+    void Play(float unusedValue = -1); // restarts a sound that plays, unless it has only just begun
     void Stop();
     bool IsPlaying() const { return m_StartTimeMs != 0; } // true from Play() to Stop(), even after its end
     u32 GetStartTime() const { return m_StartTimeMs; }    // when it was last started; 0 if never or stopped since
@@ -25,7 +25,7 @@ class CAudioSound : public CMwNod {
     virtual void OnFrame(float /*seconds*/) {} // called in each frame from Play() to Stop()
     virtual void GetTracks(std::vector<SAudioTrack>* tracks) const { tracks->push_back({ PlugSound->PlugFile.Get() }); }
     virtual bool IsEndless() const { return PlugSound->IsLooping; }
-    virtual void CopySourceValues(const CHmsSoundSource&) {}
+    virtual void CopyFurtherValues(const CHmsSoundSource&) {}
 
     GmVec3 Position, Direction = { 0, 0, 1 }, Velocity;
     float Distance = 0; // the distance from the nearest listener

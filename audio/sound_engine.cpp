@@ -39,7 +39,7 @@ float CAudioSoundEngine::GetRpmNormalised() const
 }
 
 // In reverse gear `RpmOrSpeed` is negative. Only sounds that have loops for reverse gear keep the sign.
-void CAudioSoundEngine::CopySourceValues(const CHmsSoundSource& source)
+void CAudioSoundEngine::CopyFurtherValues(const CHmsSoundSource& source)
 {
     const auto* const engine = NodAs<CPlugSoundEngine>(PlugSound.Get());
     const bool knowsReverse = engine && engine->HasNegativeFadeIn();

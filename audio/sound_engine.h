@@ -17,7 +17,7 @@ class CAudioSoundEngine : public CAudioSound {
 
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
     bool IsEndless() const override { return true; }
-    void CopySourceValues(const CHmsSoundSource& source) override;
+    void CopyFurtherValues(const CHmsSoundSource& source) override;
 
     void ForgetLoops() { m_Loops.clear(); } // call it when the files of the loops may have changed
     // Fills `samples` with the next part of the sound, computed from the present values of Rpm, Accel and the like.

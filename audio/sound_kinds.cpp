@@ -119,26 +119,26 @@ void CAudioSoundMulti::GetTracks(std::vector<SAudioTrack>* tracks) const
     if (!files.empty()) tracks->push_back({ files[std::min<size_t>(m_FileIndex, files.size() - 1)], m_Gain, m_Pitch });
 }
 
-void CAudioSoundMulti::CopySourceValues(const CHmsSoundSource& source) { Variant = source.Variant; }
+void CAudioSoundMulti::CopyFurtherValues(const CHmsSoundSource& source) { Variant = source.Variant; }
 
-SAudioTrack TrackOfComponent(const CPlugSoundEngineComponent* component, float rpm)
+SAudioTrack TrackOfComponent(const CPlugSoundEngineComponent* component, float rpmOrSpeed)
 {
     if (!component) return {};
     const auto part = [](float x, float from, float to) {
         return from < to ? ClampReal((x - from) / (to - from), 0, 1) : float(x >= to);
     };
     const CPlugSoundEngineComponent& c = *component;
-    const float loud =
-        std::min(part(rpm, c.FadeInStartRpm, c.FadeInEndRpm), 1 - part(rpm, c.FadeOutStartRpm, c.FadeOutEndRpm));
+    const float loud = std::min(part(rpmOrSpeed, c.FadeInStartRpm, c.FadeInEndRpm),
+                                1 - part(rpmOrSpeed, c.FadeOutStartRpm, c.FadeOutEndRpm));
     return { c.PlugFile.Get(), c.MinVolume + (c.MaxVolume - c.MinVolume) * loud,
-             c.MinPitch + (c.MaxPitch - c.MinPitch) * part(rpm, c.PitchShiftStartRpm, c.PitchShiftEndRpm) };
+             c.MinPitch + (c.MaxPitch - c.MinPitch) * part(rpmOrSpeed, c.PitchShiftStartRpm, c.PitchShiftEndRpm) };
 }
 
 void CAudioSoundSurface::OnStart()
 {
     const CPlugSoundSurface& surface = Resource();
-    m_ImpactPitch = 1 + GmRandReal(-surface.ImpactPitchVariance, surface.ImpactPitchVariance);
-    m_ImpactGain = 1 - GmRandReal(0, surface.ImpactVolumeVariance);
+    m_RandomImpactPitch = 1 + GmRandReal(-surface.ImpactPitchVariance, surface.ImpactPitchVariance);
+    m_RandomImpactGain = 1 - GmRandReal(0, surface.ImpactVolumeVariance);
 }
 
 void CAudioSoundSurface::GetTracks(std::vector<SAudioTrack>* tracks) const
@@ -149,8 +149,8 @@ void CAudioSoundSurface::GetTracks(std::vector<SAudioTrack>* tracks) const
     if (Impact != 0) {
         const bool isSmall = Impact == 1;
         const float gain = isSmall ? surface.SmallImpactAttenuation : surface.BigImpactAttenuation;
-        tracks->push_back(
-            { (isSmall ? surface.SmallImpact : surface.BigImpact)[id].Get(), gain * m_ImpactGain, m_ImpactPitch });
+        tracks->push_back({ (isSmall ? surface.SmallImpact : surface.BigImpact)[id].Get(), gain * m_RandomImpactGain,
+                            m_RandomImpactPitch });
         return;
     }
     if (surface.ImpactOnlyMode) return;
@@ -158,7 +158,7 @@ void CAudioSoundSurface::GetTracks(std::vector<SAudioTrack>* tracks) const
     tracks->push_back(TrackOfComponent(surface.Skid[id].Component.Get(), SkidIntensity));
 }
 
-void CAudioSoundSurface::CopySourceValues(const CHmsSoundSource& source)
+void CAudioSoundSurface::CopyFurtherValues(const CHmsSoundSource& source)
 {
     SurfaceId = ESurfaceId(source.SurfaceId);
     Impact = source.Impact;

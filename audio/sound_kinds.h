@@ -55,7 +55,7 @@ class CAudioSoundMulti : public CAudioSound {
     using CAudioSound::CAudioSound;
     void OnStart() override;
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
-    void CopySourceValues(const CHmsSoundSource& source) override;
+    void CopyFurtherValues(const CHmsSoundSource& source) override;
 
     u32 Variant = kAny;
 
@@ -72,7 +72,7 @@ class CAudioSoundSurface : public CAudioSound {
     void OnStart() override;
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
     bool IsEndless() const override { return Impact == 0 && CAudioSound::IsEndless(); }
-    void CopySourceValues(const CHmsSoundSource& source) override;
+    void CopyFurtherValues(const CHmsSoundSource& source) override;
 
     ESurfaceId SurfaceId = ESurfaceId::Concrete;
     u32 Impact = 0; // the impact that is heard: 0: none, 1: a small one, 2: a big one
@@ -83,9 +83,10 @@ private:
     float GetSpeedNormalised() const { return Resource().MaxSpeed == 0 ? 0 : Speed / Resource().MaxSpeed; }
     void SetSpeedNormalised(float part) { Speed = Resource().MaxSpeed * part; }
 
-    float m_ImpactGain = 1, m_ImpactPitch = 1; // chosen at random at each start, so that impacts do not all sound alike
+    // chosen at each start, so that impacts do not all sound alike
+    float m_RandomImpactGain = 1, m_RandomImpactPitch = 1;
 };
 
-// Returns the file of the component, with the volume and the pitch that belong to `rpm`. Surfaces pass a speed or an
-// intensity instead.
-SAudioTrack TrackOfComponent(const CPlugSoundEngineComponent* component, float rpm);
+// Returns the file of the component, with the volume and the pitch that belong to `rpmOrSpeed`. Surfaces pass a speed
+// or an intensity.
+SAudioTrack TrackOfComponent(const CPlugSoundEngineComponent* component, float rpmOrSpeed);

@@ -39,7 +39,7 @@ MW_CLASS_TABLE(CControlBase) = {
         VALUE(bool, IsVisualFocus, .Access = kRead, GET(IsVisualFocus)),
         VALUE(bool, IsVisualSelect, .Access = kRead, GET(IsVisualSelect)),
         NODE(Parent, CControlContainer, .Access = kRead),
-        VALUE(CMwNod*, Nod, GET(GetOwner), SET(SetOwnerMember)),
+        VALUE(CMwNod*, Nod, GET(GetMemberOwner), SET(SetOwnerMember)),
         FIELD(StackText, .Access = kRead),
         FIELD(ToolTip),
         FIELD(IsHiddenInternal, .Access = kRead),
@@ -118,17 +118,17 @@ void CControlBase::OnArchiveRead()
 
 // The trees that show the control.
 
-CPlugTree* CControlBase::GetDisplayTree(const CControlBase& requester)
+CPlugTree* CControlBase::GetDisplayTree(const CControlBase& displayedControl)
 {
     if (Parent && IsSubSolid)
-        if (CPlugTree* tree = Parent->GetDisplayTree(requester)) return tree;
-    return &requester == this ? GetTree() : nullptr;
+        if (CPlugTree* tree = Parent->GetDisplayTree(displayedControl)) return tree;
+    return &displayedControl == this ? GetTree() : nullptr;
 }
 
-CPlugTree* CControlBase::GetDrawTree(bool keepAttachment)
+CPlugTree* CControlBase::GetDrawTree(bool keepFormerEffects)
 {
-    if (!keepAttachment) UpdateStyleEffects();
-    return EffectState ? EffectState->GetTree() : GetDisplayTree();
+    if (!keepFormerEffects) UpdateStyleEffects();
+    return EffectState ? EffectState->GetSourceTree() : GetDisplayTree();
 }
 
 // Gives the control the effects of its present style, or none if `NoStyleEffects` is set.
@@ -373,15 +373,15 @@ GmBoxAligned CControlBase::ComputeBox(bool excludeBackground)
 
 void CControlBase::GetBBox(GmBoxAligned* box) const { *box = const_cast<CControlBase*>(this)->ComputeBox(); }
 
-void CControlBase::SetBoxFromVisual(bool force)
+void CControlBase::SetBoxFromVisual(bool evenIfTaken)
 {
-    if (!Box.IsEmpty() && !force && m_IsBoxFromVisual) return;
+    if (!Box.IsEmpty() && !evenIfTaken && m_IsBoxVisualTaken) return;
     CPlugTree* tree = GetDisplayTree();
     if (!tree) return;
     const CFastString name = tree->Name.GetText(true);
     if (!tree->Visual && !tree->GetChilds().empty() && name.size() > 5 && name.ends_with("_Deco"))
         tree = tree->GetChilds()[0].Get();
-    m_IsBoxFromVisual = true;
+    m_IsBoxVisualTaken = true;
     if (!tree->Visual) return; // an earlier call has taken the visual, or there never was one
     BoxSource = tree->Visual;
     Box = BoxSource->GetBBox();
@@ -454,11 +454,11 @@ void CControlBase::SetLocation(const GmIso4& location, CSceneSector* sector)
 
 // The commands that a control runs.
 
-CMwCmd* CControlBase::SetCommand(u32 index, CMwCmd* command)
+CMwCmd* CControlBase::SetCommand(u32 emptySlot, CMwCmd* command)
 {
     const CMwNodRef<CMwCmd> held = command;
-    if (index >= kCommandCount || m_SlotCommands[index]) return nullptr;
-    m_SlotCommands[index] = held;
+    if (emptySlot >= kCommandCount || m_SlotCommands[emptySlot]) return nullptr;
+    m_SlotCommands[emptySlot] = held;
     return command;
 }
 
@@ -483,14 +483,14 @@ void CControlBase::RunCommand(u32 index)
     if (const CMwNodRef<CMwCmd> command = m_SlotCommands[index]) command->Run();
 }
 
-CMwCmd* CControlBase::AddFastCallCommand(u32 index, SMwBoundMethod<void> call)
+CMwCmd* CControlBase::AddFastCallCommand(u32 emptySlot, SMwBoundMethod<void> call)
 {
-    return SetCommand(index, new CMwCmdFastCall(call));
+    return SetCommand(emptySlot, new CMwCmdFastCall(call));
 }
 
-CMwCmd* CControlBase::AddUserCallCommand(u32 index, void* user, CMwCmdFastCallUser::FFunction function, u32 value)
+CMwCmd* CControlBase::AddUserCallCommand(u32 emptySlot, void* user, CMwCmdFastCallUser::FFunction function, u32 value)
 {
-    return SetCommand(index, new CMwCmdFastCallUser(user, function, value));
+    return SetCommand(emptySlot, new CMwCmdFastCallUser(user, function, value));
 }
 
 // The control as an object of a scene.
@@ -515,7 +515,7 @@ void CControlBase::OnRemovedFromScene()
 void CControlBase::SetSolid(CPlugSolid* solid)
 {
     Clean();
-    m_IsBoxFromVisual = false;
+    m_IsBoxVisualTaken = false;
     BoxSource = nullptr;
     HasSolid = solid;
     CSceneToy::SetSolid(solid);
@@ -523,11 +523,11 @@ void CControlBase::SetSolid(CPlugSolid* solid)
 
 // Collects the objects that the control and its copies share. Among them are the style, and the owner of the bound
 // member, unless the control itself is this owner.
-void CControlBase::CollectReferencedNods(std::vector<CMwNod*>& nods) const
+void CControlBase::CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const
 {
-    CSceneToy::CollectReferencedNods(nods);
+    CSceneToy::CollectReferencedNods(sharedWithCopies);
     for (CMwNod* nod : { m_Owner.Nod(), Style.GetNod() })
-        if (nod && nod != this) nods.push_back(nod);
+        if (nod && nod != this) sharedWithCopies.push_back(nod);
 }
 
 CControlBase& CControlBase::GetRoot()

@@ -35,9 +35,9 @@ class CControlBase : public CSceneToy {
     virtual void Draw();
     virtual void Clean();
     // Returns the tree into which Draw builds. If the style has effects, these show moving copies of the tree. Unless
-    // `keepAttachment` is set, the control first gets the effects of its present style.
-    CPlugTree* GetDrawTree(bool keepAttachment = false);
-    virtual CPlugTree* GetDisplayTree(const CControlBase& requester);
+    // `keepFormerEffects` is set, the control first gets the effects of its present style.
+    CPlugTree* GetDrawTree(bool keepFormerEffects = false);
+    virtual CPlugTree* GetDisplayTree(const CControlBase& displayedControl);
     CPlugTree* GetDisplayTree() { return GetDisplayTree(*this); }
     static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also removes the tree from its parent
     virtual void UpdateEffect();
@@ -76,7 +76,7 @@ class CControlBase : public CSceneToy {
     float GetHeight() const { return GetSize().y; }
     static GmVec2 GetAlignmentOffset(GmVec2 size, EAlignHorizontal horizontal, EAlignVertical vertical);
     virtual GmBoxAligned ComputeBox(bool excludeBackground = false); // returns an empty box while the control is hidden
-    void SetBoxFromVisual(bool force);
+    void SetBoxFromVisual(bool evenIfTaken);
     void FitToVisual();
     void Relayout(); // call it after a change of an alignment
     void GetBBox(GmBoxAligned* box) const override;
@@ -91,7 +91,7 @@ class CControlBase : public CSceneToy {
     virtual bool AcceptsMemberBinding() const { return false; } // whether the control can be bound to MemberPath
     // If IsStackNeeded is set, this is called in each frame in which the control is shown without the focus.
     virtual void UpdateFromBoundValue() {}
-    CMwNod* GetOwner() const { return m_Owner.Nod(); }
+    CMwNod* GetMemberOwner() const { return m_Owner.Nod(); }
     const SMwMemberPath& GetMemberPath() const { return MemberPath; }
     const CFastString& GetStackText() const { return StackText; }
     bool CanAccessBoundMember(bool forWrite) const;
@@ -109,17 +109,17 @@ class CControlBase : public CSceneToy {
     virtual bool BindAndShowMember(CMwNod* owner, std::string_view path) { return BindMember(owner, path); }
 
     // Commands. SetCommand returns null, and changes nothing, if the event has a command already.
-    virtual CMwCmd* SetCommand(u32 index, CMwCmd* command);
+    virtual CMwCmd* SetCommand(u32 emptySlot, CMwCmd* command);
     virtual void RemoveCommand(const CMwCmd* command);
     virtual void ClearCommand(u32 index);
     virtual void ClearCommands();
     CMwCmd* GetCommand(u32 index) const { return index < kCommandCount ? m_SlotCommands[index].Get() : nullptr; }
-    CMwCmd* AddFastCallCommand(u32 index, SMwBoundMethod<void> call);
-    CMwCmd* AddUserCallCommand(u32 index, void* user, CMwCmdFastCallUser::FFunction function, u32 value);
+    CMwCmd* AddFastCallCommand(u32 emptySlot, SMwBoundMethod<void> call);
+    CMwCmd* AddUserCallCommand(u32 emptySlot, void* user, CMwCmdFastCallUser::FFunction function, u32 value);
     virtual void OnAction();
-    // Returns true if `control` is the back button of the root, or a part of it. Actions that lead back have a sound of
-    // their own.
-    virtual bool IsActionHandledByRoot(const CControlBase& control) const;
+    // Returns true if `possibleBackButton` is the back button of the root, or a part of it. Actions that lead back have
+    // a sound of their own.
+    virtual bool IsActionHandledByRoot(const CControlBase& possibleBackButton) const;
 
     // The focus (control/focus.cpp). The controls that have it form one chain, from the root down.
     bool HasFocus() const { return IsFocused; }
@@ -154,7 +154,7 @@ class CControlBase : public CSceneToy {
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
     void SetSolid(CPlugSolid* solid) override;
-    void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
+    void CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const override;
 
     bool IsReadOnly = false;  // takes no focus and no action
     bool AddFocusArea = true; // draws the style's focus area behind the control, if the style enables it
@@ -199,13 +199,13 @@ protected:
 private:
     friend CControlContainer;
     friend CControlEffectState;
-    friend bool FocusControl(CControlBase& control, bool onlyIfNotRequested);
+    friend bool FocusControl(CControlBase& control, bool isFromHover);
     void UpdateStyleEffects();
     void ReleaseEffectState();
     bool MustHide() const;
     void DrawBehind(CPlugTree& drawTree);
     void RunCommand(u32 index);
-    bool OnClick(const SInputValue& event);
+    bool OnClickAnywhere(const SInputValue& event);
     void NotifyParentOfBox();
     void OnVisibilityChanged();
     void OnOwnerEnds(CMwNod*);
@@ -232,7 +232,7 @@ private:
     bool IsFocused = false;
     bool IsFocusPending = false; // its focus area looks as if it had the focus, until the pointer leaves
     bool HasSolid = false;       // the control has a solid that a designer has drawn, and files hold it
-    bool m_IsBoxFromVisual = false;
+    bool m_IsBoxVisualTaken = false;
     CMwNodRef<CPlugVisual> BoxSource;
     GmBoxAligned PlacedBox; // the control's box when the parent last placed it
     CMwNodWatch<CMwNod> m_Owner;
@@ -248,8 +248,8 @@ private:
 CMwNodRef<CControlBase> CreateControl(u32 classId);
 template <class T> CMwNodRef<T> CreateControl() { return static_cast<T*>(CreateControl(ClassIdOf<T>).Get()); }
 
-// Gives the focus to the control. Returns false if the control cannot take it. `onlyIfNotRequested` is set when the
-// pointer has only moved, not clicked: then a control that captures the focus neither gets it nor loses it.
-bool FocusControl(CControlBase& control, bool onlyIfNotRequested = false);
+// Gives the focus to the control. Returns false if the control cannot take it. With `isFromHover`, a control that
+// captures the focus neither gets it nor loses it.
+bool FocusControl(CControlBase& control, bool isFromHover = false);
 void Unfocus(CControlBase* control);
 void UnfocusGone(CControlBase& control); // takes the focus from a control that disappears

@@ -281,7 +281,7 @@ TEST_F(ControlContainers, CopiesShowTheSameMemberInTheSameStyle)
     auto* const copied = FindNamed<CTestControl>(static_cast<CControlFrame*>(copy.Get()), "Leaf");
     ASSERT_TRUE(copied);
     EXPECT_NE(copied, leaf.Get());
-    EXPECT_EQ(copied->GetOwner(), owner.Get());
+    EXPECT_EQ(copied->GetMemberOwner(), owner.Get());
     EXPECT_EQ(copied->GetStackText(), "RatioVertical");
     EXPECT_EQ(&copied->GetStyleOrDefault(), &leaf->GetStyleOrDefault());
 }

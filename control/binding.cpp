@@ -164,11 +164,11 @@ static SControlBoundList GetList(CMwNod* owner, const SMwMemberPath& path, bool 
 
 SControlBoundList CControlBase::GetBoundNodeList() const
 {
-    return GetList(GetOwner(), MemberPath, [](EMwParam kind) { return kind == EMwParam::Class; });
+    return GetList(GetMemberOwner(), MemberPath, [](EMwParam kind) { return kind == EMwParam::Class; });
 }
 
 SControlBoundList CControlBase::GetBoundStringList(const SMwMemberPath& path) const
 {
-    return GetList(GetOwner(), path,
+    return GetList(GetMemberOwner(), path,
                    [](EMwParam kind) { return kind == EMwParam::String || kind == EMwParam::StringInt; });
 }

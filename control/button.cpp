@@ -115,10 +115,10 @@ void CControlButton::SetDisplayType(EControlDisplayType type)
 
 CFuncEnum* CControlButton::GetIcons() const { return const_cast<CControlButton*>(this)->Icons.Resolve(*this); }
 
-void CControlButton::SetIcons(CFuncEnum* icons)
+void CControlButton::SetIcons(CFuncEnum* iconsByState)
 {
-    if (icons) icons->SetWantedCount(kIconStateCount);
-    Icons.Set(*this, icons);
+    if (iconsByState) iconsByState->SetWantedCount(kIconStateCount);
+    Icons.Set(*this, iconsByState);
     Icons.SetId({});
 }
 
@@ -235,7 +235,7 @@ bool CControlButton::AcceptsMemberBinding() const
 
 bool CControlButton::BindMemberPath(CMwNod* owner, const SMwMemberPath& path)
 {
-    m_ShownNod.reset();
+    m_LastBoundValue.reset();
     if (!CControlText::BindMemberPath(owner, path)) return false;
     if (path.GetTargetInfo().Type == EMwParam::Class && DisplayType != EControlDisplayType::Icon) {
         DisplayType = EControlDisplayType::Icon;
@@ -260,8 +260,8 @@ void CControlButton::UpdateFromBoundValue()
 // loaded only when the member gets another node.
 void CControlButton::ShowNod(CMwNod* nod)
 {
-    if (m_ShownNod && m_ShownNod->Get() == nod) return;
-    m_ShownNod = nod;
+    if (m_LastBoundValue && m_LastBoundValue->Get() == nod) return;
+    m_LastBoundValue = nod;
     constexpr u32 kShown[] = { ClassIdOf<CFuncEnum>, ClassIdOf<CPlugSolid>, ClassIdOf<CPlugBitmap>,
                                ClassIdOf<CPlugFileImg> };
     CMwNodRef<CMwNod> content = nod;

@@ -27,7 +27,7 @@ class CControlButton : public CControlText {
     void OnAction() override;
 
     CFuncEnum* GetIcons() const; // null: the style's icons are used
-    void SetIcons(CFuncEnum* icons);
+    void SetIcons(CFuncEnum* iconsByState);
     void SetDisplayType(EControlDisplayType type);
 
     EControlDisplayType DisplayType = EControlDisplayType::Text;
@@ -55,5 +55,5 @@ private:
     CMwNodRef<CMwCmdBlockMain> ActionScript; // only saved and loaded, never run
     CMwNodRef<CPlugTree> m_StateTrees[kStateTreeCount];
     bool m_AreStateTreesKnown = false;
-    std::optional<CMwNodRef<CMwNod>> m_ShownNod; // the object that the button last found in the bound member
+    std::optional<CMwNodRef<CMwNod>> m_LastBoundValue;
 };

@@ -29,7 +29,7 @@ MW_CLASS_TABLE(CControlContainer) = {
     .Members = {
         ROW(Childs, ParamKind<decltype(Self::Childs)>, .Offset = offsetof(Self, Childs),
             .Array = ArrayOps<decltype(Self::Childs)>, .Slot = kChildSlot,
-            .Access = kReadWrite | kAdd | kRemove | kNeverNull, ADD(AddByHand), SUB(RemoveByHand)),
+            .Access = kReadWrite | kAdd | kRemove | kRefusesNull, ADD(AddByHand), SUB(RemoveByHand)),
         NODE(CreateScript, CMwCmdBlockMain, SET(SetCreateScript)),
         FIELD(UseScript),
         FIELD(AcceptOwnControls),
@@ -58,7 +58,7 @@ CControlContainer::CControlContainer()
 
 CControlContainer::~CControlContainer()
 {
-    if (m_LayoutCommand) m_LayoutCommand->Stop();
+    if (m_RootLayoutCommand) m_RootLayoutCommand->Stop();
     m_FocusedChild = nullptr;
     for (const CMwNodRef<CControlBase>& child : std::exchange(Childs, {})) {
         child->Parent = nullptr;
@@ -226,10 +226,10 @@ void CControlContainer::InsertChildAtSlot(void* slot, CMwNod* nod)
     auto* const place = static_cast<CMwNodRef<CControlBase>*>(slot);
     CControlContainer* const container = *place ? (*place)->Parent : nullptr;
     if (container && nod)
-        container->PlaceByHand(static_cast<CControlBase&>(*nod), u32(place - container->Childs.data()));
+        container->InsertByHand(static_cast<CControlBase&>(*nod), u32(place - container->Childs.data()));
 }
 
-void CControlContainer::PlaceByHand(CControlBase& control, u32 index)
+void CControlContainer::InsertByHand(CControlBase& control, u32 index)
 {
     if (control.Parent != this && AddControl(control, { 0, 0, -0.01f }) == kNoPlace) return;
     MoveControl(FindIndex(&control), index);
@@ -321,11 +321,11 @@ void CControlContainer::OnAddedToScene()
 void CControlContainer::UpdateLayoutCommand()
 {
     const bool isNeeded = IsInScene && !Parent;
-    if (isNeeded == bool(m_LayoutCommand)) return;
-    if (!isNeeded) return std::exchange(m_LayoutCommand, nullptr)->Stop();
-    m_LayoutCommand = new CMwCmdFastCall(MwBind<&CControlContainer::UpdateDirtyLayout>(*this));
-    m_LayoutCommand->SelectBuffer(kMomentLinks);
-    m_LayoutCommand->Start();
+    if (isNeeded == bool(m_RootLayoutCommand)) return;
+    if (!isNeeded) return std::exchange(m_RootLayoutCommand, nullptr)->Stop();
+    m_RootLayoutCommand = new CMwCmdFastCall(MwBind<&CControlContainer::UpdateDirtyLayout>(*this));
+    m_RootLayoutCommand->SelectBuffer(kMomentLinks);
+    m_RootLayoutCommand->Start();
 }
 
 void CControlContainer::OnRemovedFromScene()
@@ -502,16 +502,17 @@ void CControlContainer::OnChildPlaced(GmIso4& location, u32 index)
     }
 }
 
-void CControlContainer::CollectReferencedNods(std::vector<CMwNod*>& nods) const
+void CControlContainer::CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const
 {
-    const size_t first = nods.size();
-    CControlBase::CollectReferencedNods(nods);
-    for (const CMwNodRef<CControlBase>& child : Childs) child->CollectReferencedNods(nods);
+    const size_t first = sharedWithCopies.size();
+    CControlBase::CollectReferencedNods(sharedWithCopies);
+    for (const CMwNodRef<CControlBase>& child : Childs) child->CollectReferencedNods(sharedWithCopies);
     const auto isCopied = [this](const CMwNod* nod) {
         const auto* const control = NodAs<CControlBase>(nod);
         return control && control->IsSameOrInside(*this);
     };
-    nods.erase(std::remove_if(nods.begin() + first, nods.end(), isCopied), nods.end());
+    sharedWithCopies.erase(std::remove_if(sharedWithCopies.begin() + first, sharedWithCopies.end(), isCopied),
+                           sharedWithCopies.end());
 }
 
 void CControlContainer::RelayoutLeaves()

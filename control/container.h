@@ -61,7 +61,7 @@ class CControlContainer : public CControlBase {
 
     // The focus: control/focus.cpp. The directions are 1 for up, 2 for down, 3 for left and 4 for right. Up and left
     // lead to earlier children, down and right to later ones. Menus in a 2D scene go by the places of the controls.
-    virtual bool FocusChild(CControlBase* child, bool onlyIfNotRequested = false);
+    virtual bool FocusChild(CControlBase* child, bool isFromHover = false);
     virtual void UnfocusChild(CControlBase& child);
     virtual CControlBase* FindNextFocusable(u32 direction);
     CControlBase* GetDeepestFocused();
@@ -91,7 +91,7 @@ class CControlContainer : public CControlBase {
     void RemoveFromSector(CSceneSector& sector) override;
     void OnWatchedNodEvent(const SEvent& event, CMwNod& corpus) override; // called when a tool has moved this container
     void ClearModel() override;
-    void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
+    void CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const override;
 
     // Saves and loads what differs between a copy of the container and its model, such as the children of containers
     // with AcceptOwnControls, and the state of the controls.
@@ -119,9 +119,10 @@ private:
     void ArchiveContent(CClassicArchive& archive);
     void SetCreateScript(CMwCmdBlockMain* script);
     GmBoxAligned ComputeContentBox();
-    void CollectOwnControlContainers(std::vector<CMwNodRef<CControlContainer>>& found, bool includeModelled);
+    void CollectOwnControlContainers(std::vector<CMwNodRef<CControlContainer>>& acceptingOwnControls,
+                                     bool includeModelled);
     void MakeNameUnique(CControlBase& control) const;
-    void PlaceByHand(CControlBase& control, u32 index);
+    void InsertByHand(CControlBase& control, u32 index);
     void AddByHand(CControlBase* control);
     void RemoveByHand(u32 index);
     void AddFromScript(CMwNodRef<CControlBase> control, const GmVec3& position);
@@ -142,7 +143,7 @@ private:
     CControlBase* m_FocusedChild = nullptr;
     u32 m_LastDrawnState = 0; // how the container was last drawn: 1 with the focus, plus 2 if it was selected
     u32 m_ClipIndex = kNoPlace;
-    CMwNodRef<CMwCmdFastCall> m_LayoutCommand; // only the root has one
-    u32 m_BoxPass = 0;                         // the number of the layout pass that computed m_PassBox
+    CMwNodRef<CMwCmdFastCall> m_RootLayoutCommand;
+    u32 m_BoxPass = 0; // the number of the layout pass that computed m_PassBox
     GmBoxAligned m_PassBox;
 };

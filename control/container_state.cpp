@@ -57,17 +57,17 @@ void CControlContainer::ArchiveChild(CClassicArchive& archive, u32, CMwNodRef<CC
         archive.ThrowCorrupted("A control lies in two containers, or in itself");
 }
 
-void CControlContainer::CollectOwnControlContainers(std::vector<CMwNodRef<CControlContainer>>& found,
+void CControlContainer::CollectOwnControlContainers(std::vector<CMwNodRef<CControlContainer>>& acceptingOwnControls,
                                                     bool includeModelled)
 {
     if (AcceptOwnControls) {
-        found.emplace_back(this);
+        acceptingOwnControls.emplace_back(this);
         return;
     }
     for (const CMwNodRef<CControlBase>& child : Childs)
         if (auto* const container = NodAs<CControlContainer>(child.Get());
             container && (includeModelled || !container->GetModel()))
-            container->CollectOwnControlContainers(found, includeModelled);
+            container->CollectOwnControlContainers(acceptingOwnControls, includeModelled);
 }
 
 void CControlContainer::ClearModel()
@@ -114,7 +114,7 @@ void CControlContainer::ArchiveControlState(CClassicArchive& archive, u8* versio
     if (archive.IsWriting) {
         for (const CMwNodRef<CControlBase>& child : children) {
             CClassicBufferMemory state;
-            CClassicArchive inner(state, CClassicArchive::Writes, archive.ChunkSet);
+            CClassicArchive inner(state, CClassicArchive::Writes, archive.ChunkAudience);
             u8 ofChild = 0;
             if (child->Id.IsAssigned()) child->ArchiveControlState(inner, &ofChild);
             if (state.Bytes.empty()) continue;
@@ -132,7 +132,7 @@ void CControlContainer::ArchiveControlState(CClassicArchive& archive, u8* versio
         archive.DoArray(&state.Bytes);
         CControlBase* const child = FindControlById(id, false);
         if (!child) continue;
-        CClassicArchive inner(state, CClassicArchive::Reads, archive.ChunkSet);
+        CClassicArchive inner(state, CClassicArchive::Reads, archive.ChunkAudience);
         child->ArchiveControlState(inner, &ofChild);
         if (state.GetPosition() != state.GetSize())
             archive.ThrowCorrupted("The stored state belongs to another control");

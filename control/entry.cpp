@@ -107,10 +107,10 @@ void CControlEntry::UpdateFromBoundValue()
     if (m_Edition || !ReadBoundValue(&value)) return;
     const SMwMemberPath::STargetInfo target = GetMemberPath().GetTargetInfo();
     const std::string_view bytes = GetBytes(target.Type, value.Ptr);
-    const u32 format = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
-    if (m_ShownValue && m_ShownFormat == format && *m_ShownValue == bytes) return;
+    const u32 settings = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
+    if (m_ShownValue && m_ShownSettings == settings && *m_ShownValue == bytes) return;
     CFastStringInt text = FormatEntryValue(target, value.Ptr, &Type);
-    m_ShownFormat = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
+    m_ShownSettings = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
     if (IsPassword) text.assign(text.size(), u'*');
     if (!IsReadOnly && text.size() < 3) text.resize(3, text.empty() ? u'.' : u' '); // pads the text for easier clicks
     const bool isNew = SetText(text);
@@ -181,14 +181,14 @@ void CControlEntry::StartEdition()
         .Wrap = MaxLine == -1 ? CControlTextEdition::EWrap::None : CControlTextEdition::EWrap::AtBlanks,
         .IsDynamic = IsDynamic,
         .NoCopy = IsPassword,
-        .VisibleLines = CControlTextEdition::CountFittingLines(box, look.Height),
+        .MaxVisibleRows = CControlTextEdition::CountFittingRows(box, look.Height),
         .Formatter = !IsPassword     ? nullptr
                      : IsNewPassword ? &CControlTextEdition::NewPasswordFormatter()
                                      : &CControlTextEdition::PasswordFormatter(),
         .AlignHorizontal = isLeft ? EAlignHorizontal::Left : AlignHorizontal,
         .AlignVertical = isTop ? EAlignVertical::Top : AlignVertical,
     };
-    EndEdition();
+    DiscardEdition();
     if (!m_Edition) ++s_EditedCount;
     m_Edition = std::make_unique<CControlTextEdition>(std::move(params));
     m_Edition->SetArea(box);
@@ -199,10 +199,10 @@ void CControlEntry::StartEdition()
     Draw();
 }
 
-void CControlEntry::EndEdition()
+void CControlEntry::DiscardEdition()
 {
     if (m_Edition && !m_IsEditionEnding) {
-        m_IsEditionEnding = true; // because OnEditionEnds may call EndEdition, too
+        m_IsEditionEnding = true; // because OnEditionEnds may call DiscardEdition, too
         if (OnEditionEnds.Function) OnEditionEnds(this);
         m_IsEditionEnding = false;
         m_Edition->ReleaseTrees();
@@ -235,7 +235,7 @@ void CControlEntry::OnFocusLost()
     if (ValidateOnLostFocus) Commit(false);
     m_IsFocusedWithoutEditing = false;
     SetHoveredTree(nullptr);
-    EndEdition();
+    DiscardEdition();
     UpdateFromBoundValue();
     CControlText::OnFocusLost();
 }
@@ -258,7 +258,7 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
     const auto self = Hold(this);
     const bool isReturn = event.Input == Input("_Return"), isPressed = event.Value != 0;
     if (!m_Edition) {
-        const bool isClick = AsClick(event).Input == Input("_MouseButLeft") && IsUnderPointer();
+        const bool isClick = AsSingleClick(event).Input == Input("_MouseButLeft") && IsUnderPointer();
         if (m_IsFocusedWithoutEditing && isPressed && (isReturn || isClick)) return FocusControl(*this);
         return m_IsFocusedWithoutEditing && CControlText::OnInputEvent(event);
     }

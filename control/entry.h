@@ -51,7 +51,7 @@ class CControlEntry : public CControlText {
 
 private:
     void StartEdition();
-    void EndEdition();
+    void DiscardEdition();
     CFastStringInt FormatBoundValue();
     void Commit(bool isForced);
     void SetStringMember(const CFastStringInt& text);
@@ -59,7 +59,7 @@ private:
     std::unique_ptr<CControlTextEdition> m_Edition;
     bool m_IsEditionEnding = false, m_IsFocusedWithoutEditing = false;
     std::optional<CFastString> m_ShownValue; // the bytes of the value that was last shown
-    u32 m_ShownFormat = 0;
+    u32 m_ShownSettings = 0;
 };
 
 void SetEntryText(CControlEntry* entry, const CFastStringInt& text, u32 cursor); // does nothing for null

@@ -26,19 +26,19 @@ static bool HasFocusItself(CControlBase& control) // whether the control has the
     return control.HasFocus() && (!container || container->GetDeepestFocused() == &control);
 }
 
-bool FocusControl(CControlBase& control, bool onlyIfNotRequested)
+bool FocusControl(CControlBase& control, bool isFromHover)
 {
-    if (control.CanTakeFocus() && !(onlyIfNotRequested && control.CapturesFocus())) {
+    if (control.CanTakeFocus() && !(isFromHover && control.CapturesFocus())) {
         const bool isAtRest = control.IsFocusCaptured && !control.HasCapturedFocus(); // an entry that is not edited
         if (HasFocusItself(control) && !isAtRest) return true;
-        if (control.Parent) return control.Parent->FocusChild(&control, onlyIfNotRequested);
+        if (control.Parent) return control.Parent->FocusChild(&control, isFromHover);
         if (auto* const container = NodAs<CControlContainer>(&control))
-            return container->FocusChild(&control, onlyIfNotRequested);
+            return container->FocusChild(&control, isFromHover);
         control.OnFocusGained();
         return true;
     }
     const bool wasPending = control.IsFocusPending;
-    control.IsFocusPending = control.CapturesFocus() && onlyIfNotRequested && !control.IsFocused;
+    control.IsFocusPending = control.CapturesFocus() && isFromHover && !control.IsFocused;
     if (control.IsFocusPending && !wasPending) control.Draw();
     return false;
 }
@@ -92,7 +92,7 @@ void CControlBase::OnFocusLost()
     Draw();
 }
 
-bool IsOnScreen(CControlBase& control)
+bool CanBeOnScreen(CControlBase& control)
 {
     const auto* const overlay = NodAs<CHmsZoneOverlay>(control.GetZone());
     GmBoxAligned box = control.ComputeBox();
@@ -166,14 +166,14 @@ bool CControlBase::OnInputEvent(const SInputValue& event)
         OnAction();
         return true;
     }
-    if (AsClick(event).Input == Input("_MouseButLeft")) return OnClick(event);
+    if (AsSingleClick(event).Input == Input("_MouseButLeft")) return OnClickAnywhere(event);
     if (event.Input != Input("_MouseButRight") || IsReadOnly || !m_SlotCommands[kCommandRightButton]) return false;
     RunCommand(kCommandRightButton);
     return true;
 }
 
 // The click may hit this control, another one, which then gets the focus first, or none.
-bool CControlBase::OnClick(const SInputValue& event)
+bool CControlBase::OnClickAnywhere(const SInputValue& event)
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     if (!picker) return false;
@@ -199,10 +199,10 @@ bool CControlBase::OnClick(const SInputValue& event)
     return true;
 }
 
-bool CControlBase::IsActionHandledByRoot(const CControlBase& control) const
+bool CControlBase::IsActionHandledByRoot(const CControlBase& possibleBackButton) const
 {
     const CControlBase& root = const_cast<CControlBase*>(this)->GetRoot();
-    return &root != this && root.IsActionHandledByRoot(control);
+    return &root != this && root.IsActionHandledByRoot(possibleBackButton);
 }
 
 void CControlBase::OnAction()
@@ -222,16 +222,16 @@ void CControlBase::OnAction()
 
 // Gives the focus to each container from the root down, and then to the child. Any of them may run a command that
 // changes the tree or moves the focus elsewhere. What the command has done then stays.
-bool CControlContainer::FocusChild(CControlBase* child, bool onlyIfNotRequested)
+bool CControlContainer::FocusChild(CControlBase* child, bool isFromHover)
 {
     const auto held = Hold(this);
     const auto heldChild = Hold(child);
     if (Parent) {
-        if (!Parent->FocusChild(this, onlyIfNotRequested)) return false;
+        if (!Parent->FocusChild(this, isFromHover)) return false;
     } else {
         if (IsFocused) {
             const CControlBase* const deepest = GetDeepestFocused();
-            if (onlyIfNotRequested && deepest && deepest->CapturesFocus()) return false;
+            if (isFromHover && deepest && deepest->CapturesFocus()) return false;
             OnFocusLost();
         }
         if (IsFocused) return false;

@@ -60,7 +60,7 @@ bool CControlFrameAnimated::OnInputEvent(const SInputValue& event)
 
 // Shifts all children by `offset` from the places that they have before any scrolling. These places are remembered, so
 // that rounding errors do not add up.
-void CControlFrameAnimated::SetHistory(GmVec2 offset)
+void CControlFrameAnimated::SetChildrenOffset(GmVec2 offset)
 {
     const GmVec2 former{ ScrollHorizontalHistory, ScrollVerticalHistory };
     std::vector<SHome> homes;
@@ -79,16 +79,16 @@ void CControlFrameAnimated::SetHistory(GmVec2 offset)
     UpdateChildren();
 }
 
-void CControlFrameAnimated::OffsetChildren(float x, float y)
+void CControlFrameAnimated::OffsetChildren(float addedX, float addedY)
 {
-    SetHistory({ ScrollHorizontalHistory + x, ScrollVerticalHistory + y });
+    SetChildrenOffset({ ScrollHorizontalHistory + addedX, ScrollVerticalHistory + addedY });
 }
 
 void CControlFrameAnimated::ResetScroll()
 {
     DoScrolling = false;
     ScrollHorizontalDistance = ScrollVerticalDistance = 0;
-    SetHistory({});
+    SetChildrenOffset({});
     if (!m_AutoScroll) return;
     m_AutoScroll->Start = {};
     m_AutoScroll->Done = 0;
@@ -125,20 +125,20 @@ void CControlFrameAnimated::SetDoScrolling(bool isScrolling)
         DoScrolling = false;
 }
 
-void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32 stepCount, float horizontal,
+void CControlFrameAnimated::SetupAutoScroll(float pause, bool backAndForth, u32 stepCount, float horizontal,
                                             float vertical, float seconds)
 {
-    // Seconds until the frame scrolls for the first time; `period` only counts from then on.
+    // Seconds until the frame scrolls for the first time; `pause` only counts from then on.
     constexpr float kFirst = 3;
-    ScrollPeriod = period;
+    ScrollPeriod = pause;
     ScrollCycleTime = seconds;
     m_AutoScroll = {
         { horizontal, vertical }, { ScrollHorizontalHistory, ScrollVerticalHistory }, stepCount, 0, backAndForth
     };
     m_StepWaitStart = MwGetTime(EMwClock::Computer) +
-                      // The wait of `period` seconds is shifted so that it ends kFirst seconds from now. Only a period
+                      // The wait of `pause` seconds is shifted so that it ends kFirst seconds from now. Only a pause
                       // of 3000 seconds or more is waited for in full.
-                      (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0);
+                      (pause < 1000 * kFirst ? u32(s32((kFirst - pause) * 1000)) : 0);
 }
 
 void CControlFrameAnimated::UpdateScroll()
@@ -164,7 +164,7 @@ void CControlFrameAnimated::ScrollOn(u32 now)
     const GmVec2 offset = m_IsAtEnd ? m_To : m_From + (m_To - m_From) * (elapsed / m_Seconds);
     ScrolledHorizontalDistance = offset.x - m_From.x;
     ScrolledVerticalDistance = offset.y - m_From.y;
-    SetHistory(offset);
+    SetChildrenOffset(offset);
 }
 
 void CControlFrameAnimated::StartNextStep()
@@ -175,7 +175,7 @@ void CControlFrameAnimated::StartNextStep()
         if (steps.IsBackAndForth)
             steps.IsForward = !steps.IsForward;
         else
-            SetHistory(steps.Start);
+            SetChildrenOffset(steps.Start);
     }
     const u32 place = steps.IsForward ? steps.Done + 1 : steps.Count - std::min(steps.Done + 1, steps.Count);
     StartScrollTo(steps.Start + steps.Step * float(place), ScrollCycleTime);

@@ -15,11 +15,11 @@ class CControlFrameAnimated : public CControlFrame {
 
     void StartScroll(float horizontal, float vertical, float seconds); // does nothing while a scroll runs
     // Scrolls by `stepCount` steps, again and again. Each step moves the children by `horizontal` and `vertical` within
-    // `seconds`, and the next one begins `period` seconds after its end. After the last step, the children jump back to
+    // `seconds`, and the next one begins `pause` seconds after its end. After the last step, the children jump back to
     // the start, or return in as many steps with `backAndForth`. The first step begins after three seconds.
-    void SetupAutoScroll(float period, bool backAndForth, u32 stepCount, float horizontal, float vertical,
+    void SetupAutoScroll(float pause, bool backAndForth, u32 stepCount, float horizontal, float vertical,
                          float seconds);
-    void OffsetChildren(float x, float y);
+    void OffsetChildren(float addedX, float addedY);
     void ResetScroll(); // moves all children back to where they were before they scrolled
     bool IsScrolling() const { return DoScrolling; }
 
@@ -41,7 +41,7 @@ private:
     void ScrollOn(u32 now);
     void StartNextStep();
     void StartScrollTo(GmVec2 target, float seconds);
-    void SetHistory(GmVec2 offset);
+    void SetChildrenOffset(GmVec2 offset);
     void SetDoScrolling(bool isScrolling);
 
     float ScrollVerticalDistance = 0, ScrollHorizontalDistance = 0; // how far one scroll moves the children

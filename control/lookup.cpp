@@ -32,9 +32,9 @@ void HideAllChildren(CControlContainer* container)
     for (const CMwNodRef<CControlBase>& child : children) child->SetIsVisible(false);
 }
 
-void SetControlDynamic(CControlBase* control, bool isDynamic)
+void SetControlDynamic(CControlBase* control, bool changesOften)
 {
-    if (control) control->IsDynamic = isDynamic;
+    if (control) control->IsDynamic = changesOften;
 }
 
 void SetControlSelected(CControlBase* control, bool isSelected)

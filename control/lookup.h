@@ -18,7 +18,7 @@ void RefreshControl(CControlBase* control);
 void SetControlVisible(CControlBase* control, bool isVisible);
 void SetControlVisibleAndDraw(CControlBase* control, bool isVisible);
 void HideAllChildren(CControlContainer* container);
-void SetControlDynamic(CControlBase* control, bool isDynamic);
+void SetControlDynamic(CControlBase* control, bool changesOften);
 void SetControlSelected(CControlBase* control, bool isSelected);
 void SetControlSelectedAndDraw(CControlBase* control, bool isSelected);
 enum class EControlReach { Itself, WithChildren };

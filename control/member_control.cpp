@@ -71,7 +71,7 @@ CMwNodRef<CControlBase> CreateControlForMemberName(CMwNod* owner, std::string_vi
 void UpdateBindingsForOwner(CControlBase& control, CMwNod* owner, bool isPresent)
 {
     const auto held = Hold(&control);
-    if (isPresent ? !control.GetOwner() : control.GetOwner() == owner)
+    if (isPresent ? !control.GetMemberOwner() : control.GetMemberOwner() == owner)
         control.BindMember(isPresent ? owner : nullptr, control.GetStackText());
     const auto* const container = NodAs<CControlContainer>(&control);
     if (!container) return;

@@ -4,4 +4,4 @@ class CControlBase;
 
 // Returns false if the control lies off the screen, even off a wide one. Returns true if this cannot be told: for
 // controls without a box, such as hidden ones, and for those outside of overlays, which may be seen from anywhere.
-bool IsOnScreen(CControlBase& control);
+bool CanBeOnScreen(CControlBase& control);

@@ -54,9 +54,9 @@ CFastStringInt CControlText::Translate(const CFastStringInt& text) const
     return NoTextTranslation ? text : CClassicI18n::s_Instance.ResolveText(text);
 }
 
-SControlText CControlText::MakeText(CFastStringInt text, ETextMode usualMode) const
+SControlText CControlText::MakeText(CFastStringInt text, ETextMode defaultMode) const
 {
-    return { .Mode = TextMode == ETextMode::Default ? usualMode : TextMode,
+    return { .Mode = TextMode == ETextMode::Default ? defaultMode : TextMode,
              .Text = std::move(text),
              .AlignVertical = AlignVertical,
              .AlignHorizontal = AlignHorizontal,

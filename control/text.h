@@ -26,8 +26,8 @@ class CControlText : public CControlBase {
     CMwNodRef<CPlugTree> LinkTree;    // the marks of the text's links, made by the SControlLinksOwner
 
 protected:
-    // Uses `usualMode` if the control has no text mode of its own.
-    SControlText MakeText(CFastStringInt text, ETextMode usualMode) const;
+    // Uses `defaultMode` if the control has no text mode of its own.
+    SControlText MakeText(CFastStringInt text, ETextMode defaultMode) const;
     CFastStringInt Translate(const CFastStringInt& text) const;
     void ShowText(const SControlText& text, const SControlTextIcon* icon = nullptr);
     void ReleaseTextTrees();

@@ -18,7 +18,7 @@ inline void DoField(CClassicArchive& archive, CFastStringInt& value) { archive.D
 template <class T> void DoField(CClassicArchive& archive, CMwNodRef<T>& ref) { archive.DoNodRef(&ref); }
 template <class T>
 requires std::is_enum_v<T>
-void DoField(CClassicArchive& archive, T& value) { archive.DoEnum(&value); }
+void DoField(CClassicArchive& archive, T& value) { archive.DoUncheckedEnum(&value); }
 template <class T> auto DoField(CClassicArchive& archive, T& record) -> decltype(record.Archive(archive))
 {
     return record.Archive(archive);
@@ -41,7 +41,7 @@ template <class List> void DoList(CClassicArchive& archive, List& list, u32 minE
 }
 
 // Archives references that are no longer used: empty ones are written, and those that are read are dropped.
-inline void SkipNods(CClassicArchive& archive, u32 count)
+inline void DoUnusedNods(CClassicArchive& archive, u32 count)
 {
     while (count--) DoFields(archive, CMwNodRef<CMwNod>());
 }

@@ -73,10 +73,11 @@ void CClassicBufferCrypted::SetPassPhrase(std::span<const u8> salt, std::string_
     AES_set_encrypt_key(key, 8 * sizeof key, &m_Keys->Scrambler);
 }
 
-bool CClassicBufferCrypted::OpenContainerWrite(CClassicBuffer& underlying, bool withHeader, std::string_view passPhrase)
+bool CClassicBufferCrypted::OpenContainerWrite(CClassicBuffer& underlying, bool isEncrypted,
+                                               std::string_view passPhrase)
 {
     Close();
-    if (withHeader) {
+    if (isEncrypted) {
         u8 salt[kSaltSize];
         if (RAND_bytes(salt, sizeof salt) != 1 || !underlying.WriteAll(kContainer, kContainerSize) ||
             !underlying.WriteAll(salt, sizeof salt))
@@ -105,7 +106,7 @@ u32 CClassicBufferCrypted::Read(void* data, u32 size)
     u8* const out = static_cast<u8*>(data);
     if (m_Mode == Scrambled) {
         const u32 done = size ? m_Underlying->Read(out, size) : 0;
-        Scramble(out, done);
+        CodeScrambledBytes(out, done);
         m_Position += done;
         return done;
     }
@@ -130,7 +131,7 @@ u32 CClassicBufferCrypted::Write(const void* data, u32 size)
         u8* const block = reinterpret_cast<u8*>(m_Block);
         std::memcpy(block + at, in + done, step);
         if (m_Mode == Scrambled) {
-            Scramble(block, step);
+            CodeScrambledBytes(block, step);
             m_HasFailed = !m_Underlying->WriteAll(block, step);
         }
         m_Position += step;
@@ -163,7 +164,7 @@ void CClassicBufferCrypted::SetPosition(u32 position)
     m_Underlying->SetPosition(m_Start + m_Position - (m_Mode == Scrambled ? 0 : m_Position % kBlockSize));
 }
 
-void CClassicBufferCrypted::Scramble(u8* data, u32 size) const
+void CClassicBufferCrypted::CodeScrambledBytes(u8* data, u32 size) const
 {
     if (!m_Keys) return;
     u8 stream[AES_BLOCK_SIZE];

@@ -18,8 +18,7 @@ public:
 
     bool OpenWrite(CClassicBuffer& underlying, std::span<const u8> key, u64 nonce = 0); // 0 stands for a random nonce
     bool OpenRead(CClassicBuffer& underlying, std::span<const u8> key, u32 dataSize = 0xFFFFFFFF);
-    // Without a header, the data is written unchanged.
-    bool OpenContainerWrite(CClassicBuffer& underlying, bool withHeader, std::string_view passPhrase);
+    bool OpenContainerWrite(CClassicBuffer& underlying, bool isEncrypted, std::string_view passPhrase);
     bool OpenContainerRead(CClassicBuffer& underlying, std::string_view passPhrase);
 
     u32 Read(void* data, u32 size) override;
@@ -37,8 +36,8 @@ private:
 
     void Open(CClassicBuffer& underlying, bool isWriting, u32 dataSize);
     void SetPassPhrase(std::span<const u8> salt, std::string_view passPhrase);
-    // Depends on m_Position. Scrambling twice at the same position gives the data back.
-    void Scramble(u8* data, u32 size) const;
+    // Depends on m_Position. A second call at the same position gives the data back.
+    void CodeScrambledBytes(u8* data, u32 size) const;
     void CodeBlock();
     bool ReadBlock();
     bool WriteBlock();

@@ -8,4 +8,4 @@ CMwId FindKnownId(std::string_view name);
 
 // Reads an id from a stranger, and returns an unassigned id if its name is new. Only for an archive that holds a single
 // id: further ones have no version in front, and may refer to the names of earlier ones.
-CMwId ReadKnownId(CClassicArchive& archive);
+CMwId ReadKnownId(CClassicArchive& archiveOfOneId);

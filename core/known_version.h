@@ -7,7 +7,7 @@
 inline constexpr s32 kNewerVersionCode = 2; // the code of the exception for data of a newer program
 
 inline void RequireKnownVersion(const CClassicArchive& archive, u32 version, u32 first, u32 newest,
-                                std::string_view what)
+                                std::string_view message)
 {
-    if (version < first || version > newest) archive.ThrowCorrupted(what, version > newest ? kNewerVersionCode : 0);
+    if (version < first || version > newest) archive.ThrowCorrupted(message, version > newest ? kNewerVersionCode : 0);
 }

@@ -63,7 +63,7 @@ void CMwRefBuffer::SetUseAddRefRelease(bool use)
 {
     UseAddRefRelease = use;
     for (SMwRefBufferItem& item : Nods)
-        if (use || !item.Held || item.Held->GetRefCount() > 1) item = { item.Nod.Get(), use };
+        if (use || !item.SameNodIfHeld || item.SameNodIfHeld->GetRefCount() > 1) item = { item.Nod.Get(), use };
 }
 
 MW_CLASS_TABLE(CMwRefBufferSelect) = {

@@ -6,9 +6,9 @@
 
 // A node that a list holds, or only points at.
 struct SMwRefBufferItem {
-    SMwRefBufferItem(CMwNod* nod = nullptr, bool isHeld = true) : Nod(nod), Held(isHeld ? nod : nullptr) {}
+    SMwRefBufferItem(CMwNod* nod = nullptr, bool isHeld = true) : Nod(nod), SameNodIfHeld(isHeld ? nod : nullptr) {}
     CMwNodLink<CMwNod> Nod;
-    CMwNodRef<CMwNod> Held;
+    CMwNodRef<CMwNod> SameNodIfHeld;
 };
 template <> inline constexpr EMwParam ParamKind<SMwRefBufferItem> = EMwParam::Class;
 template <>
@@ -17,7 +17,7 @@ inline constexpr SMwNodSlot NodSlot<SMwRefBufferItem> = {
     [](void* slot) { return static_cast<SMwRefBufferItem*>(slot)->Nod.Get(); },
     [](void* slot, CMwNod* nod) {
         SMwRefBufferItem& item = *static_cast<SMwRefBufferItem*>(slot);
-        item = { nod, bool(item.Held) };
+        item = { nod, bool(item.SameNodIfHeld) };
     },
 };
 

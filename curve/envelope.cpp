@@ -26,7 +26,7 @@ MW_CLASS_TABLE(CFuncEnvelope) = {
                                  &envelope.KeyFrameValue3, &envelope.KeyFramePos1, &envelope.KeyFramePos2,
                                  &envelope.Frequency, &envelope.Amplitude})
                 archive.DoReal(value);
-            archive.DoEnum(&envelope.ModFunc);
+            archive.DoUncheckedEnum(&envelope.ModFunc);
         }},
     },
 };
@@ -35,7 +35,7 @@ MW_CLASS_TABLE(CFuncEnvelope) = {
 float CFuncEnvelope::Evaluate(float time) const
 {
     const float keys[] = { KeyFrameValue0, KeyFrameValue1, KeyFrameValue2, KeyFrameValue3 };
-    const SKeyFrameSpan span = FindKeyFrames(time, KeyFramePos1, KeyFramePos2);
+    const SKeyFrameSpan span = FindSpanAmongFourKeys(time, KeyFramePos1, KeyFramePos2);
     const float value = span.Mix(keys[span.From], keys[span.From + 1]);
     if (std::fabs(Amplitude) <= 1e-5f) return value;
     const float angle = ClampReal(time, 0, 1) * kPi * 2 * Frequency;

@@ -62,10 +62,10 @@ float CFuncPlug::GetCyclicInput(u32 timeMs) const
 
 CFuncStateRef CFuncShader::NewCache(CPlugShader&) const { return std::make_unique<CFuncState>(); }
 
-void CFuncShader::ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache)
+void CFuncShader::ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cacheOrNull)
 {
-    if (!cache) cache = NewCache(shader);
-    Apply(x, shader, cache);
+    if (!cacheOrNull) cacheOrNull = NewCache(shader);
+    Apply(x, shader, cacheOrNull);
 }
 
 void CFuncShader::Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache)

@@ -44,7 +44,7 @@ class CFuncShader : public CFuncPlug {
 
     virtual CFuncStateRef NewCache(CPlugShader& shader) const;
     virtual void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) = 0;
-    void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache);           // makes `cache` if it is null
+    void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cacheOrNull);     // makes the cache if there is none
     virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // `timeMs`: global clock
     // removes the texture transform of the layer that this function drives; its other changes stay
     virtual void Restore(CPlugShader& shader, CFuncStateRef& cache);

@@ -34,7 +34,7 @@ MW_CLASS_TABLE(CFuncColorGradient) = {
         }},
         {0x001, kSaved, [](Self& gradient, CClassicArchive& archive) {
             ArchiveKeys(gradient, archive);
-            archive.DoEnum(&gradient.ColorSpace);
+            archive.DoUncheckedEnum(&gradient.ColorSpace);
         }},
     },
 };
@@ -64,7 +64,7 @@ static GmColor Mix(const SKeyFrameSpan& span, const GmColor& a, const GmColor& b
 GmColor CFuncColorGradient::Evaluate(float time) const
 {
     const GmColor* const keys[] = { &KeyFrameValue0, &KeyFrameValue1, &KeyFrameValue2, &KeyFrameValue3 };
-    const SKeyFrameSpan span = FindKeyFrames(time, KeyFramePos1, KeyFramePos2);
+    const SKeyFrameSpan span = FindSpanAmongFourKeys(time, KeyFramePos1, KeyFramePos2);
     return Mix(span, *keys[span.From], *keys[span.From + 1]);
 }
 
@@ -86,7 +86,7 @@ SAlphaColor CFuncFullColorGradient::Evaluate(float time) const
     if (end == KeyFramePos1) return KeyFrameValue1;
     if (end == KeyFramePos2 && end > KeyFramePos1) return KeyFrameValue2;
     const SAlphaColor* const keys[] = { &KeyFrameValue0, &KeyFrameValue1, &KeyFrameValue2, &KeyFrameValue3 };
-    const SKeyFrameSpan span = FindKeyFrames(time, KeyFramePos1, KeyFramePos2);
+    const SKeyFrameSpan span = FindSpanAmongFourKeys(time, KeyFramePos1, KeyFramePos2);
     const SAlphaColor &from = *keys[span.From], &to = *keys[span.From + 1];
     return { Mix(span, from, to), span.Mix(from.a, to.a) };
 }

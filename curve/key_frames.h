@@ -11,7 +11,7 @@ struct SKeyFrameSpan {
     float Mix(float from, float to) const { return from + (to - from) * Factor; }
 };
 
-inline SKeyFrameSpan FindKeyFrames(float time, float pos1, float pos2)
+inline SKeyFrameSpan FindSpanAmongFourKeys(float time, float pos1, float pos2)
 {
     if (time >= 1) return { 2, 1 };
     if (!(time > 0)) time = 0;

@@ -169,7 +169,7 @@ CCurveRef MakeCurve(std::initializer_list<SCurveKey> keys, EFuncRealInterp inter
     return curve;
 }
 
-void SCurveFromNumber::Archive(CClassicArchive& archive) { Curve = FlatCurve(ReadField<float>(archive)); }
+void SCurveFromOldNumber::Archive(CClassicArchive& archive) { Curve = FlatCurve(ReadField<float>(archive)); }
 
 CCurveRef ScaledCurve(const CCurveRef& curve, float inputFactor, float valueFactor)
 {

@@ -29,7 +29,7 @@ class CFuncKeys : public CFunc {
     // Inserts an empty key and returns its index. It replaces a key at the same time or, between the first key and the
     // last one, at almost the same time. Returns kNoKey if the time is not a valid number.
     u32 InsertKeyTime(float time);
-    void AddKey(float time); // adds a key at the end, even if `time` is out of order
+    void AddKey(float time); // adds an empty key at the end, even if its time is out of order
     void RemoveKey(u32 index);
     void ClearKeys() { m_Keys->Clear(); }
 
@@ -103,7 +103,7 @@ inline CCurveRef FlatCurve(float value) { return MakeCurve({ { 0, value } }); }
 inline float EvaluateCurve(const CCurveRef& curve, float time) { return curve ? curve->Evaluate(time) : 0; }
 
 inline constexpr double kKmhPerMps = 3.6; // speeds are in m/s, but some curves and files have km/h
-struct SCurveFromNumber {                 // reads a single number, which older files have in place of this curve
+struct SCurveFromOldNumber {              // reads a single number, which older files have in place of this curve
     CCurveRef& Curve;
     void Archive(CClassicArchive& archive);
 };

@@ -30,11 +30,11 @@ MW_CLASS_TABLE(CFuncKeysPath) = {
         {0x000, kReadOnly, [](Self& path, CClassicArchive& archive) { path.ArchiveCurve(archive); }},
         {0x001, kReadOnly, [](Self& path, CClassicArchive& archive) {
             path.ArchiveCurve(archive);
-            path.ArchiveOuterPoses(archive);
+            path.ArchiveGuidePoses(archive);
         }},
         {0x002, kSaved, [](Self& path, CClassicArchive& archive) {
             path.ArchiveCurve(archive);
-            path.ArchiveOuterPoses(archive);
+            path.ArchiveGuidePoses(archive);
             archive.DoBool(&path.UseTangentOrientation);
         }},
     },
@@ -60,14 +60,14 @@ bool CFuncKeysTransQuat::Evaluate(float time, GmTransQuat* pose, u32* hint) cons
 void CFuncKeysPath::ArchiveCurve(CClassicArchive& archive)
 {
     DoKeyPart<&SKey::Tangent>(archive, Track.Keys);
-    archive.DoEnum(&DrawMode);
+    archive.DoUncheckedEnum(&DrawMode);
     if (DrawMode == BSplineTension || DrawMode == BSplineBias || DrawMode == BetaSpline) archive.DoReal(&CurveParam1);
     if (DrawMode == BetaSpline) archive.DoReal(&CurveParam2);
 }
 
-void CFuncKeysPath::ArchiveOuterPoses(CClassicArchive& archive)
+void CFuncKeysPath::ArchiveGuidePoses(CClassicArchive& archive)
 {
-    for (std::optional<GmTransQuat>* pose : { &PoseBeforeFirstKey, &PoseAfterLastKey }) {
+    for (std::optional<GmTransQuat>* pose : { &GuidePoseBeforeFirstKey, &GuidePoseAfterLastKey }) {
         bool isThere = pose->has_value();
         archive.DoBool(&isThere);
         if (!isThere) {
@@ -102,16 +102,16 @@ GmQuat CFuncKeysPath::EvaluateTurn(const SKeySpan& span) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;
     const u32 from = span.Prev, to = span.Next;
-    const GmQuat& before = from > 0             ? keys[from - 1].Rot
-                           : PoseBeforeFirstKey ? PoseBeforeFirstKey->Rot
-                                                : keys.back().Rot;
-    const GmQuat& after = to + 1 < keys.size() ? keys[to + 1].Rot
-                          : PoseAfterLastKey   ? PoseAfterLastKey->Rot
-                                               : keys.front().Rot;
+    const GmQuat& before = from > 0                  ? keys[from - 1].Rot
+                           : GuidePoseBeforeFirstKey ? GuidePoseBeforeFirstKey->Rot
+                                                     : keys.back().Rot;
+    const GmQuat& after = to + 1 < keys.size()    ? keys[to + 1].Rot
+                          : GuidePoseAfterLastKey ? GuidePoseAfterLastKey->Rot
+                                                  : keys.front().Rot;
     return GmQuat().SquadSegment(before, keys[from].Rot, keys[to].Rot, after, span.Factor);
 }
 
-bool CFuncKeysPath::IsBetaSpline() const { return DrawMode == BezierSpline || DrawMode == BetaSpline; }
+bool CFuncKeysPath::IsBezierOrBetaSpline() const { return DrawMode == BezierSpline || DrawMode == BetaSpline; }
 bool CFuncKeysPath::HasStoredTangents() const { return DrawMode == BSpline || DrawMode == Hermite; }
 
 // Computes how much the key before, the two keys around and the key after weigh in a beta-spline. The weights add up to
@@ -138,12 +138,12 @@ GmVec3 CFuncKeysPath::BlendNeighbours(const SKeySpan& span, const GmVec4& weight
 {
     const CFastBuffer<SKey>& keys = Track.Keys;
     const u32 a = span.Prev, b = span.Next;
-    const GmVec3 before = a > 0                ? keys[a - 1].Trans
-                          : PoseBeforeFirstKey ? PoseBeforeFirstKey->Trans
-                                               : keys[0].Trans * 2 - keys[1].Trans;
-    const GmVec3 after = b + 1 < keys.size() ? keys[b + 1].Trans
-                         : PoseAfterLastKey  ? PoseAfterLastKey->Trans
-                                             : keys[b].Trans * 2 - keys[b - 1].Trans;
+    const GmVec3 before = a > 0                     ? keys[a - 1].Trans
+                          : GuidePoseBeforeFirstKey ? GuidePoseBeforeFirstKey->Trans
+                                                    : keys[0].Trans * 2 - keys[1].Trans;
+    const GmVec3 after = b + 1 < keys.size()     ? keys[b + 1].Trans
+                         : GuidePoseAfterLastKey ? GuidePoseAfterLastKey->Trans
+                                                 : keys[b].Trans * 2 - keys[b - 1].Trans;
     return before * weights.x + keys[a].Trans * weights.y + keys[b].Trans * weights.z + after * weights.w;
 }
 
@@ -151,7 +151,7 @@ GmVec3 CFuncKeysPath::EvaluatePosition(const SKeySpan& span) const
 {
     const float u = span.Factor;
     GmVec4 weights, slopes;
-    if (IsBetaSpline() && GetBetaWeights(u, CurveParam2, CurveParam1, &weights, &slopes))
+    if (IsBezierOrBetaSpline() && GetBetaWeights(u, CurveParam2, CurveParam1, &weights, &slopes))
         return BlendNeighbours(span, weights);
     const SKey &from = Track.Keys[span.Prev], &to = Track.Keys[span.Next];
     if (HasStoredTangents()) return SHermiteCurve{ from.Trans, to.Trans, from.Tangent, to.Tangent }.GetPosition(u);
@@ -164,7 +164,7 @@ GmVec3 CFuncKeysPath::EvaluateDirection(const SKeySpan& span) const
     const CFastBuffer<SKey>& keys = Track.Keys;
     const u32 from = span.Prev;
     GmVec4 weights, slopes;
-    if (IsBetaSpline() && GetBetaWeights(span.Factor, CurveParam2, CurveParam1, &weights, &slopes))
+    if (IsBezierOrBetaSpline() && GetBetaWeights(span.Factor, CurveParam2, CurveParam1, &weights, &slopes))
         return BlendNeighbours(span, slopes);
     if (HasStoredTangents()) return GetTangentCurve(from).GetVelocity(span.Factor);
     if (DrawMode != BSplineTension && DrawMode != BSplineBias) return keys[from + 1].Trans - keys[from].Trans;
@@ -183,7 +183,7 @@ SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
     const float slack = (1 - CurveParam1) / 2;
     SHermiteCurve curve{ a, b, {}, {} };
     if (from == 0)
-        curve.FromTangent = PoseBeforeFirstKey ? (a - PoseBeforeFirstKey->Trans) * 0.5f : b - a;
+        curve.FromTangent = GuidePoseBeforeFirstKey ? (a - GuidePoseBeforeFirstKey->Trans) * 0.5f : b - a;
     else if (DrawMode == BSplineBias)
         curve.FromTangent = (a - keys[from - 1].Trans) * ((1 + CurveParam1) / 2);
     else
@@ -191,7 +191,7 @@ SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
     if (from + 2 < keys.size())
         curve.ToTangent = (keys[from + 2].Trans - a) * slack;
     else
-        curve.ToTangent = PoseAfterLastKey ? (PoseAfterLastKey->Trans - a) * 0.5f : b - a;
+        curve.ToTangent = GuidePoseAfterLastKey ? (GuidePoseAfterLastKey->Trans - a) * 0.5f : b - a;
     return curve;
 }
 
@@ -206,12 +206,12 @@ SHermiteCurve CFuncKeysPath::GetTangentCurve(u32 from) const
     if (from > 0) {
         curve.FromTangent.Normalize();
         curve.FromTangent *= Length(b.Trans - keys[from - 1].Trans);
-    } else if (PoseBeforeFirstKey)
-        curve.FromTangent = (b.Trans - PoseBeforeFirstKey->Trans) * 0.5f;
+    } else if (GuidePoseBeforeFirstKey)
+        curve.FromTangent = (b.Trans - GuidePoseBeforeFirstKey->Trans) * 0.5f;
     if (from + 2 < keys.size()) {
         curve.ToTangent.Normalize();
         curve.ToTangent *= Length(keys[from + 2].Trans - a.Trans);
-    } else if (PoseAfterLastKey)
-        curve.ToTangent = (PoseAfterLastKey->Trans - a.Trans) * 0.5f;
+    } else if (GuidePoseAfterLastKey)
+        curve.ToTangent = (GuidePoseAfterLastKey->Trans - a.Trans) * 0.5f;
     return curve;
 }

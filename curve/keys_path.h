@@ -30,14 +30,13 @@ class CFuncKeysPath : public CFuncKeysTransQuat {
     float CurveParam1 = 0; // tension or bias, depending on DrawMode
     float CurveParam2 = 1; // skew of BezierSpline and BetaSpline; at 1, earlier and later keys weigh the same
     bool UseTangentOrientation = false;
-    // `PoseBeforeFirstKey` lies before the first key, `PoseAfterLastKey` after the last one. They only shape the curve.
-    std::optional<GmTransQuat> PoseBeforeFirstKey, PoseAfterLastKey;
+    std::optional<GmTransQuat> GuidePoseBeforeFirstKey, GuidePoseAfterLastKey; // they only shape the curve
 
 private:
     void ArchiveCurve(CClassicArchive& archive);
-    void ArchiveOuterPoses(CClassicArchive& archive);
+    void ArchiveGuidePoses(CClassicArchive& archive);
 
-    bool IsBetaSpline() const;
+    bool IsBezierOrBetaSpline() const;
     bool HasStoredTangents() const;
     GmVec3 EvaluatePosition(const SKeySpan& span) const;
     GmVec3 EvaluateDirection(const SKeySpan& span) const;

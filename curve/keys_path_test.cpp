@@ -33,10 +33,10 @@ TEST(FuncKeysPath, StoresQuaternionsWithWFirst)
     EXPECT_EQ(ToHex(Save(keys)), ToHex(Hex(kPose)));
 
     const auto path = MakePath(BetaSpline, { {}, { 1, 0, 0 }, { 1, 1, 0 } });
-    path->PoseBeforeFirstKey = GmTransQuat{ GmQuat().SetRotY(1), { 5, 6, 7 } };
+    path->GuidePoseBeforeFirstKey = GmTransQuat{ GmQuat().SetRotY(1), { 5, 6, 7 } };
     CFuncKeysPath copy;
     copy.CopyFromByArchive(*path);
-    EXPECT_EQ(copy.PoseBeforeFirstKey, path->PoseBeforeFirstKey);
+    EXPECT_EQ(copy.GuidePoseBeforeFirstKey, path->GuidePoseBeforeFirstKey);
     EXPECT_EQ(ToHex(Save(copy)), ToHex(Save(*path)));
 }
 

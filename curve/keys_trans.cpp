@@ -53,13 +53,13 @@ CFuncKeysTrans::SPoint CFuncKeysTrans::Evaluate(float time, EFuncTransInterp int
     return { curve.GetPosition(u), curve.GetVelocity(u), curve.GetAcceleration(u) };
 }
 
-float CFuncKeysTrans::GetLength(EFuncTransInterp interp, float tolerance, std::vector<SSample>* samples) const
+float CFuncKeysTrans::GetLength(EFuncTransInterp interp, float maxChordLength, std::vector<SSample>* samples) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;
-    return keys.empty() ? 0 : GetLengthBetween(interp, keys.front().Time, keys.back().Time, tolerance, samples);
+    return keys.empty() ? 0 : GetLengthBetween(interp, keys.front().Time, keys.back().Time, maxChordLength, samples);
 }
 
-float CFuncKeysTrans::GetLengthBetween(EFuncTransInterp interp, float from, float to, float tolerance,
+float CFuncKeysTrans::GetLengthBetween(EFuncTransInterp interp, float from, float to, float maxChordLength,
                                        std::vector<SSample>* samples) const
 {
     if (Track.Keys.empty()) return 0;
@@ -67,7 +67,7 @@ float CFuncKeysTrans::GetLengthBetween(EFuncTransInterp interp, float from, floa
     double keyDistances = 0;
     for (size_t i = 1; i < Track.Keys.size(); ++i)
         keyDistances += Length(Track.Keys[i].Trans - Track.Keys[i - 1].Trans);
-    tolerance = std::max({ tolerance, 1e-5f, float(keyDistances / kMaxChords) });
+    maxChordLength = std::max({ maxChordLength, 1e-5f, float(keyDistances / kMaxChords) });
     double length = 0;
     struct SPlace {
         float Time;
@@ -83,7 +83,7 @@ float CFuncKeysTrans::GetLengthBetween(EFuncTransInterp interp, float from, floa
     for (bool isWhole = true; !ends.empty(); isWhole = false) {
         const SPlace b = ends.back();
         const float chord = Length(b.Position - a.Position), middle = (a.Time + b.Time) / 2;
-        const bool isShort = tolerance > chord && !(isWhole && IsClosed) && b.Key <= a.Key + 1;
+        const bool isShort = maxChordLength > chord && !(isWhole && IsClosed) && b.Key <= a.Key + 1;
         if (!isShort && middle != a.Time && middle != b.Time && IsRealValid(chord)) {
             // The key at the time `middle` is searched from the earlier of the two keys on.
             ends.push_back(placeAt(middle, std::min(a.Key, b.Key)));

@@ -38,10 +38,10 @@ class CFuncKeysTrans : public CFuncKeysOf<SFuncWayKey> {
     struct SSample {
         float Distance, Time;
     };
-    // Returns the length of the way, measured in chords shorter than `tolerance`. If the distances between the keys
-    // would need more than a million chords, longer ones are used. `samples` gets the beginning of each chord.
-    float GetLength(EFuncTransInterp interp, float tolerance, std::vector<SSample>* samples = nullptr) const;
-    float GetLengthBetween(EFuncTransInterp interp, float from, float to, float tolerance,
+    // Returns the length of the way, measured in chords shorter than `maxChordLength`. If the distances between the
+    // keys would need more than a million chords, longer ones are used. `samples` gets the beginning of each chord.
+    float GetLength(EFuncTransInterp interp, float maxChordLength, std::vector<SSample>* samples = nullptr) const;
+    float GetLengthBetween(EFuncTransInterp interp, float from, float to, float maxChordLength,
                            std::vector<SSample>* samples = nullptr) const;
 
     bool IsClosed = false; // the way is a ring: its last key has the same place as the first

@@ -24,22 +24,22 @@ MW_CLASS_TABLE(CFuncCloudsParam) = {
         FIELD(HeightCenter),
         FIELD(HeightCenterXZ),
         FIELD(BottomNearZ),
-        COLUMN(PointDists, Points, &SPoint::Dist, .ElementName = "PointDist"),
-        COLUMN(PointHeights, Points, &SPoint::Height, .ElementName = "PointHeight"),
+        COLUMN(PointDists, HeightsByDist, &SPoint::Dist, .ElementName = "PointDist"),
+        COLUMN(PointHeights, HeightsByDist, &SPoint::Height, .ElementName = "PointHeight"),
         FIELD(BottomFarZ),
         FIELD(SpeedScale),
         FIELD(Lighting),
     },
     .Chunks = {
         {0x000, kSaved, [](Self& param, CClassicArchive& archive) {
-            archive.DoEnum(&param.HeightCenter);
+            archive.DoUncheckedEnum(&param.HeightCenter);
             param.HeightCenterXZ.Archive(archive);
             archive.DoReal(&param.BottomNearZ);
             archive.DoReal(&param.BottomFarZ);
             archive.DoReal(&param.SpeedScale);
-            archive.DoEnum(&param.Lighting);
+            archive.DoUncheckedEnum(&param.Lighting);
         }},
-        {0x001, kSaved, [](Self& param, CClassicArchive& archive) { param.ArchivePoints(archive); }},
+        {0x001, kSaved, [](Self& param, CClassicArchive& archive) { param.ArchiveHeightsByDist(archive); }},
     },
 };
 
@@ -60,9 +60,9 @@ MW_CLASS_TABLE(CFuncClouds) = {
             archive.DoReal(&clouds.CloudsParam->SpeedScale);
             clouds.CloudsParam->SpeedScale *= 1.94384f; // these old files hold metres per second, not knots
         }},
-        {0x002, kReadOnly, [](Self& clouds, CClassicArchive& archive) { clouds.EnsureParam().ArchivePoints(archive); }},
+        {0x002, kReadOnly, [](Self& clouds, CClassicArchive& archive) { clouds.EnsureParam().ArchiveHeightsByDist(archive); }},
         {0x003, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
-            archive.DoEnum(&clouds.EnsureParam().HeightCenter);
+            archive.DoUncheckedEnum(&clouds.EnsureParam().HeightCenter);
             clouds.CloudsParam->HeightCenterXZ.Archive(archive);
         }},
         {0x004, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
@@ -101,10 +101,10 @@ void CFuncCloudsSolids::ArchiveSolids(CClassicArchive& archive)
     for (FidNodRef<CPlugSolid>& solid : SolidFids) solid.Archive(archive);
 }
 
-void CFuncCloudsParam::ArchivePoints(CClassicArchive& archive)
+void CFuncCloudsParam::ArchiveHeightsByDist(CClassicArchive& archive)
 {
-    archive.DoArray(&Points);
-    if (!archive.IsWriting && Points.size() > 2) Points.resize(2); // no more than two points are used
+    archive.DoArray(&HeightsByDist);
+    if (!archive.IsWriting && HeightsByDist.size() > 2) HeightsByDist.resize(2); // no more than two points are used
 }
 
 void CFuncClouds::OnCreate()
@@ -133,5 +133,5 @@ void CFuncClouds::ArchiveOld(CClassicArchive& archive)
     archive.DoReal(&param.BottomFarZ);
     ImageColorMin.Archive(archive);
     ImageColorMax.Archive(archive);
-    archive.DoEnum(&param.Lighting);
+    archive.DoUncheckedEnum(&param.Lighting);
 }

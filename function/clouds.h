@@ -28,12 +28,12 @@ class CFuncCloudsParam : public CFunc {
     struct SPoint {
         float Dist = 0, Height = 0;
     };
-    void ArchivePoints(CClassicArchive& archive);
+    void ArchiveHeightsByDist(CClassicArchive& archive);
 
     EFuncCloudsCenter HeightCenter = EFuncCloudsCenter::Camera;
     GmVec2 HeightCenterXZ;
     float BottomNearZ = 1000, BottomFarZ = 1000;
-    CFastBuffer<SPoint> Points;
+    CFastBuffer<SPoint> HeightsByDist;
     float SpeedScale = 97.192f;
     EFuncCloudsLighting Lighting = EFuncCloudsLighting::PerObject;
 };

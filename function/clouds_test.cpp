@@ -9,11 +9,11 @@ TEST(FuncClouds, ProfileKeepsItsFirstTwoPoints)
     CFuncCloudsParam param;
     ASSERT_TRUE(Load(param, R"(01 60 04 05  03 00 00 00  00 00 80 3F  00 00 00 40
         00 00 40 40  00 00 80 40  00 00 A0 40  00 00 C0 40  01 DE CA FA)"));
-    EXPECT_EQ(param.Points.size(), 2u);
+    EXPECT_EQ(param.HeightsByDist.size(), 2u);
     EXPECT_EQ(param.SetMemberText("PointHeights[1]", u"7"), 0);
     EXPECT_NE(param.SetMemberText("PointHeights[3]", u"7"), 0);
-    EXPECT_EQ(param.Points[1].Dist, 3);
-    EXPECT_EQ(param.Points[1].Height, 7);
+    EXPECT_EQ(param.HeightsByDist[1].Dist, 3);
+    EXPECT_EQ(param.HeightsByDist[1].Height, 7);
 }
 
 TEST(FuncClouds, SpeedOfOlderFilesIsConvertedToKnots)

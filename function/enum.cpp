@@ -165,9 +165,10 @@ bool CFuncEnum::ChooseNamedPicture(CPlug* value, CMwId name, SPlugSprite* sprite
     return true;
 }
 
-void CFuncEnum::ChooseCell(const CPlug* value, u32 index, SPlugSprite* sprite) const
+void CFuncEnum::ChooseCellInRowOfValue(const CPlug* value, u32 valueIndex, SPlugSprite* sprite) const
 {
-    if (index < ValuesAtlasYs.size() && ValuesAtlasYs[index] != kNoRow) sprite->Cell += ValuesAtlasYs[index] * AtlasX;
+    if (valueIndex < ValuesAtlasYs.size() && ValuesAtlasYs[valueIndex] != kNoRow)
+        sprite->Cell += ValuesAtlasYs[valueIndex] * AtlasX;
     sprite->Columns = AtlasX;
     sprite->Rows = AtlasY;
     sprite->Texture = { MinTexCoord.x, MinTexCoord.y, MaxTexCoord.x, MaxTexCoord.y };
@@ -184,7 +185,7 @@ bool CFuncEnum::CreateValueQuad(CMwNodRef<CPlugTree>* tree, u32 index, SPlugSpri
         return true;
     }
     const bool isNamed = ChooseNamedPicture(value, spriteName, &sprite);
-    if (!isNamed) ChooseCell(value, index, &sprite);
+    if (!isNamed) ChooseCellInRowOfValue(value, index, &sprite);
     if (!BuildSpriteTree(tree, value, sprite)) return false;
     const CPlugTree& quad = **tree;
     if (isNamed && quad.GetShader() && quad.GetShader()->GetTexCoordCount() > 1 &&

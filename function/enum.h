@@ -45,6 +45,6 @@ private:
     void SetAtlasY(u32 count);
     void ArchiveValuesAndAtlas(CClassicArchive& archive);
     bool ChooseNamedPicture(CPlug* value, CMwId name, SPlugSprite* sprite) const;
-    void ChooseCell(const CPlug* value, u32 index, SPlugSprite* sprite) const;
+    void ChooseCellInRowOfValue(const CPlug* value, u32 valueIndex, SPlugSprite* sprite) const;
     void ClearAtlasRows() { ValuesAtlasYs.assign(Values.size(), kNoRow); }
 };

@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CFuncLight) = {
     },
     .Chunks = {
         {0x000, kSaved, [](Self& func, CClassicArchive& archive) {
-            archive.DoEnum(&func.FctType);
+            archive.DoUncheckedEnum(&func.FctType);
             archive.DoReal(&func.FlickPeriod);
             archive.DoNat32(&func.FlickCount);
         }},
@@ -34,7 +34,7 @@ MW_CLASS_TABLE(CFuncLightColor) = {
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self& func, CClassicArchive& archive) {
-            archive.DoEnum(&func.FctType);
+            archive.DoUncheckedEnum(&func.FctType);
             archive.DoReal(&func.Period);
             func.ArchiveColors(archive);
             archive.DoReal(&func.FlickPeriod);

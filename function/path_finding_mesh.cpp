@@ -150,7 +150,7 @@ void CPfmMesh::LinkNeighbours()
     m_Nodes.clear();
 }
 
-u32 CPfmMesh::FindPlaneIndex(const GmVec3& point) const
+u32 CPfmMesh::FindNearestPlaneIndex(const GmVec3& point) const
 {
     const GmVec2 above = FromAbove(point);
     u32 best = kNone;
@@ -178,7 +178,7 @@ u32 CPfmMesh::FindPlaneIndex(const GmVec3& point) const
 
 u32 CPfmMesh::FindPlane(const GmVec3& point) const
 {
-    const u32 index = FindPlaneIndex(point);
+    const u32 index = FindNearestPlaneIndex(point);
     return index == kNone ? kNone : m_Planes[index].Id;
 }
 
@@ -237,7 +237,7 @@ bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
 }
 
 // Whether a straight way leads to the other point over triangles that all lie in one plane.
-bool CPfmMesh::IsVisible(const FRoute::value_type& from, const GmVec3& to) const
+bool CPfmMesh::IsWayStraightAndEven(const FRoute::value_type& from, const GmVec3& to) const
 {
     const GmVec3& normal = m_Planes[from.second].Normal;
     u32 at = from.second;
@@ -255,7 +255,7 @@ bool CPfmMesh::IsVisible(const FRoute::value_type& from, const GmVec3& to) const
 
 bool CPfmMesh::FindPath(u32 startPlaneId, const GmVec3& from, const GmVec3& to, std::vector<SPathPoint>* path)
 {
-    const u32 start = FindPlaneById(startPlaneId), goal = FindPlaneIndex(to);
+    const u32 start = FindPlaneById(startPlaneId), goal = FindNearestPlaneIndex(to);
     if (start == kNone || goal == kNone || !Search(start, from, goal, to)) return false;
 
     FRoute route{ { from, start } };
@@ -267,7 +267,7 @@ bool CPfmMesh::FindPath(u32 startPlaneId, const GmVec3& from, const GmVec3& to, 
     for (u32 k = 0; k < route.size();) {
         path->push_back({ route[k].first, m_Planes[route[k].second].Id });
         u32 last = k + 1;
-        while (last + 1 < route.size() && IsVisible(route[k], route[last + 1].first)) ++last;
+        while (last + 1 < route.size() && IsWayStraightAndEven(route[k], route[last + 1].first)) ++last;
         k = last;
     }
     return true;

@@ -76,10 +76,10 @@ private:
 
     static SStep Walk(const SPlane& plane, GmVec2 from, GmVec2 to, float tolerance = 0);
     void Link(u32 q, u32 r);
-    u32 FindPlaneIndex(const GmVec3& point) const;
+    u32 FindNearestPlaneIndex(const GmVec3& point) const;
     u32 FindPlaneById(u32 id) const;
     bool Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to);
-    bool IsVisible(const FRoute::value_type& from, const GmVec3& to) const;
+    bool IsWayStraightAndEven(const FRoute::value_type& from, const GmVec3& to) const;
 
     std::vector<SPlane> m_Planes; // sorted by id
     std::vector<SNode> m_Nodes;

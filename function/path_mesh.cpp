@@ -37,9 +37,9 @@ void CFuncPathMesh::SetVisual(CPlugVisual3D* visual)
     Rebuild();
 }
 
-void CFuncPathMesh::SetOffsetVisualPos(const GmVec3& offset)
+void CFuncPathMesh::SetOffsetVisualPos(const GmVec3& offsetForTools)
 {
-    OffsetVisualPos = offset;
+    OffsetVisualPos = offsetForTools;
     Rebuild();
 }
 

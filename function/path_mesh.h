@@ -18,7 +18,7 @@ class CFuncPathMesh : public CFunc {
     MW_CLASS(CFuncPathMesh, CFunc)
 
     void SetVisual(CPlugVisual3D* visual);
-    void SetOffsetVisualPos(const GmVec3& offset);
+    void SetOffsetVisualPos(const GmVec3& offsetForTools);
 
     s32 FindCell(const GmVec3& point) const { return s32(m_Mesh.FindPlane(point)); } // -1: there are no triangles
     bool FindPath(u32 startCell, const GmVec3& from, const GmVec3& to, std::vector<CPfmMesh::SPathPoint>* path)

@@ -8,7 +8,7 @@
 struct SPuffLullCell {
     GmVec2 Start;
     float Radius = 0;
-    float RelativeWindChange = 0; // at the centre, the wind is multiplied by 1 + Fade * Strength
+    float RelativeWindChange = 0; // at the centre, the wind is multiplied by 1 + Fade * RelativeWindChange
     float Speed = 0;              // in tiles per ms
     u32 PeriodMs = 1;
 
@@ -17,10 +17,10 @@ struct SPuffLullCell {
     struct SPatch {
         float Fade = 0;
         GmVec2 Pos;
-        float Size = 0;
+        float RadiusOrWidth = 0;
     };
-    std::array<SPatch, 2> Wind = {};    // for the wind itself, in tiles: Size is a radius
-    std::array<SPatch, 2> Display = {}; // for drawing, in units of the world: Size is a width
+    std::array<SPatch, 2> Wind = {};    // for the wind itself, in tiles; the size is a radius
+    std::array<SPatch, 2> Display = {}; // for drawing, in units of the world; the size is a width
 };
 
 // Gusts and calms, in a square tile that repeats over the water.

@@ -60,7 +60,7 @@ MW_CLASS_TABLE(CFuncShaderLayerUV) = {
             ESignalType type{};
             archive.DoInteger(&func.LayerIndex);
             archive.DoReal(&func.Period);
-            archive.DoEnum(&type);
+            archive.DoUncheckedEnum(&type);
             func.SetSignalType(type);
         }},
         {0x003, kReadOnly, [](Self& func, CClassicArchive& archive) {
@@ -91,25 +91,25 @@ MW_CLASS_TABLE(CFuncShaderLayerUV) = {
             func.ArchiveSubTextureCounts(archive);
             func.ReadPingPong(archive);
             func.ArchiveBit(archive, 4, 1);
-            func.ArchiveBitmapCopy(archive);
+            func.ArchiveCopySource(archive);
         }},
         {0x00F, kReadOnly, [](Self& func, CClassicArchive& archive) {
             func.ArchiveSubTextureCounts(archive);
             func.ReadPingPong(archive);
             func.ArchiveBit(archive, 4, 1);
             func.ArchiveBit(archive, 4, 2);
-            func.ArchiveBitmapCopy(archive);
+            func.ArchiveCopySource(archive);
         }},
         {0x010, kReadOnly, [](Self& func, CClassicArchive& archive) {
             func.ArchiveSubTextureCounts(archive);
             func.ReadPingPong(archive);
             for (u32 bit = 0; bit < 3; ++bit) func.ArchiveBit(archive, 4, bit);
-            func.ArchiveBitmapCopy(archive);
+            func.ArchiveCopySource(archive);
         }},
         {0x011, kSaved, [](Self& func, CClassicArchive& archive) {
             func.ArchiveSubTextureCounts(archive);
             for (u32 bit = 0; bit < 3; ++bit) func.ArchiveBit(archive, 4, bit);
-            func.ArchiveBitmapCopy(archive);
+            func.ArchiveCopySource(archive);
         }, WHEN(CopySubTexture)},
         {0x012, kReadOnly, [](Self& func, CClassicArchive& archive) { func.ReadOldGrid(archive); }},
         {0x013, kSaved, REALS(6), WHEN(Scale)},
@@ -162,7 +162,7 @@ void CFuncShaderLayerUV::ArchiveSubTextureCounts(CClassicArchive& archive)
     }
 }
 
-void CFuncShaderLayerUV::ArchiveBitmapCopy(CClassicArchive& archive)
+void CFuncShaderLayerUV::ArchiveCopySource(CClassicArchive& archive)
 {
     CMwNodRef<CPlugBitmap> bitmap = m_CopySource;
     archive.DoNodRef(&bitmap);
@@ -247,25 +247,26 @@ void CFuncShaderLayerUV::SetNbSubTexturePerLine(u32 count) { m_Words[1] = std::m
 
 CPlugBitmap* CFuncShaderLayerUV::GetBitmapCopy() const { return m_CopySource.Get(); }
 
-void CFuncShaderLayerUV::SetBitmapCopy(CPlugBitmap* bitmap)
+void CFuncShaderLayerUV::SetBitmapCopy(CPlugBitmap* copySource)
 {
-    if (Flags.SignalType == CopySubTexture) m_CopySource = bitmap;
+    if (Flags.SignalType == CopySubTexture) m_CopySource = copySource;
 }
 
 void CFuncShaderLayerUV::OnShaderLoaded(CPlugShader& shader)
 {
-    m_Shader = &shader;
+    m_OwnerShader = &shader;
     if (LayerIndex >= 0) SetLayerEnum(u32(std::exchange(LayerIndex, -1)));
 }
 
 u32 CFuncShaderLayerUV::GetLayerEnum() const
 {
-    return m_Shader && !m_Shader->BitmapApply.empty() ? FindLayerIndex(*m_Shader) : 0;
+    return m_OwnerShader && !m_OwnerShader->BitmapApply.empty() ? FindLayerIndex(*m_OwnerShader) : 0;
 }
 
 void CFuncShaderLayerUV::SetLayerEnum(u32 layer)
 {
-    if (m_Shader && layer < m_Shader->BitmapApply.size()) LayerName = m_Shader->BitmapApply[layer]->Name.GetText(true);
+    if (m_OwnerShader && layer < m_OwnerShader->BitmapApply.size())
+        LayerName = m_OwnerShader->BitmapApply[layer]->Name.GetText(true);
 }
 
 u32 CFuncShaderLayerUV::FindLayerIndex(const CPlugShader& shader) const
@@ -282,7 +283,7 @@ CFuncStateRef CFuncShaderLayerUV::NewCache(CPlugShader& shader) const
     return std::make_unique<SLayerState>(FindLayerIndex(shader), LayerName);
 }
 
-CPlugBitmapApply* CFuncShaderLayerUV::GetCachedLayer(const CPlugShader& shader, CFuncStateRef& cache) const
+CPlugBitmapApply* CFuncShaderLayerUV::GetLayerIfCached(const CPlugShader& shader, CFuncStateRef& cache) const
 {
     const SLayerState* state = dynamic_cast<SLayerState*>(cache.get());
     if (state && state->Name == LayerName && state->Layer < shader.BitmapApply.size())
@@ -294,12 +295,12 @@ CPlugBitmapApply* CFuncShaderLayerUV::GetCachedLayer(const CPlugShader& shader, 
 void CFuncShaderLayerUV::Restore(CPlugShader& shader, CFuncStateRef& cache)
 {
     CFuncShader::Restore(shader, cache);
-    if (CPlugBitmapApply* layer = GetCachedLayer(shader, cache)) layer->TexCoordTransform.clear();
+    if (CPlugBitmapApply* layer = GetLayerIfCached(shader, cache)) layer->TexCoordTransform.clear();
 }
 
 void CFuncShaderLayerUV::Apply(float x, CPlugShader& shader, CFuncStateRef& cache)
 {
-    CPlugBitmapApply* layer = GetCachedLayer(shader, cache);
+    CPlugBitmapApply* layer = GetLayerIfCached(shader, cache);
     if (!layer) return;
     float u = Flags.EnablePingPong ? std::fabs(x - 0.5f) * 2 : x;
     if (Flags.EnableSmooth) u = 0.5f - std::cos(u * kPi) * 0.5f;

@@ -80,26 +80,26 @@ private:
     u32 GetLayerEnum() const;
     void SetLayerEnum(u32 layer);
     CPlugBitmap* GetBitmapCopy() const;
-    void SetBitmapCopy(CPlugBitmap* bitmap);
+    void SetBitmapCopy(CPlugBitmap* copySource);
 
     void ResetSignalValues();
     void ArchiveReals(CClassicArchive& archive, u32 count);
     void ArchiveBit(CClassicArchive& archive, u32 word, u32 bit);
     void ArchiveSubTextureCounts(CClassicArchive& archive);
-    void ArchiveBitmapCopy(CClassicArchive& archive);
+    void ArchiveCopySource(CClassicArchive& archive);
     void ReadPingPong(CClassicArchive& archive);
     void ReadOldGrid(CClassicArchive& archive);
     void ReadOldHead(CClassicArchive& archive);
 
     u32 FindLayerIndex(const CPlugShader& shader) const;
-    CPlugBitmapApply* GetCachedLayer(const CPlugShader& shader, CFuncStateRef& cache) const;
+    CPlugBitmapApply* GetLayerIfCached(const CPlugShader& shader, CFuncStateRef& cache) const;
     std::array<float, 6> GetTransform(float u) const; // a 2 x 2 matrix and an offset
     std::array<float, 6> GetSubTextureTransform(float u) const;
     void RequestSubTexture(float u, CPlugBitmap& target) const;
 
     std::array<u32, 6> m_Words{};
     CMwNodRef<CPlugBitmap> m_CopySource;
-    CMwNodLink<CPlugShader> m_Shader; // the shader loaded with this function: LayerEnum chooses one of its layers
+    CMwNodLink<CPlugShader> m_OwnerShader; // the shader loaded with this function: LayerEnum chooses one of its layers
 };
 template <>
 inline constexpr SMwEnum EnumOf<CFuncShaderLayerUV::ESignalType> = {

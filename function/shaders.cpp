@@ -139,8 +139,8 @@ void CFuncShaders::Restore(CPlugShader& shader, CFuncStateRef& cache)
 
 void CFuncShaderFxFactor::ArchiveFactor(CClassicArchive& archive)
 {
-    archive.DoEnum(&MapFx);
-    archive.DoEnum(&Type);
+    archive.DoUncheckedEnum(&MapFx);
+    archive.DoUncheckedEnum(&Type);
     archive.DoReal(&Base);
     archive.DoReal(&Amplitude);
     archive.DoReal(&Offset);
@@ -158,7 +158,7 @@ void CFuncShaderTweakKeysTranss::Apply(float x, CPlugShader& shader, CFuncStateR
         program->Compile();
     }
     for (const CMwNodRef<CPlugShaderPass>& pass : shader.Passes) {
-        const std::span<GmVec4> bones = pass ? pass->FindConstants("BoneTransInVisuals") : std::span<GmVec4>();
+        const std::span<GmVec4> bones = pass ? pass->FindConstantsFrom("BoneTransInVisuals") : std::span<GmVec4>();
         if (bones.size() < count) continue;
         for (u32 i = 0; i < count; ++i) {
             GmVec3 at;

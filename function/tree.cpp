@@ -104,7 +104,7 @@ void CFuncTreeTranslate::Apply(float x, CPlugTree& tree, CFuncStateRef&)
     tree.SetLocation(location);
 }
 
-CMwNodRef<CFuncTree> NewDrivenRotate(const GmVec3& axis, float angleMin, float angleMax)
+CMwNodRef<CFuncTree> NewManualRotate(const GmVec3& axis, float angleMin, float angleMax)
 {
     const CMwNodRef<CFuncTreeRotate> rotate = new CFuncTreeRotate;
     rotate->AutoCreateMotion = false;
@@ -115,7 +115,7 @@ CMwNodRef<CFuncTree> NewDrivenRotate(const GmVec3& axis, float angleMin, float a
     return rotate.Get();
 }
 
-CMwNodRef<CFuncTree> NewDrivenTranslate(const GmVec3& start, const GmVec3& end)
+CMwNodRef<CFuncTree> NewManualTranslate(const GmVec3& start, const GmVec3& end)
 {
     const CMwNodRef<CFuncTreeTranslate> translate = new CFuncTreeTranslate;
     translate->AutoCreateMotion = false;

@@ -39,8 +39,8 @@ class CFuncTreeTranslate : public CFuncTree {
 
 // Creates a function that gets no motion of its own: the caller has to apply it, with values from 0 to 1. Angles are in
 // radians.
-CMwNodRef<CFuncTree> NewDrivenRotate(const GmVec3& axis, float angleMin, float angleMax);
-CMwNodRef<CFuncTree> NewDrivenTranslate(const GmVec3& start, const GmVec3& end);
+CMwNodRef<CFuncTree> NewManualRotate(const GmVec3& axis, float angleMin, float angleMax);
+CMwNodRef<CFuncTree> NewManualTranslate(const GmVec3& start, const GmVec3& end);
 
 // Shows the frames of an animated visual one after the other.
 class CFuncTreeSubVisualSequence : public CFuncTree {

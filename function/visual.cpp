@@ -103,7 +103,7 @@ struct SShiverState : CFuncState {
 
 void CFuncVisualShiver::ArchiveWave(CClassicArchive& archive)
 {
-    archive.DoEnum(&ShiverType);
+    archive.DoUncheckedEnum(&ShiverType);
     archive.DoReal(&Amplitude);
     OffsetPlane.Archive(archive);
     Axis.Archive(archive);

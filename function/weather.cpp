@@ -60,38 +60,38 @@ MW_CLASS_TABLE(CFuncWeather) = {
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadOldSkies(archive, false);
-            weather.ReadOldOneFog(archive);
+            weather.ReadOldSkyMaterials(archive, false);
+            weather.ReadOldLightImagesAndFog(archive);
         }},
         {0x001, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadOldSkies(archive, false);
-            weather.ReadOldOneFog(archive);
+            weather.ReadOldSkyMaterials(archive, false);
+            weather.ReadOldLightImagesAndFog(archive);
             weather.SkipOldFlag(archive);
         }},
         {0x002, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadOldSkies(archive);
-            weather.ReadOldOneFog(archive);
+            weather.ReadOldSkyMaterials(archive);
+            weather.ReadOldLightImagesAndFog(archive);
             weather.SkipOldFlag(archive);
         }},
         {0x003, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadOldSkies(archive);
-            weather.ReadOldOneFog(archive);
+            weather.ReadOldSkyMaterials(archive);
+            weather.ReadOldLightImagesAndFog(archive);
             weather.SkipOldFlag(archive);
             archive.DoReal(&weather.CameraFarZ);
         }},
         {0x004, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadOldTwoFogs(archive);
+            weather.ReadOldWeatherWithTwoFogs(archive);
             weather.SeaTwkResetToShaderDefaults();
         }},
-        {0x005, kReadOnly, [](Self& weather, CClassicArchive& archive) { weather.ReadOldTwoFogs(archive); }},
+        {0x005, kReadOnly, [](Self& weather, CClassicArchive& archive) { weather.ReadOldWeatherWithTwoFogs(archive); }},
         {0x006, kReadOnly, [](Self& weather, CClassicArchive& archive) { weather.ArchiveSea(archive); }},
         {0x007, kSaved},
         {0x008, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadOldTwoFogs(archive);
+            weather.ReadOldWeatherWithTwoFogs(archive);
             weather.BitmapRainFid.Archive(archive);
         }},
         {0x009, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadOldTwoFogs(archive);
+            weather.ReadOldWeatherWithTwoFogs(archive);
             weather.BitmapRainFid.Archive(archive);
             weather.SceneFxFid.Archive(archive);
         }},
@@ -172,7 +172,7 @@ void CFuncWeather::ArchiveSea(CClassicArchive& archive)
     SeaTwkWaterColor_Day.Archive(archive);
 }
 
-void CFuncWeather::ReadOldSkies(CClassicArchive& archive, bool hasSeaWithEach)
+void CFuncWeather::ReadOldSkyMaterials(CClassicArchive& archive, bool hasSeaWithEach)
 {
     Id.Archive(archive);
     for (auto* sky : { &MaterialSky_Night, &MaterialSky_SunRise, &MaterialSky_Day, &MaterialSky_SunFall }) {
@@ -182,7 +182,7 @@ void CFuncWeather::ReadOldSkies(CClassicArchive& archive, bool hasSeaWithEach)
     if (!hasSeaWithEach) MaterialSea0.Archive(archive);
 }
 
-void CFuncWeather::ReadOldOneFog(CClassicArchive& archive)
+void CFuncWeather::ReadOldLightImagesAndFog(CClassicArchive& archive)
 {
     ArchiveLightImages(archive);
     Fog.Archive(archive);
@@ -191,9 +191,9 @@ void CFuncWeather::ReadOldOneFog(CClassicArchive& archive)
     MaterialSea1 = MaterialSea0;
 }
 
-void CFuncWeather::ReadOldTwoFogs(CClassicArchive& archive)
+void CFuncWeather::ReadOldWeatherWithTwoFogs(CClassicArchive& archive)
 {
-    ReadOldSkies(archive);
+    ReadOldSkyMaterials(archive);
     Fog.Archive(archive);
     DayFog.Archive(archive);
     ArchiveLightImages(archive);
@@ -234,7 +234,7 @@ void CFuncWeather::ReadOldClouds(CClassicArchive& archive, EOldCloudsForm form)
     archive.DoReal(&param.BottomFarZ);
     FuncClouds->ImageColorMin.Archive(archive);
     FuncClouds->ImageColorMax.Archive(archive);
-    if (form >= kLighting) archive.DoEnum(&param.Lighting);
+    if (form >= kLighting) archive.DoUncheckedEnum(&param.Lighting);
 }
 
 void CFuncWeather::SeaTwkResetToShaderDefaults()
@@ -245,7 +245,7 @@ void CFuncWeather::SeaTwkResetToShaderDefaults()
     const auto findValue = [shader](const char* name) -> const GmVec4* {
         for (const CMwNodRef<CPlugShaderPass>& pass : shader->Passes) {
             if (!pass) continue;
-            if (const std::span<GmVec4> values = pass->FindConstants(name); !values.empty()) return &values[0];
+            if (const std::span<GmVec4> values = pass->FindConstantsFrom(name); !values.empty()) return &values[0];
         }
         return nullptr;
     };

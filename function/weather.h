@@ -44,9 +44,9 @@ private:
     void SetFogSpace(EGxFogSpace space) { Fog.Space = DayFog.Space = EGxFogSpace(u32(space) & 1); }
 
     enum EOldCloudsForm { kHeight, kImages, kLighting }; // each form has the fields of the one before it, and more
-    void ReadOldSkies(CClassicArchive& archive, bool hasSeaWithEach = true);
-    void ReadOldOneFog(CClassicArchive& archive);
-    void ReadOldTwoFogs(CClassicArchive& archive);
+    void ReadOldSkyMaterials(CClassicArchive& archive, bool hasSeaWithEach = true);
+    void ReadOldLightImagesAndFog(CClassicArchive& archive);
+    void ReadOldWeatherWithTwoFogs(CClassicArchive& archive);
     void ReadOldFogsFirst(CClassicArchive& archive);
     void ReadOldClouds(CClassicArchive& archive, EOldCloudsForm form);
     void SkipOldFlag(CClassicArchive& archive);

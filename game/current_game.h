@@ -17,7 +17,7 @@ struct SCurrentGame {
     CMwNodLink<CGameCtnChallenge> Map = {};
     CMwNodLink<CGameDrovaTitle> Title = {};
     CMwNodLink<CGameCtnCatalog> Catalog = {};
-    CMwNodLink<CGameLeagueManager> Zones = {}; // the zones of the world that players and authors come from
+    CMwNodLink<CGameLeagueManager> WorldZones = {}; // where players and authors come from
     CMwNodLink<CGameDialogs> Dialogs = {};
     CMwNodLink<CGameMasterServer> MasterServer = {};
     CMwNodLink<CGameAdvertising> Advertising = {};

@@ -10,34 +10,34 @@ static std::span<const SInputDesc> GetActions()
     static const std::vector<SInputDesc> s_Actions = [] {
         constexpr s32 kFirstAxisId = 0x101;
         std::vector<SInputDesc> actions;
-        for (size_t i = 0; i < std::size(kPlayActionNames); ++i) {
-            const bool isAxis = i >= kPlayButtonCount;
+        for (size_t i = 0; i < std::size(kCommonPlayActionNames); ++i) {
+            const bool isAxis = i >= kCommonPlayButtonCount;
             actions.push_back({ .Kind = isAxis ? EInputValueKind::RelativeAxis : EInputValueKind::Button,
-                                .Name = CFastString(kPlayActionNames[i]),
+                                .Name = CFastString(kCommonPlayActionNames[i]),
                                 .DeviceIndex = 0,
-                                .ObjectIndex = isAxis ? kFirstAxisId + s32(i - kPlayButtonCount) : s32(i + 1) });
+                                .ObjectIndex = isAxis ? kFirstAxisId + s32(i - kCommonPlayButtonCount) : s32(i + 1) });
         }
         return actions;
     }();
     return s_Actions;
 }
 
-const SInputDesc* GetPlayAction(SPlayActionName name) { return &GetActions()[name.IndexInNames]; }
+const SInputDesc* GetCommonPlayAction(SCommonPlayActionName name) { return &GetActions()[name.IndexInNames]; }
 
-void AddPlayButtons(CInputBindingsConfig& config)
+void AddCommonPlayButtons(CInputBindingsConfig& config)
 {
-    for (const SInputDesc& action : GetActions().first(kPlayButtonCount)) config.AddAction(&action);
+    for (const SInputDesc& action : GetActions().first(kCommonPlayButtonCount)) config.AddAction(&action);
 }
 
-void AddPlayAxes(CInputBindingsConfig& config)
+void AddCommonPlayAxes(CInputBindingsConfig& config)
 {
-    for (const SInputDesc& action : GetActions().subspan(kPlayButtonCount)) config.AddAction(&action);
+    for (const SInputDesc& action : GetActions().subspan(kCommonPlayButtonCount)) config.AddAction(&action);
 }
 
 constexpr struct {
-    SPlayActionName Action;
+    SCommonPlayActionName Action;
     SInputKey Key;
-} kPlayKeys[] = {
+} kCommonPlayKeys[] = {
     { "Menu", "ESCAPE" },           { "Show/Hide interface", "MULTIPLY" },
     { "Show/hide names", "GRAVE" }, { "Show/hide scores", "TAB" },
     { "Prev score page", "HOME" },  { "Next score page", "END" },
@@ -52,25 +52,25 @@ constexpr struct {
     { "Camera free", "7" },         { "Camera free", "NUMPAD7" },
 };
 
-void BindPlayButtons(CInputBindingsConfig& config, const CInputDevice& device)
+void BindCommonPlayButtons(CInputBindingsConfig& config, const CInputDevice& device)
 {
-    const auto bind = [&](SPlayActionName action, EInputObjectKind kind, u32 instance) {
+    const auto bind = [&](SCommonPlayActionName action, EInputObjectKind kind, u32 instance) {
         const u32 object = device.FindObject(kind, instance);
-        if (object != CInputDevice::kNone) config.Bind(GetPlayAction(action), device, 0, object);
+        if (object != CInputDevice::kNone) config.Bind(GetCommonPlayAction(action), device, 0, object);
     };
     if (device.GetKind() == EInputDeviceKind::Keyboard)
-        for (const auto& [action, key] : kPlayKeys) bind(action, EInputObjectKind::Key, key);
+        for (const auto& [action, key] : kCommonPlayKeys) bind(action, EInputObjectKind::Key, key);
     if (device.GetKind() != EInputDeviceKind::Pad) return;
     bind("Menu", EInputObjectKind::Button, 6);
     bind("Show/hide scores", EInputObjectKind::Button, 1);
 }
 
-void BindPlayAxes(CInputBindingsConfig& config, const CInputDevice& device)
+void BindCommonPlayAxes(CInputBindingsConfig& config, const CInputDevice& device)
 {
     if (device.GetKind() != EInputDeviceKind::Mouse) return;
-    const auto bind = [&](SPlayActionName action, EInputObjectKind axis) {
+    const auto bind = [&](SCommonPlayActionName action, EInputObjectKind axis) {
         const u32 object = device.FindObject(axis, 0);
-        if (object != CInputDevice::kNone) config.Bind(GetPlayAction(action), device, 0, object);
+        if (object != CInputDevice::kNone) config.Bind(GetCommonPlayAction(action), device, 0, object);
     };
     bind("_CameraXAxis", EInputObjectKind::XAxis);
     bind("_CameraYAxis", EInputObjectKind::YAxis);

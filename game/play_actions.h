@@ -6,7 +6,7 @@ class CInputBindingsConfig;
 class CInputDevice;
 
 // What players can do in every mode, besides driving and walking. Keys are bound to these actions.
-inline constexpr std::string_view kPlayActionNames[] = {
+inline constexpr std::string_view kCommonPlayActionNames[] = {
     "Menu",
     "Show/Hide interface",
     "Show/hide names",
@@ -31,22 +31,22 @@ inline constexpr std::string_view kPlayActionNames[] = {
     "_CameraXAxis",
     "_CameraYAxis",
 };
-inline constexpr size_t kPlayButtonCount = 20;
+inline constexpr size_t kCommonPlayButtonCount = 20;
 
-// The name of an action, as in GetPlayAction("Chat"). A name that does not exist does not compile.
-struct SPlayActionName {
-    consteval SPlayActionName(const char* name)
-        : IndexInNames(size_t(std::ranges::find(kPlayActionNames, name) - kPlayActionNames))
+// The name of an action, as in GetCommonPlayAction("Chat"). A name that does not exist does not compile.
+struct SCommonPlayActionName {
+    consteval SCommonPlayActionName(const char* name)
+        : IndexInNames(size_t(std::ranges::find(kCommonPlayActionNames, name) - kCommonPlayActionNames))
     {
-        if (IndexInNames == std::size(kPlayActionNames)) throw "no such action";
+        if (IndexInNames == std::size(kCommonPlayActionNames)) throw "no such action";
     }
     size_t IndexInNames;
 };
-const SInputDesc* GetPlayAction(SPlayActionName name);
+const SInputDesc* GetCommonPlayAction(SCommonPlayActionName name);
 
-void AddPlayButtons(CInputBindingsConfig& config);
-void AddPlayAxes(CInputBindingsConfig& config);
+void AddCommonPlayButtons(CInputBindingsConfig& config);
+void AddCommonPlayAxes(CInputBindingsConfig& config);
 // Bind the actions to their default keys, for a device whose keys the player has not chosen yet. Actions for which the
 // device has no key are left out.
-void BindPlayButtons(CInputBindingsConfig& config, const CInputDevice& device);
-void BindPlayAxes(CInputBindingsConfig& config, const CInputDevice& device);
+void BindCommonPlayButtons(CInputBindingsConfig& config, const CInputDevice& device);
+void BindCommonPlayAxes(CInputBindingsConfig& config, const CInputDevice& device);

@@ -17,15 +17,15 @@ static u32 CountActions(const CInputBindingsConfig& config)
 TEST(PlayActions, AreRegisteredOnce)
 {
     const CMwNodRef<CInputBindingsConfig> config = new CInputBindingsConfig;
-    AddPlayButtons(*config);
-    AddPlayButtons(*config);
+    AddCommonPlayButtons(*config);
+    AddCommonPlayButtons(*config);
     EXPECT_EQ(CountActions(*config), 20u);
-    AddPlayAxes(*config);
+    AddCommonPlayAxes(*config);
     EXPECT_EQ(CountActions(*config), 22u);
-    EXPECT_EQ(config->GetAction(7), GetPlayAction("Chat"));
-    EXPECT_EQ(GetPlayAction("Camera free")->ObjectIndex, 20);
-    EXPECT_EQ(GetPlayAction("_CameraYAxis")->ObjectIndex, 0x102);
-    EXPECT_EQ(GetPlayAction("_CameraYAxis")->Kind, EInputValueKind::RelativeAxis);
+    EXPECT_EQ(config->GetAction(7), GetCommonPlayAction("Chat"));
+    EXPECT_EQ(GetCommonPlayAction("Camera free")->ObjectIndex, 20);
+    EXPECT_EQ(GetCommonPlayAction("_CameraYAxis")->ObjectIndex, 0x102);
+    EXPECT_EQ(GetCommonPlayAction("_CameraYAxis")->Kind, EInputValueKind::RelativeAxis);
 }
 
 TEST(PlayActions, AreNotAddedIfTheParentConfigHasThem)
@@ -34,9 +34,9 @@ TEST(PlayActions, AreNotAddedIfTheParentConfigHasThem)
     const CMwNodRef<CInputBindingsConfig> config = new CInputBindingsConfig;
     config->Parent = new CInputBindingsConfig;
     config->Parent->AddAction(&other);
-    AddPlayButtons(*config);
+    AddCommonPlayButtons(*config);
     EXPECT_EQ(CountActions(*config), 19u);
-    EXPECT_EQ(config->GetAction(6), GetPlayAction("Chat"));
+    EXPECT_EQ(config->GetAction(6), GetCommonPlayAction("Chat"));
 }
 
 namespace {
@@ -74,16 +74,16 @@ TEST(PlayActions, DevicesHaveDefaultKeys)
                                        { EInputDeviceKind::Pad, 1u },
                                        { EInputDeviceKind::Mouse, 2u } }) {
         const CMwNodRef<CInputBindingsConfig> config = new CInputBindingsConfig;
-        AddPlayButtons(*config);
-        AddPlayAxes(*config);
+        AddCommonPlayButtons(*config);
+        AddCommonPlayAxes(*config);
         const CMwNodRef<CInputDevice> device = new CPlayDevice(*port, kind);
-        BindPlayButtons(*config, *device);
-        BindPlayAxes(*config, *device);
+        BindCommonPlayButtons(*config, *device);
+        BindCommonPlayAxes(*config, *device);
         size_t bindings = 0;
         for (u32 i = 0; const SInputDesc* action = config->GetAction(i); ++i)
             bindings += config->GetBindings(action, device->InstanceId, 0).size();
         EXPECT_EQ(bindings, count);
         if (kind == EInputDeviceKind::Keyboard)
-            EXPECT_EQ(config->GetBindings(GetPlayAction("Camera 1"), device->InstanceId, 0).size(), 2u);
+            EXPECT_EQ(config->GetBindings(GetCommonPlayAction("Camera 1"), device->InstanceId, 0).size(), 2u);
     }
 }

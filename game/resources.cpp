@@ -122,7 +122,7 @@ MW_CLASS_TABLE(CGameResources) = {
     },
     .Chunks = {
         {0x000, kSaved, RUNS(ArchiveGameSounds(archive, it.Sounds, it.Musics))},
-        {0x001, kReadOnly, RUNS(it.ReadOldBackground(archive))},
+        {0x001, kReadOnly, RUNS(it.ReadOldInterfaceBg(archive))},
         {0x002, kReadOnly, STORES(it.InterfaceFont, it.InterfaceBg, OldNods<4>())},
         {0x003, kSaved, FILE_IF_SET(ReplayInterfaceFid)},
         {0x004, kSaved, FILE_IF_SET(InterfaceEditorFid)},
@@ -214,7 +214,7 @@ void CGameResources::SetEditorSpawnHelper(CMwNod* nod)
 }
 
 // In old files, the background of the interface is a picture.
-void CGameResources::ReadOldBackground(CClassicArchive& archive)
+void CGameResources::ReadOldInterfaceBg(CClassicArchive& archive)
 {
     if (const auto bitmap = ReadField<CMwNodRef<CPlugBitmap>>(archive)) {
         const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;

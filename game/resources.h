@@ -65,7 +65,7 @@ class CGameResources : public CMwNod {
 
 private:
     void SetEditorSpawnHelper(CMwNod* nod);
-    void ReadOldBackground(CClassicArchive& archive);
+    void ReadOldInterfaceBg(CClassicArchive& archive);
     void ReadOldHymnsFolder(CClassicArchive& archive);
     void ArchiveStationResources(CClassicArchive& archive);
 };

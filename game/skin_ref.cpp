@@ -26,7 +26,7 @@ void SGameSkinRef::Archive(CClassicArchive& archive)
     DoFields(archive, mark);
     if (mark != 0) {
         if (!hasAttachment) Attachment.emplace();
-        DoFields(archive, Attachment->Text, Attachment->Checksum, Attachment->Key);
+        DoFields(archive, Attachment->Text, Attachment->Unnamed256Bits, Attachment->Unnamed128Bits);
     }
     if (archive.IsWriting) return;
     LimitSharedText(Name);

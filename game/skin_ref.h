@@ -8,8 +8,8 @@
 
 struct SGameSkinAttachment {
     CFastString Text;
-    SSha256 Checksum = {};
-    std::array<u8, 16> Key = {};
+    SSha256 Unnamed256Bits = {};
+    std::array<u8, 16> Unnamed128Bits = {};
     bool operator==(const SGameSkinAttachment&) const = default;
 };
 

@@ -59,17 +59,17 @@ void CGameSkinnedNod::AddRemapParams(CSystemFidParameters& parameters) const
     }
 }
 
-CMwNodRef<CMwNod> CGameSkinnedNod::LoadBaseNod(const CSystemFidParameters& parameters) const
+CMwNodRef<CMwNod> CGameSkinnedNod::LoadBaseNod(const CSystemFidParameters& otherParameters) const
 {
     if (!BaseNodFid.Fid) return {};
-    CSystemFidParameters all = parameters;
+    CSystemFidParameters all = otherParameters;
     AddRemapParams(all);
     std::optional<CSystemFidParameters::CPush> push;
     if (!all.IsDefault()) push.emplace(all);
     return CSystemArchiveNod::LoadNodFromFid(*BaseNodFid.Fid);
 }
 
-CMwNodRef<CPlugSolid> CGameSkinnedNod::LoadSolidInstance(const CSystemFidParameters& parameters) const
+CMwNodRef<CPlugSolid> CGameSkinnedNod::LoadSolidInstance(const CSystemFidParameters& otherParameters) const
 {
-    return CPlugSolid::CreateFromModel(LoadBaseNod(parameters).Get());
+    return CPlugSolid::CreateFromModel(LoadBaseNod(otherParameters).Get());
 }

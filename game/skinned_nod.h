@@ -13,8 +13,8 @@ class CGameSkinnedNod : public CGameNod {
     void AddRemapParams(CSystemFidParameters& parameters) const;
     // LoadBaseNod and LoadSolidInstance return null if the file does not load. LoadSolidInstance also returns null if
     // the file holds no solid.
-    CMwNodRef<CMwNod> LoadBaseNod(const CSystemFidParameters& parameters = CSystemFidParameters()) const;
-    CMwNodRef<CPlugSolid> LoadSolidInstance(const CSystemFidParameters& parameters = CSystemFidParameters()) const;
+    CMwNodRef<CMwNod> LoadBaseNod(const CSystemFidParameters& otherParameters = CSystemFidParameters()) const;
+    CMwNodRef<CPlugSolid> LoadSolidInstance(const CSystemFidParameters& otherParameters = CSystemFidParameters()) const;
 
     CMwNodRef<CPlugGameSkin> GameSkin;
     FidNodRef<CMwNod> BaseNodFid;

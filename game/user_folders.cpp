@@ -44,8 +44,8 @@ SSystemStdFolders& UserFolders()
     return s_Folders;
 }
 
-void CreateUserFolders(CSystemFids* dataRoot)
+void CreateUserFolders(CSystemFids* dataFolder)
 {
     const CSystemEngine& system = *CSystemEngine::s_Instance;
-    UserFolders().Register(dataRoot ? *dataRoot : *system.GetDataFolder(), *system.GetUserFolder(), kFolders);
+    UserFolders().Register(dataFolder ? *dataFolder : *system.GetDataFolder(), *system.GetUserFolder(), kFolders);
 }

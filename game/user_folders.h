@@ -3,7 +3,7 @@
 #include "system/std_folders.h"
 
 // Fills UserFolders() with the folders in which the game keeps its files, and creates those of the user on the disk.
-void CreateUserFolders(CSystemFids* dataRoot = nullptr); // null stands for the game's data folder
+void CreateUserFolders(CSystemFids* dataFolder = nullptr); // null stands for the game's data folder
 
 // The folders for the kinds of files that the game keeps. A table in user_folders.cpp has a row for each.
 SSystemStdFolders& UserFolders();

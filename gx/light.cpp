@@ -163,11 +163,11 @@ GmColor GxLight::GetDiffuseColorLinear() const
     return Scale(GmColor().SetLinearFromSrgb(Color), Intensity * DiffuseIntensity);
 }
 
-void GxLight::InheritSwitches(bool enable, const GxLight& source)
+void GxLight::InheritSwitches(bool copyElseClear, const GxLight& source)
 {
-    Flags.DoLighting = enable && source.Flags.DoLighting;
-    Flags.DoSpecular = enable && source.Flags.DoSpecular;
-    Flags.HasLensFlare = enable && source.Flags.HasLensFlare;
+    Flags.DoLighting = copyElseClear && source.Flags.DoLighting;
+    Flags.DoSpecular = copyElseClear && source.Flags.DoSpecular;
+    Flags.HasLensFlare = copyElseClear && source.Flags.HasLensFlare;
 }
 
 void GxLight::OnBitFieldSet()

@@ -34,8 +34,8 @@ class GxLight : public CMwNod {
     GmColor GetDiffuseColorLinear() const;
     bool IsInversed() const { return Intensity < 0; } // an inversed light takes light away
     void SetInversed(bool inversed) { Intensity = inversed ? -1 : 1; }
-    // Copies DoLighting, DoSpecular and HasLensFlare from `source` if `enable` is set, and clears them otherwise.
-    void InheritSwitches(bool enable, const GxLight& source);
+    // Copies DoLighting, DoSpecular and HasLensFlare from `source`, or clears them.
+    void InheritSwitches(bool copyElseClear, const GxLight& source);
     void OnBitFieldSet();
 
     CPlugLight* PlugLight = nullptr; // the resource that this light belongs to; null in copies of the light

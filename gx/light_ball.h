@@ -43,9 +43,9 @@ class GxLightBall : public GxLightPoint {
     float AttHdrFactor = 1.f / 64;
 
 private:
-    template <float GxLightBall::*Own> void SetOwnRadius(float radius)
+    template <float GxLightBall::*Own> void SetOwnRadius(float radiusIfCustom)
     {
-        this->*Own = radius;
+        this->*Own = radiusIfCustom;
         UpdateRadii();
     }
     void UpdateRadii();

@@ -21,7 +21,7 @@ void SHmsDynaVisual::ResetFromModel()
 {
     if (!Model) return;
     if (Model->Skel) JointData = Model->Skel->RefGlobalJoints;
-    if (Model->Flags.HasJointFlags) JointFlags.assign(JointData.size(), 1);
+    if (Model->Flags.CanHideJoints) JointFlags.assign(JointData.size(), 1);
     for (size_t i = 0; i < std::min(LightRecords.size(), Model->Lights.size()); ++i)
         LightRecords[i].Location = Model->Lights[i].Location;
 }

@@ -208,10 +208,10 @@ void CHmsItem::SetSolidPickableDepth(u32 depth)
     }
 }
 
-void CHmsItem::SetVisionStatic(bool isStatic)
+void CHmsItem::SetVisionStatic(bool isVisionStatic)
 {
-    if (isStatic == Flags.IsVisionStatic) return;
-    Flags.IsVisionStatic = Flags.IsStatic = isStatic;
+    if (isVisionStatic == Flags.IsVisionStatic) return;
+    Flags.IsVisionStatic = Flags.IsStatic = isVisionStatic;
     UpdateCategory();
 }
 

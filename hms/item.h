@@ -66,11 +66,12 @@ class CHmsItem : public CMwNod {
     void SetSolid(CPlugSolid* solid); // does nothing if `solid` already belongs to an item
     virtual void CreateDefaultSolid();
     void SetSolidNotPickable() { SetSolidPickableDepth(kNoPlace); }
-    void SetSolidPickableDepth(u32 depth); // makes exactly those trees pickable that lie `depth` levels below the root
+    // makes exactly those trees pickable that lie `depth` levels below the root
+    void SetSolidPickableDepth(u32 depth);
 
     // Bits that have a setter must be changed by it, because the item's zones or other bits may depend on them. Other
     // bits may be written directly.
-    void SetVisionStatic(bool isStatic);
+    void SetVisionStatic(bool isVisionStatic);
     void SetIsStatic(bool isStatic) { Flags.IsStatic = Flags.IsVisionStatic || isStatic; }
     void SetIsBackground(bool isBackground);
     void SetShadowTexCast(u32 count, bool canSelfShadow);
@@ -90,7 +91,7 @@ class CHmsItem : public CMwNod {
     CCallback* GetCallback(u32 index) const { return m_Callbacks[index]; }
     void SetCallback(u32 index, CCallback* callback); // ignores a callback that has another index
 
-    // An item can be in two zones at once. Where `zone` is null, the item's first zone is meant.
+    // An item can be in two zones at once. Where the zone is null, the item's first zone is meant.
     std::span<CHmsCorpus* const> GetCorpora() const { return { m_Corpora, size_t(!!m_Corpora[0] + !!m_Corpora[1]) }; }
     CHmsCorpus* FindCorpus(const CHmsZone* zone) const;
     const GmIso4* GetLocation(const CHmsZone* zone = nullptr) const; // null if the item is not in `zone`

@@ -12,7 +12,7 @@ MW_CLASS_TABLE(CHmsCorpusLight) = {
     .ClassId = 0x0600F000,
     .Factory = MwNew<CHmsCorpusLight>,
     .Members = {NODE(Light, CHmsLight, .Access = kRead)},
-    .Chunks = {{0x000, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 1); }}},
+    .Chunks = {{0x000, kReadOnly, [](Self&, CClassicArchive& archive) { DoUnusedNods(archive, 1); }}},
 };
 
 MW_CLASS_TABLE(CHmsLight) = {

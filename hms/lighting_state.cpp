@@ -11,10 +11,10 @@ void SHmsLightingState::UpdateTime(u32 now, float dt)
     Time = now;
     ElapsedTime = now - StartTime;
     DeltaTime = dt;
-    if (Transition) Transition->Update(Level, ElapsedTime);
+    if (Transition) Transition->UpdateWeight(Level, ElapsedTime);
 }
 
-void SHmsLightingState::STransition::Update(float level, u32 time)
+void SHmsLightingState::STransition::UpdateWeight(float level, u32 time)
 {
     const auto progressSince = [&](u32 start) {
         const u32 passed = time > start ? time - start : 0;

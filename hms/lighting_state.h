@@ -9,18 +9,17 @@
 // The values that the shaders of a whole zone get. The zone keeps the clock. Weather, clouds and maps write some of the
 // other values. What most of the numbered ones mean, only renderers know.
 struct SHmsLightingState {
-    // `Weight` rises while the level that Update gets is above 1, and falls while it is not. Times count from the start
-    // of the clock.
+    // `Weight` rises while the level is above 1, and falls while it is not. Times count from the start of the clock.
     struct STransition {
         u32 Duration = 0;
         float LastLevel = 0;
         u32 LastTimeBelow = 0, LastTimeAbove = 0;
         float Weight = 0;
 
-        void Update(float level, u32 time);
+        void UpdateWeight(float level, u32 time);
     };
     // The colour and the emblem of one base of a map. The first group belongs to no base.
-    struct SBaseColoring {
+    struct SMapBaseLook {
         float Hue = 0, Intensity = 0;
         std::array<float, 4> EmblemAtlasCoords = {};
     };
@@ -52,7 +51,7 @@ struct SHmsLightingState {
     std::optional<STransition> Transition;
     float BoShieldSizeScale = 1;
     u32 GroupCount = 1;
-    std::array<SBaseColoring, 16> Groups = { SBaseColoring{ 0, 1, { 1, 1 } } };
+    std::array<SMapBaseLook, 16> Groups = { SMapBaseLook{ 0, 1, { 1, 1 } } };
     float AuxReal0 = 0, AuxReal1 = 0;
     // SceneFlagA and SceneFlagB are false in the scenes of menus. SceneFlagA is also false while the editor captures an
     // icon.

@@ -69,7 +69,7 @@ u32 CHmsMgrVisDyna::AddModel(CPlugSolid2Model& model)
     if (row == kNoPlace) {
         const CMwNodRef<CPlugSolid2Model> prepared = new CPlugSolid2Model;
         prepared->CopyFrom(model);
-        ReloadMaterials(*prepared);
+        ReloadMaterialsForZone(*prepared);
         row = std::min(FindRow(nullptr), u32(m_Models.size()));
         if (row == m_Models.size()) m_Models.emplace_back();
         m_Models[row] = { prepared, &model, EHmsVisKind(std::max(model.Kind, CPlugSolid2Model::kObject)) };
@@ -80,7 +80,7 @@ u32 CHmsMgrVisDyna::AddModel(CPlugSolid2Model& model)
 }
 
 // Loads the materials again, with the parameters of this zone and its renderer.
-void CHmsMgrVisDyna::ReloadMaterials(CPlugSolid2Model& model) const
+void CHmsMgrVisDyna::ReloadMaterialsForZone(CPlugSolid2Model& model) const
 {
     using SParam_Id = CSystemFidParameters::SParam_Id;
     const CHmsVPackerLightMap* lightMap = m_Zone.GetVertexPacker() ? m_Zone.GetVertexPacker()->GetLightMap() : nullptr;

@@ -50,13 +50,13 @@ class CHmsMgrVisDyna : public CMwNod {
                                                      std::span<const CMwNodRef<CPlugMaterial>> materials,
                                                      std::span<const float> lodDistances);
 
-    // Values that only renderers use.
-    u8 ShadowTexCounts[2] = {};
-    CMwNodLink<CHmsMgrVisDynaDecal2d> Decals2d; // the marks that cars and shots leave
+    // into how many textures an item casts its shadow: that of the local player, and all others
+    u8 OwnAndOthersShadowTexCounts[2] = {};
+    CMwNodLink<CHmsMgrVisDynaDecal2d> Decals2d; // for renderers: the marks that cars and shots leave
 
 private:
     u32 FindRow(const CPlugSolid2Model* source) const;
-    void ReloadMaterials(CPlugSolid2Model& model) const;
+    void ReloadMaterialsForZone(CPlugSolid2Model& model) const;
     void CreateLights(SHmsDynaInstance& instance) const;
 
     CHmsZone& m_Zone;

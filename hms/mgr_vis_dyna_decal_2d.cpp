@@ -38,7 +38,7 @@ void CHmsMgrVisDynaDecal2d::ResetCells()
 void CHmsMgrVisDynaDecal2d::ResetCellsAndFlag()
 {
     ResetCells();
-    m_HaveKindsChanged = false;
+    m_HaveKindsChangedSinceReset = false;
 }
 
 void CHmsMgrVisDynaDecal2d::EnsureRing(SCell& cell) const
@@ -63,7 +63,7 @@ void CHmsMgrVisDynaDecal2d::AcquireKind(CPlugDecalModel& model)
         ++kind->RefCount;
     } else if (m_Kinds.size() < kMaxKinds) {
         m_Kinds.push_back({ &model, 1, 0 });
-        m_HaveKindsChanged = true;
+        m_HaveKindsChangedSinceReset = true;
     }
 }
 
@@ -72,7 +72,7 @@ void CHmsMgrVisDynaDecal2d::ReleaseKind(const CPlugDecalModel& model)
     const auto kind = FindKind(model);
     if (kind == m_Kinds.end() || --kind->RefCount != 0) return;
     m_Kinds.erase(kind);
-    m_HaveKindsChanged = true;
+    m_HaveKindsChangedSinceReset = true;
 }
 
 void CHmsMgrVisDynaDecal2d::ChangeDecalCounts(SCell& cell, u32 kind, s32 change)
@@ -122,7 +122,7 @@ void CHmsMgrVisDynaDecal2d::RemoveDecals(std::vector<SDecalRef> decals)
     }
 }
 
-float CHmsMgrVisDynaDecal2d::GetIndexAlong(u32 axis, float offset) const
+float CHmsMgrVisDynaDecal2d::GetWholeIndexAlong(u32 axis, float offset) const
 {
     return std::nearbyint(1 / m_Grid.CellSize[axis] * offset - 0.5f);
 }
@@ -132,7 +132,7 @@ s32 CHmsMgrVisDynaDecal2d::CellIndex(const GmVec3& point) const
     const GmVec3 counts = ToReals(m_Grid.CellCounts);
     s32 index = 0;
     for (u32 axis : { 2, 1, 0 }) {
-        const float along = GetIndexAlong(axis, point[axis] - m_Grid.Origin[axis]);
+        const float along = GetWholeIndexAlong(axis, point[axis] - m_Grid.Origin[axis]);
         if (!(along >= 0 && along < counts[axis])) return -1;
         index = index * s32(counts[axis]) + s32(along);
     }
@@ -147,8 +147,8 @@ std::vector<CHmsMgrVisDynaDecal2d::SCell*> CHmsMgrVisDynaDecal2d::GetCellRange(c
     u32 first[3], last[3];
     bool isInside = true;
     for (u32 axis = 0; axis < 3; ++axis) {
-        first[axis] = u32(ClampReal(GetIndexAlong(axis, min[axis] - margin), 0, counts[axis] - 1));
-        last[axis] = u32(ClampReal(GetIndexAlong(axis, max[axis] + margin), 0, counts[axis] - 1));
+        first[axis] = u32(ClampReal(GetWholeIndexAlong(axis, min[axis] - margin), 0, counts[axis] - 1));
+        last[axis] = u32(ClampReal(GetWholeIndexAlong(axis, max[axis] + margin), 0, counts[axis] - 1));
         isInside &= min[axis] >= margin && max[axis] <= counts[axis] * m_Grid.CellSize[axis] - margin;
     }
     std::vector<SCell*> cells;

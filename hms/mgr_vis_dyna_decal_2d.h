@@ -46,11 +46,11 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
     void ResetCellsAndFlag();
     void EnsureRings(GmBoxAligned box, const GmIso4& location);
 
-    // Decals name their kinds by index. So once HaveKindsChanged() returns true, call ResetCellsAndFlag(), which
-    // removes all decals.
+    // Decals name their kinds by index. So once HaveKindsChangedSinceReset() returns true, call ResetCellsAndFlag(),
+    // which removes all decals.
     void AcquireKind(CPlugDecalModel& model);
     void ReleaseKind(const CPlugDecalModel& model);
-    bool HaveKindsChanged() const { return m_HaveKindsChanged; }
+    bool HaveKindsChangedSinceReset() const { return m_HaveKindsChangedSinceReset; }
 
     // Returns false if the model is not among the kinds, or if no decals can be at that place.
     bool AddDecal(const CPlugDecalModel& model, const GmIso4& location, float size, bool isFlipped, u32 atlasCell,
@@ -67,7 +67,7 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
 
 private:
     std::vector<SKind>::iterator FindKind(const CPlugDecalModel& model);
-    float GetIndexAlong(u32 axis, float offset) const;
+    float GetWholeIndexAlong(u32 axis, float offset) const;
     void EnsureRing(SCell& cell) const;
     void ChangeDecalCounts(SCell& cell, u32 kind, s32 change);
 
@@ -75,7 +75,7 @@ private:
     std::vector<SCell> m_Cells; // x runs fastest
     SCell m_Outside;
     std::vector<SKind> m_Kinds;
-    bool m_HaveKindsChanged = false;
+    bool m_HaveKindsChangedSinceReset = false;
     float m_LargestSize = 0;
     u32 m_DecalCount = 0;
 };

@@ -100,9 +100,9 @@ TEST_F(Decals2d, KindStaysUntilItsLastUserReleasesIt)
     Add(71, Near);
     Manager.AcquireKind(Model(70));
     Manager.ReleaseKind(Model(70));
-    EXPECT_FALSE(Manager.HaveKindsChanged());
+    EXPECT_FALSE(Manager.HaveKindsChangedSinceReset());
     Manager.ReleaseKind(Model(70));
-    EXPECT_TRUE(Manager.HaveKindsChanged());
+    EXPECT_TRUE(Manager.HaveKindsChangedSinceReset());
     EXPECT_EQ(Manager.GetKinds()[0].Model.Get(), &Model(71));
     Manager.RemoveDecals({ { &CellAt(Near), &CellAt(Near).Ring->front() } });
     EXPECT_EQ(Manager.GetDecalCount(), 0u);

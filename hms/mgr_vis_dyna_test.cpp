@@ -62,7 +62,7 @@ TEST_F(MovingModels, InstanceHasItsOwnLevelOfDetailAndPose)
 {
     Model->LodVertexCounts = { 100, 50, 10 };
     Model->Kind = CPlugSolid2Model::kCar;
-    Model->Flags.HasJointFlags = true;
+    Model->Flags.CanHideJoints = true;
     Model->Skel = new CPlugSkel;
     Model->Skel->AddJoint(CMwId("Hub"), kNoJoint, PlaceAt({ 1, 2, 3 }));
     const u32 row = Manager.AddModel(*Model);

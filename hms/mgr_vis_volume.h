@@ -33,7 +33,7 @@ public:
                    const GmColor& joinedHighSides);
 
     std::vector<SStyle> Styles;
-    bool NeedsRebuild = false;
+    bool AreVolumesOutdated = false;
     std::vector<SVolume> Volumes;
 
     // Renderers use these to show where players may not go.

@@ -7,12 +7,12 @@
 
 std::vector<SHmsParticleSlot>* CHmsParticleNode::LockSlots()
 {
-    return std::exchange(m_AreSlotsLocked, true) ? nullptr : &m_Slots;
+    return std::exchange(m_AreSlotsBeingReplaced, true) ? nullptr : &m_Slots;
 }
 
 void CHmsParticleNode::UnlockSlots()
 {
-    m_AreSlotsLocked = false;
+    m_AreSlotsBeingReplaced = false;
     ClearPending();
 }
 

@@ -66,12 +66,12 @@ public:
     std::vector<SHmsParticleSlot>* LockSlots();
     void UnlockSlots();
     const std::vector<SHmsParticleSlot>& GetSlots() const { return m_Slots; }
-    bool AreSlotsLocked() const { return m_AreSlotsLocked; }
+    bool AreSlotsLocked() const { return m_AreSlotsBeingReplaced; }
     void ClearPending();
     void Clear(); // removes all emitters, spawns and discards, but keeps the samplers of meshes
 
     // AddSpawn and AddSpawnOverInterval ignore spawns that are no splash, or have no emitter or no particles.
-    // AddSpawnOverInterval also ignores spawns without an `SpreadDuration`.
+    // AddSpawnOverInterval also ignores spawns without a `SpreadDuration`.
     void AddSpawn(SHmsParticleSpawn spawn);
     void AddSpawnOverInterval(const SHmsParticleSpawn& spawn, u32 now); // delayed by the emitter's `BirthBegin`
     void AddSkinSpawn(const SHmsParticleSkinSpawn& spawn) { SkinSpawns.push_back(spawn); }
@@ -105,7 +105,7 @@ private:
     GmColor GetLightColor(const SHmsParticleSpawn& spawn, const GmColor& ambient) const;
 
     std::vector<SHmsParticleSlot> m_Slots;
-    bool m_AreSlotsLocked = false;
+    bool m_AreSlotsBeingReplaced = false;
     std::vector<SDelayedSpawn> m_DelayedSpawns;
     std::vector<SHmsSurfaceSampler> m_Samplers;
     std::vector<s32> m_FreeSamplers;

@@ -4,7 +4,7 @@
 #include "plug/shading/bitmap_apply.h"
 #include "plug/shading/shader.h"
 
-void SHmsSampledRenderKinds::Add(const CPlugTree& tree)
+void SHmsSampledRenderKinds::AddFromOwnShader(const CPlugTree& tree)
 {
     if (!tree.GetShader()) return;
     for (const CMwNodRef<CPlugBitmapApply>& sampler : tree.GetShader()->BitmapApply)

@@ -7,9 +7,9 @@
 // The kinds of rendered bitmaps that shaders sample: each asks a renderer for a pass of its own.
 struct SHmsSampledRenderKinds {
     SHmsSampledRenderKinds() = default;
-    explicit SHmsSampledRenderKinds(const CPlugTree& tree) { Add(tree); }
+    explicit SHmsSampledRenderKinds(const CPlugTree& tree) { AddFromOwnShader(tree); }
 
-    void Add(const CPlugTree& tree); // looks only at the tree's own shader, not at its children
+    void AddFromOwnShader(const CPlugTree& tree);
     bool Has(CPlugBitmapRender::EKind kind) const { return m_Kinds >> kind & 1; }
 
 private:

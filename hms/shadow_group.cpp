@@ -73,7 +73,7 @@ MW_CLASS_TABLE(CHmsShadowGroup) = {
         {0x008, kSaved, [](Self& group, CClassicArchive& archive) {
             u32 flags = std::bit_cast<u32>(group.GroupFlags) & kStoredFlags;
             DoFields(archive, group.TexelCountX, group.TexelCountY, group.ShadeSlope, flags, GmVec4());
-            SkipNods(archive, 2);
+            DoUnusedNods(archive, 2);
             DoFields(archive, group.SoftSizeInW);
             if (!archive.IsWriting) group.GroupFlags = std::bit_cast<SGroupFlags>(flags & kStoredFlags);
         }},
@@ -101,8 +101,8 @@ void CHmsShadowGroup::ReadOld(CClassicArchive& archive, u32 chunk)
     if (chunk >= 4) DoFields(archive, CMwNodRef<CMwNod>(), SoftSizeInW);
 }
 
-void CHmsShadowGroup::SetTexelCountX(u32 count) { Change(TexelCountX, std::bit_floor(count | 1)); }
-void CHmsShadowGroup::SetTexelCountY(u32 count) { Change(TexelCountY, std::bit_floor(count | 1)); }
+void CHmsShadowGroup::SetTexelCountX(u32 count) { SetAndMarkDirty(TexelCountX, std::bit_floor(count | 1)); }
+void CHmsShadowGroup::SetTexelCountY(u32 count) { SetAndMarkDirty(TexelCountY, std::bit_floor(count | 1)); }
 
 void CHmsShadowGroup::SetIsStatic(bool isStatic)
 {

@@ -53,7 +53,7 @@ class CHmsShadowGroup : public CMwNod {
     float PssmDistScale = 1, PssmSkipCmpStaticScale = 1.75f;
 
 private:
-    template <class T> void Change(T& field, T value)
+    template <class T> void SetAndMarkDirty(T& field, T value)
     {
         field = value;
         MarkDirty();
@@ -62,10 +62,10 @@ private:
     void SetTexelCountY(u32 count);
     void SetIsStatic(bool isStatic);
     void SetIsStaticDirty(bool) { MarkDirty(); }
-    void SetDepthBiasScale(EDepthBiasScale scale) { Change(DepthBiasScale, EDepthBiasScale(scale & 3)); }
-    void SetDepthBiasConst(u32 bias) { Change(DepthBiasConst, bias); }
-    void SetDepthBiasSlope(float slope) { Change(DepthBiasSlope, slope); }
-    void SetDepthBiasConstShaderExtra(float bias) { Change(DepthBiasConstShaderExtra, bias); }
+    void SetDepthBiasScale(EDepthBiasScale scale) { SetAndMarkDirty(DepthBiasScale, EDepthBiasScale(scale & 3)); }
+    void SetDepthBiasConst(u32 bias) { SetAndMarkDirty(DepthBiasConst, bias); }
+    void SetDepthBiasSlope(float slope) { SetAndMarkDirty(DepthBiasSlope, slope); }
+    void SetDepthBiasConstShaderExtra(float bias) { SetAndMarkDirty(DepthBiasConstShaderExtra, bias); }
     u32 GetPssmTexelCountX() const { return s_PssmTexelCountX; }
     void SetPssmTexelCountX(u32 count) { s_PssmTexelCountX = count; }
     u32 GetPssmTexCountActive() const { return std::max(PssmSplitCount, PssmFirstActive) - PssmFirstActive + 1; }

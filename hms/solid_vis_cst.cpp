@@ -43,9 +43,9 @@ std::optional<GmScaleOffset2> CHmsSolidVisCst::GetAllocTransform() const
     return GmScaleOffset2{ { rows[0].x, rows[0].y }, { rows[0].w, rows[0].z } };
 }
 
-void CHmsSolidVisCst::SetAllocTransform(const GmScaleOffset2& transform)
+void CHmsSolidVisCst::SetAllocTransform(const GmScaleOffset2& spriteTransform)
 {
-    const auto& [scale, offset] = transform;
+    const auto& [scale, offset] = spriteTransform;
     GetOrAddConstant(EGpuConstant::CorpusToLightGenSprite_SxyTwz)[0] = { scale.x, scale.y, offset.y, offset.x };
 }
 
@@ -62,7 +62,7 @@ void CHmsSolidVisCst_Static::SetLightMapTransformFromRect(SHmsAtlasSize atlas, c
     SetLightMapTransform(GmScaleOffset2().SetConcat(toUnit, toAtlas), set);
 }
 
-void CHmsSolidVisCst_Dynamic::SetFactor(bool isEnabled, float value)
+void CHmsSolidVisCst_Dynamic::SetFactor(bool isDimmed, float brightness)
 {
-    m_Factor = isEnabled ? ClampReal(value, 0, 1) : 1;
+    m_Brightness = isDimmed ? ClampReal(brightness, 0, 1) : 1;
 }

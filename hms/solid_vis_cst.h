@@ -27,7 +27,7 @@ public:
     void SetLightMapTransform(const GmScaleOffset2& transform, EHmsLightMapSet set = EHmsLightMapSet::First);
     // The place of the solid's sprites in the atlas of all sprites.
     std::optional<GmScaleOffset2> GetAllocTransform() const;
-    void SetAllocTransform(const GmScaleOffset2& transform);
+    void SetAllocTransform(const GmScaleOffset2& spriteTransform);
 
 private:
     struct SConstant {
@@ -76,13 +76,13 @@ class CHmsSolidVisCst_Dynamic : public CHmsSolidVisCst {
 public:
     bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Dynamic; }
 
-    void SetFactor(bool isEnabled, float value);
-    float GetFactor() const { return m_Factor; }
+    void SetFactor(bool isDimmed, float brightness);
+    float GetBrightness() const { return m_Brightness; }
 
     SHmsDynaVisual Visual;
 
 private:
-    float m_Factor = 1; // the brightness of the model; 1: not dimmed
+    float m_Brightness = 1; // 1: not dimmed
 };
 
 class CHmsSolidVisCst_SkCar : public CHmsSolidVisCst_Dynamic {
@@ -91,8 +91,8 @@ public:
 
     float Dirt = 0;
     float LightFront = 0, LightRear = 0, LightSelfIllum = 0; // how bright the car's lamps look
-    GmVec2 Lighting{ -1, -1 }; // the light where the car stands, for its particles; -1 unless a renderer sets it
-    GmIso4 PrevLocation;       // for motion blur; becomes the car's location when the car jumps to another place
+    GmVec2 ParticleLighting{ -1, -1 }; // the light where the car stands; -1 unless a renderer sets it
+    GmIso4 PrevLocation; // for motion blur; becomes the car's location when the car jumps to another place
 };
 
 class CHmsSolidVisCst_BoBody : public CHmsSolidVisCst_Dynamic {
@@ -103,8 +103,8 @@ public:
         float EnergyScale = 1;
         bool ShowsTeamColors = false;
         std::array<GmColor, 2> OwnTeamColors;
-        float TeamGain = 0;          // how strongly the first team colour shows on the whole body
-        float TeleportIntensity = 0; // how strong the effect is with which an eliminated body vanishes, from 0 to 1
-        GmColor Highlight = {};
+        float TeamGlow = 0;                    // how strongly the first team colour shows on the whole body
+        float EliminatedTeleportIntensity = 0; // the effect with which an eliminated body vanishes, from 0 to 1
+        GmColor EliminatedHighlightColor = {};
     } Look;
 };

@@ -57,5 +57,5 @@ class CHmsListener : public CHmsPoc {
     // Sounds of this group take their loudness from CPlugAudioBalance::Focused, those in no ear's group from Others.
     // With kNone, all sounds are focused.
     u32 AudioGroupIdOfInterrest = CHmsSoundSource::kNone;
-    const CMwNodRef<CPlugAudioEnvironment> OwnEnvironment = new CPlugAudioEnvironment; // no code uses it
+    const CMwNodRef<CPlugAudioEnvironment> UnusedEnvironment = new CPlugAudioEnvironment;
 };

@@ -22,11 +22,11 @@ static bool IsScenery(EHmsCategory category) { return category == kStatic || cat
     .Set = {[](CMwNod& nod, const void* value) { \
         static_cast<Self&>(nod).SetPackerCellCountExponent(&GmNat3::axis, *static_cast<const u32*>(value)); \
     }, ParamKind<u32>})
-#define PACKER_USAGE(name) VALUE(decltype(SHmsVPackerUsage::name), VPacker##name, .Access = kRead, \
+#define PACKER_USAGE(name) VALUE(decltype(SHmsVPackerUsageStats::name), VPacker##name, .Access = kRead, \
     .Get = {[](CMwNod& nod, SMwParamValue& out) { \
         const CHmsZoneVPacker* packer = static_cast<Self&>(nod).GetVertexPacker(); \
-        out.Store(packer ? packer->GetUsage().name : 0); \
-    }, ParamKind<decltype(SHmsVPackerUsage::name)>})
+        out.Store(packer ? packer->GetUsageStats().name : 0); \
+    }, ParamKind<decltype(SHmsVPackerUsageStats::name)>})
 
 MW_CLASS_TABLE(CHmsZone) = {
     .ClassId = 0x06004000,
@@ -81,14 +81,14 @@ MW_CLASS_TABLE(CHmsZone) = {
         {0x000, kReadOnly, [](Self&, CClassicArchive& archive) { DoFields(archive, u32()); }},
         {0x001, kReadOnly},
         {0x002, kSaved, [](Self& zone, CClassicArchive& archive) {
-            SkipNodList(archive);
+            DoUnusedNodList(archive);
             zone.FogDesc.Archive(archive);
         }},
         {0x003, kSaved, [](Self& zone, CClassicArchive& archive) {
             DoFields(archive, zone.MRIsForced);
             if (zone.MRIsForced) DoFields(archive, zone.MRPoint, zone.MRNormal);
         }},
-        {0x004, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 1); }},
+        {0x004, kReadOnly, [](Self&, CClassicArchive& archive) { DoUnusedNods(archive, 1); }},
         {0x005, kSaved, [](Self& zone, CClassicArchive& archive) { archive.DoNodList(&zone.PrecalcRenders); }},
         {0x006, kReadOnly, [](Self& zone, CClassicArchive& archive) {
             DoFields(archive, zone.BitmapCubeReflectHardSpecA);
@@ -111,7 +111,7 @@ CHmsZone::~CHmsZone()
     DeleteVertexPacker();
     while (!Sounds.empty()) RemoveSound(*Sounds.back());
     while (!m_AllCorpusLights.empty()) RemoveCorpusLight(*m_AllCorpusLights.back()->Light);
-    while (!m_Pocs.empty()) m_Pocs.back()->SetZone(nullptr);
+    while (!m_PocsExceptLights.empty()) m_PocsExceptLights.back()->SetZone(nullptr);
     while (!AttachedCorpora.empty()) CHmsZone::RemoveCorpus(*AttachedCorpora.back());
     for (u32 category = 0; category < kCategoryCount; ++category)
         while (!CorpusCats[category].empty()) CHmsZone::RemoveCorpus(*CorpusCats[category].back());
@@ -125,7 +125,7 @@ void CHmsZone::CollectDependencies(const CSystemFidParameters& source, CSystemFi
     used.SetParam(CSystemFidParameters::SParam_Id(name, IsNight));
 }
 
-void CHmsZone::AddItem(CHmsItem& item, const GmIso4& location, bool isAttached)
+void CHmsZone::AddItem(CHmsItem& item, const GmIso4& location, bool isOnlyInAttachedCorpora)
 {
     if (!item.GetSolid() || item.FindCorpus(this) || item.GetCorpora().size() == 2) return;
     CHmsCorpus& corpus = *NewCorpus();
@@ -133,7 +133,7 @@ void CHmsZone::AddItem(CHmsItem& item, const GmIso4& location, bool isAttached)
     corpus.Zone = this;
     corpus.Location = location;
     item.AddCorpus(corpus);
-    if (isAttached)
+    if (isOnlyInAttachedCorpora)
         SetListed(AttachedCorpora, corpus, &CHmsCorpus::m_Place, true);
     else
         AddCorpus(corpus);
@@ -189,7 +189,7 @@ void CHmsZone::SetRenderPassLists(CHmsCorpus& corpus, const CHmsItem* item)
     using enum CPlugBitmapRender::EKind;
     SHmsSampledRenderKinds uses;
     if (item && item->GetTree())
-        for (const CPlugTree* tree : item->GetTree()->GetHierarchy()) uses.Add(*tree);
+        for (const CPlugTree* tree : item->GetTree()->GetHierarchy()) uses.AddFromOwnShader(*tree);
     const auto mapping = uses.Has(SurfaceMapped) ? BuildSurfaceMapping(*item->GetTree()) : std::nullopt;
     if (mapping || corpus.m_PlaceInSurfaceMapped != kNoPlace) corpus.GetVisCst().SurfaceMapping = mapping;
 

@@ -25,9 +25,9 @@ class CHmsZone : public CMwNod {
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>&) override;
 
-    // Does nothing if the item has no solid, or if it is in this zone or in two others already. An attached item only
-    // has a place in the zone: the one list that contains it is `AttachedCorpora`.
-    void AddItem(CHmsItem& item, const GmIso4& location, bool isAttached = false);
+    // Does nothing if the item has no solid, or if it is in this zone or in two others already. With
+    // `isOnlyInAttachedCorpora`, no other list contains it.
+    void AddItem(CHmsItem& item, const GmIso4& location, bool isOnlyInAttachedCorpora = false);
     void RemoveItem(CHmsItem& item);
 
     // A zone lists only one ambient light: the one that was added last.
@@ -58,8 +58,8 @@ class CHmsZone : public CMwNod {
     bool AppendBatchInstance(const CPlugSolid2Model& model, const GmIso4& location, const GmVec4& color);
     void HideEmptyBatches(); // to be called once all instances of the frame have been added
 
-    // A `height` above 0 makes the zone list the water surfaces of its corpora in WaterPlanes, also of those already
-    // here.
+    // A `height` above 0 makes the zone list the water surfaces of its corpora in WaterPlanes, also
+    // of those already here.
     void SetMRTileH(float height);
     void SetMRNormal(GmVec3 normal);
     void UpdateTime(u32 now, float dt); // to be called once a frame; `now` is in ms, `dt` in seconds
@@ -132,6 +132,6 @@ private:
     std::unique_ptr<SHmsGeomBatchSet> m_GeomBatches;
     CMwNodRef<CHmsParticleNode> m_ParticleNode;
 
-    std::vector<CHmsPoc*> m_Pocs;                    // the cameras, ears and sounds that refer to this zone
+    std::vector<CHmsPoc*> m_PocsExceptLights;        // the cameras, ears and sounds that refer to this zone
     std::vector<CHmsCorpusLight*> m_AllCorpusLights; // its lights, also those that CorpusLights does not list
 };

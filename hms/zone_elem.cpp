@@ -37,7 +37,7 @@ void CHmsPoc::SetIsActive(bool isActive)
 
 void CHmsPoc::SetZone(CHmsZone* zone)
 {
-    if (Zone) SetListed(Zone->m_Pocs, *this, &CHmsPoc::m_PlaceInPocs, false);
+    if (Zone) SetListed(Zone->m_PocsExceptLights, *this, &CHmsPoc::m_PlaceInPocsExceptLights, false);
     Zone = zone;
-    if (Zone) SetListed(Zone->m_Pocs, *this, &CHmsPoc::m_PlaceInPocs, true);
+    if (Zone) SetListed(Zone->m_PocsExceptLights, *this, &CHmsPoc::m_PlaceInPocsExceptLights, true);
 }

@@ -35,5 +35,5 @@ protected:
 
 private:
     friend CHmsZone;
-    u32 m_PlaceInPocs = kNoPlace;
+    u32 m_PlaceInPocsExceptLights = kNoPlace;
 };

@@ -44,13 +44,13 @@ MW_CLASS_TABLE(CHmsZoneOverlay) = {
 
 // Returns the six numbers as files hold them. For a perspective view they are its lower and its upper bounds, in the
 // place of a centre and a half size.
-GmBoxAligned CHmsZoneOverlay::GetFrustumBoxOrBounds() const
+GmBoxAligned CHmsZoneOverlay::GetFrustumBoxOrMinMax() const
 {
     if (Frustum.IsOrtho) return Frustum.GetBoundingBox();
     return { { Frustum.XMin, Frustum.YMin, Frustum.ZNear }, { Frustum.XMax, Frustum.YMax, Frustum.ZFar } };
 }
 
-void CHmsZoneOverlay::SetFrustumBoxOrBounds(const GmBoxAligned& values)
+void CHmsZoneOverlay::SetFrustumBoxOrMinMax(const GmBoxAligned& values)
 {
     const auto& [min, max] = values;
     if (Frustum.IsOrtho)

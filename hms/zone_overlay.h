@@ -45,12 +45,12 @@ protected:
     void UpdateRenderPassLists(CHmsCorpus&) override {} // does nothing, because a layer has no special passes
 
 private:
-    GmBoxAligned GetFrustumBoxOrBounds() const;
-    void SetFrustumBoxOrBounds(const GmBoxAligned& values);
-    GmVec3 GetFrustumCenter() const { return GetFrustumBoxOrBounds().Center; }
-    void SetFrustumCenter(GmVec3 center) { SetFrustumBoxOrBounds({ center, GetFrustumHalfDiag() }); }
-    GmVec3 GetFrustumHalfDiag() const { return GetFrustumBoxOrBounds().HalfDiag; }
-    void SetFrustumHalfDiag(GmVec3 halfDiag) { SetFrustumBoxOrBounds({ GetFrustumCenter(), halfDiag }); }
+    GmBoxAligned GetFrustumBoxOrMinMax() const;
+    void SetFrustumBoxOrMinMax(const GmBoxAligned& values);
+    GmVec3 GetFrustumCenter() const { return GetFrustumBoxOrMinMax().Center; }
+    void SetFrustumCenter(GmVec3 center) { SetFrustumBoxOrMinMax({ center, GetFrustumHalfDiag() }); }
+    GmVec3 GetFrustumHalfDiag() const { return GetFrustumBoxOrMinMax().HalfDiag; }
+    void SetFrustumHalfDiag(GmVec3 halfDiag) { SetFrustumBoxOrMinMax({ GetFrustumCenter(), halfDiag }); }
 };
 template <>
 inline constexpr SMwEnum EnumOf<CHmsZoneOverlay::EPickEnableMode> = { "", { "Disabled", "Foreground", "Always" } };

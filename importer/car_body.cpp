@@ -229,7 +229,7 @@ void CheckCarBody(const CPlugSolid& solid)
 {
     const CFastStringInt& name = solid.Fid->FileName;
     const CWarningPlace place(ToUtf8(name));
-    const auto faults = FindVehicleBodyFaults(PathStripAllExtensions(name), solid);
+    const auto faults = FindFaultsIfVehicleBody(PathStripAllExtensions(name), solid);
     if (!faults)
         return Warn("cars do not show this mesh: the body of a car has to be named MainBody, MainBodyHigh or "
                     "MainBodyVeryHigh.");

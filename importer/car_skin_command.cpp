@@ -108,7 +108,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
             StringIntEndsWithNoCase(file->FileName, ".3ds") || StringIntEndsWithNoCase(file->FileName, ".DAE");
         const CSystemFids* const ownFolders[] = { &source, CSystemEngine::s_Instance->GetUserFolder() };
         const bool isOwn = std::ranges::any_of(ownFolders, [&](const CSystemFids* folder) {
-            return IsInFolder(file->GetFullFileName(), folder->GetFullDirName());
+            return LeadsIntoFolder(file->GetFullFileName(), folder->GetFullDirName());
         });
         // A mesh may come from a private file or from outside the artist's folders, because only its shape is packed.
         if (!isMesh && (!isOwn || IsPrivate(*file))) {

@@ -23,7 +23,7 @@ constexpr const char16_t* kUsage = u"Syntax : TavokImporter CarSkin <SourceFolde
                                    u"Syntax : TavokImporter Object <SourceFileName> [/MaxSize=xxx] [/HqDds]\n"
                                    u"Syntax : TavokImporter Object /MaterialList\n";
 
-void CCommandResult::Replace(CFastStringInt message, bool isFailure)
+void CCommandResult::LogOldFailureAndReplaceText(CFastStringInt message, bool isFailure)
 {
     if (m_IsTextFailure) Log(ToUtf8(m_Text));
     m_Text = std::move(message);
@@ -39,7 +39,7 @@ void CCommandResult::Append(std::u16string_view text, bool isFailure)
     m_HasFailed |= isFailure;
 }
 
-void CCommandResult::WarnAndFail(std::u16string_view text)
+void CCommandResult::WarnAndMarkAsFailed(std::u16string_view text)
 {
     Warn(text);
     m_HasFailed = true;
@@ -59,32 +59,32 @@ static void NoteNamesake(std::u16string_view folder, const CFastStringInt& sourc
                         u" make the same file, because names end at the first dot: rename one of them.");
 }
 
-std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,
-                                                       CCommandResult& result)
+std::optional<std::vector<CFastStringInt>> ListSourceFiles(std::u16string_view folder, std::u16string_view pattern,
+                                                           CCommandResult& result)
 {
     const std::optional<SFolderListing> listing = ListFolder(folder, pattern);
     if (!listing) return {};
     const bool isPattern = pattern.find_first_of(u"*?") != pattern.npos;
     const SFileNameAdvice advice = GetFileNameAdvice(folder, *listing, pattern);
     for (const auto* lines : { &advice.CaseDuplicateLines, &advice.UnnameableFileLines })
-        for (const CFastStringInt& line : *lines) isPattern ? result.WarnAndFail(line) : Warn(line);
+        for (const CFastStringInt& line : *lines) isPattern ? result.WarnAndMarkAsFailed(line) : Warn(line);
     std::vector<CFastStringInt> names;
     for (const SFileEntry& file : listing->Files)
-        if (IsLegalPath(file.Name)) names.push_back(file.Name);
+        if (HasOnlyLegalChars(file.Name)) names.push_back(file.Name);
     if (names.size() == 1) NoteNamesake(folder, names[0]);
     return names;
 }
 
-void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
+void ImporterRunCommand(std::span<const CFastStringInt> commandsAndArguments, CCommandResult& result)
 {
     size_t used = 0; // the index behind the last argument that a command has used
     CFastString ignored;
-    for (size_t i = 0; i < arguments.size(); ++i) {
-        const CFastString word = ToUtf8(arguments[i]);
+    for (size_t i = 0; i < commandsAndArguments.size(); ++i) {
+        const CFastString word = ToUtf8(commandsAndArguments[i]);
         for (const SCommand& command : kCommands) {
-            if (!EqualsNoCase(word, command.Word) || arguments.size() - i <= command.ArgumentCount) continue;
+            if (!EqualsNoCase(word, command.Word) || commandsAndArguments.size() - i <= command.ArgumentCount) continue;
             used = std::max(used, i + 1 + command.ArgumentCount);
-            result.Try([&] { command.Run(arguments.subspan(i + 1, command.ArgumentCount), result); });
+            result.Try([&] { command.Run(commandsAndArguments.subspan(i + 1, command.ArgumentCount), result); });
         }
         if (i >= used) ignored += " " + word;
     }

@@ -9,10 +9,10 @@
 class CCommandResult {
 public:
     // Only the last message goes to standard output. An earlier one goes to standard error if it was a failure.
-    void SetText(CFastStringInt message) { Replace(std::move(message), false); }
-    void Fail(CFastStringInt message) { Replace(std::move(message), true); }
+    void SetText(CFastStringInt message) { LogOldFailureAndReplaceText(std::move(message), false); }
+    void Fail(CFastStringInt message) { LogOldFailureAndReplaceText(std::move(message), true); }
     void Append(std::u16string_view text, bool isFailure); // adds the text to the end of the present message
-    void WarnAndFail(std::u16string_view text);            // the text only goes to standard error
+    void WarnAndMarkAsFailed(std::u16string_view text);    // the text only goes to standard error
     // Does one part of the work. An exception fails that part and leaves the others alone.
     template <class Work> void Try(Work work)
     {
@@ -27,7 +27,7 @@ public:
     bool HasFailed() const { return m_HasFailed; }
 
 private:
-    void Replace(CFastStringInt message, bool isFailure);
+    void LogOldFailureAndReplaceText(CFastStringInt message, bool isFailure);
 
     CFastStringInt m_Text;
     bool m_IsTextFailure = false;
@@ -36,8 +36,8 @@ private:
 
 // Returns the names, without the folder, of the files that a command is to import. Returns nothing if there is no such
 // folder.
-std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,
-                                                       CCommandResult& result);
+std::optional<std::vector<CFastStringInt>> ListSourceFiles(std::u16string_view folder, std::u16string_view pattern,
+                                                           CCommandResult& result);
 
 // The commands, each in a file of its own.
 void RunCarSkinCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);
@@ -45,4 +45,4 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
 void RunObjectCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);
 
 // Runs every command whose word stands in the list with enough arguments behind it.
-void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);
+void ImporterRunCommand(std::span<const CFastStringInt> commandsAndArguments, CCommandResult& result);

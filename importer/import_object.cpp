@@ -133,7 +133,7 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
     }
     const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
     m_HadNoPivots = item && item->PivotPositions.empty();
-    CPlugMapObjectPhyModel* const model = GetAnimatedModel(item.Get());
+    CPlugMapObjectPhyModel* const model = GetAnimatableModel(item.Get());
     if (!model || !model->AnimFile || model->AnimFile->Fid) return {};
     if (const CSystemFid* const others = m_Sources->GetFidByPath(m_Stem + u".Anim.kvz")) {
         const CFastStringInt path = others->GetFullFileName();
@@ -358,7 +358,7 @@ void CObjectImport::Run()
     item->Flags.IsFreelyAnchorable = true;
     item->KeepIconFid = false;
     SetModels(*item, solid, surface, former ? former->AnimFile : animation);
-    if (former) GetAnimatedModel(item.Get())->AnimPlacements = former->AnimPlacements;
+    if (former) GetAnimatableModel(item.Get())->AnimPlacements = former->AnimPlacements;
     CFastStringInt parameters = m_Path;
     PathRemoveLastExtension(parameters);
     if (const CSystemFid* file = m_Sources->GetFidByPath(parameters + u".xml"))
@@ -373,10 +373,10 @@ void CObjectImport::Run()
 
 } // namespace
 
-bool ImportObject(std::u16string_view path, CImportRun& run, CFastStringInt* message)
+bool ImportObject(std::u16string_view pathInItemSources, CImportRun& run, CFastStringInt* message)
 {
     try {
-        CObjectImport(path, run, *message).Run();
+        CObjectImport(pathInItemSources, run, *message).Run();
         return true;
     } catch (const SFailure&) {
     } catch (...) {

@@ -43,8 +43,8 @@ static std::vector<u32> FindCornerVertices(CPlugModelMesh& mesh)
     if (!part) return {};
     const SWeldedCorners welded = WeldCorners(*part, {}, false);
     std::vector<u32> vertices = welded.CornerVertices, firstOnes(part->GetVertexCount(), ~0u);
-    for (u32 i = 0; i < welded.Positions.size(); ++i) {
-        u32& first = firstOnes[welded.Positions[i]];
+    for (u32 i = 0; i < welded.PositionIndices.size(); ++i) {
+        u32& first = firstOnes[welded.PositionIndices[i]];
         first = std::min(first, i);
         vertices.push_back(first);
     }

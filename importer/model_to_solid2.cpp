@@ -93,7 +93,7 @@ private:
                 const CWarningPlace place("material \"" + name + "\"");
                 return Fail(error);
             }
-            for (const auto& visual : BuildVisualsFromMesh(*part, m_Params)) {
+            for (const auto& visual : BuildVisualsOfOneKind(*part, m_Params)) {
                 if (visual->GetSkin()) {
                     if (!BindSkin(*visual->GetSkin())) return false;
                 } else
@@ -171,7 +171,7 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
         builder.Model->Skel.SetNod(model.LinkedNod.Get());
     if (!model.ModelTree) return builder.Model;
 
-    CMwNodRef<CPlugModelTree> tree = CloneModelTreeToConvert(model, params);
+    CMwNodRef<CPlugModelTree> tree = CloneTreeAndEmptyUsedUpModel(model, params);
     LayoutInstanceLightMapUvs(*tree);
     // A warning about damaged parts that do not fit the intact ones, so that the model shows both.
     CFastStringInt ofDamageParts;

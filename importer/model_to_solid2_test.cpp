@@ -27,7 +27,7 @@ CMwNodRef<CPlugModelMesh> MakeObject(const char* material)
     mesh->PolyFormat.UvLayerIds.resize(2);
     for (u32 corner = 0; corner < 24; ++corner) {
         const GmVec2 uv{ corner % 4 == 1 || corner % 4 == 2 ? 2.f : 0.f, corner % 4 >= 2 ? 2.f : 0.f };
-        for (u32 layer = 0; layer < 2; ++layer) mesh->PolyGroups[0].Uvs.push_back(uv);
+        for (u32 layer = 0; layer < 2; ++layer) mesh->PolyGroups[0].UvsByCorner.push_back(uv);
     }
     return mesh;
 }

@@ -20,7 +20,7 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
     const CSystemFids* const found = work ? work->GetFolderByPath(folder) : nullptr;
     CFastStringInt place;
     if (found) found->GetDirNameRelativeTo(*work, &place);
-    const auto names = found ? FindSources(found->GetFullDirName(), name, result) : std::nullopt;
+    const auto names = found ? ListSourceFiles(found->GetFullDirName(), name, result) : std::nullopt;
     if (!names || names->empty()) {
         Warn("Looked for " + ToUtf8(name) + " in " +
              HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + kItemSourcesFolder + folder));

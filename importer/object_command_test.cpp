@@ -530,7 +530,7 @@ TEST(ObjectCommand, KeepsAnimationsSavedByTheGame)
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
     EXPECT_EQ(artist.Output, kSavedRock);
     item = artist.LoadItem();
-    const CPlugMapObjectPhyModel* const model = GetAnimatedModel(item.Get());
+    const CPlugMapObjectPhyModel* const model = GetAnimatableModel(item.Get());
     ASSERT_TRUE(model && model->AnimFile && model->Surface);
     ASSERT_EQ(model->AnimPlacements.size(), 1u);
     EXPECT_EQ(model->AnimPlacements[0].ClipName, model->AnimFile->PhasedClips.at(0).Name);
@@ -568,16 +568,16 @@ TEST(ObjectCommand, KeepsSavedAnimationsIfTheFormerMeshIsGone)
         engine.CreateDrives({ {}, artist.Folder.Path, artist.Folder.Path + u"home\\DrovaSphere\\", {} });
         CSystemFid* const file = engine.GetUserFolder()->GetFidByPath(u"Blocks\\Kyrel\\Sub\\Rock.ObjectInfo.kvz");
         const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
-        ASSERT_TRUE(GetAnimatedModel(item.Get()));
-        SetAnimations(*item, *GetAnimatedModel(item.Get())->AnimFile);
+        ASSERT_TRUE(GetAnimatableModel(item.Get()));
+        CopyAnimationsToItem(*item, *GetAnimatableModel(item.Get())->AnimFile);
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *item));
     }
     ASSERT_TRUE(remove(artist.Folder.Host / "home/DrovaSphere/Blocks/Kyrel/Sub/Rock.Solid2Model.kvz"));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
     EXPECT_EQ(artist.Errors.find("File not found"), std::string::npos) << artist.Errors;
     const CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
-    ASSERT_TRUE(item && GetAnimatedModel(item.Get()));
-    EXPECT_TRUE(GetAnimatedModel(item.Get())->AnimFile);
+    ASSERT_TRUE(item && GetAnimatableModel(item.Get()));
+    EXPECT_TRUE(GetAnimatableModel(item.Get())->AnimFile);
 }
 
 TEST(ObjectCommand, WritesTheIconIntoTheFileHeader)

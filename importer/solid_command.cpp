@@ -16,7 +16,7 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
     std::ranges::replace(pattern, u'/', u'\\');
     CFastStringInt folder = PathGetFolder(pattern);
     if (!folder.starts_with(u'\\')) folder.insert(0, GetCurrentDirectoryFolder());
-    const auto names = FindSources(folder, PathGetFileName(pattern), result);
+    const auto names = ListSourceFiles(folder, PathGetFileName(pattern), result);
     if (!names || names->empty()) {
         Warn("Looked for " + ToUtf8(PathGetFileName(pattern)) + " in " + HostPath(folder));
         return result.Fail(u"Error : no file found.");

@@ -141,7 +141,7 @@ const SInputDesc* CInputBindingsConfig::FindActionForObject(CMwId device, u32 ob
     return nullptr;
 }
 
-std::vector<CInputBindingsConfig::SConfigBindings> CInputBindingsConfig::GetKeys() const
+std::vector<CInputBindingsConfig::SConfigBindings> CInputBindingsConfig::GetBindingsWithParents() const
 {
     std::vector<SConfigBindings> configs;
     for (const CInputBindingsConfig* config = this; config; config = config->Parent.Get())

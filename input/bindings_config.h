@@ -41,13 +41,13 @@ class CInputBindingsConfig : public CMwNod {
     std::vector<SInputBindingsEntry> GetBindings(const SInputDesc* action, CMwId device, u32 param) const;
     const SInputDesc* FindActionForObject(CMwId device, u32 object, u32* param) const;
 
-    // The assignments of one configuration. GetKeys() returns those of this configuration and of its parents, and
-    // SetKeys() restores them when the player cancels a menu.
+    // The assignments of one configuration. GetBindingsWithParents() returns those of this configuration and of its
+    // parents, and SetBindingsWithParents() restores them when the player cancels a menu.
     struct SConfigBindings {
         std::vector<SInputBindingsEntry> Bindings;
         std::vector<CMwId> DeviceIds;
     };
-    std::vector<SConfigBindings> GetKeys() const;
+    std::vector<SConfigBindings> GetBindingsWithParents() const;
     void SetBindingsWithParents(const std::vector<SConfigBindings>& configs);
 
     CFastString Name;

@@ -8,7 +8,8 @@
 // - The focus goes where the player has moved it. The pointer takes the focus by moving, not by lying still when
 //   something appears below it. A press works all the same.
 // - An event may change who reads the events. The new readers get all that follow it, also those of the same frame.
-// - The second press of a double click is a press, except for the few readers that know double clicks: see AsClick.
+// - The second press of a double click is a press, except for the few readers that know double clicks: see
+//   AsSingleClick.
 // - Code that moves something while a key or button is held goes by the events that have reached it: see CHeldInputs.
 //   The port's state is for modifiers and for the end of a drag.
 // - A letter key with a modifier is another key: what the key does alone does not happen then. Shift only counts as a
@@ -16,7 +17,7 @@
 
 // The second press of a double click comes as `_MouseDoubleClick`. This turns it into an ordinary press, for readers
 // that do not know double clicks.
-inline SInputValue AsClick(const SInputValue& event)
+inline SInputValue AsSingleClick(const SInputValue& event)
 {
     return event.Input == Input("_MouseDoubleClick") ? SInputValue{ Input("_MouseButLeft"), event.Value } : event;
 }

@@ -19,7 +19,7 @@ struct SInputValue {
     const SInputDesc* Input = nullptr;
     u32 Value = 0; // for axes and hats the bits of a float, otherwise a number
 
-    float AsReal() const { return std::bit_cast<float>(Value); }
+    float BitsAsReal() const { return std::bit_cast<float>(Value); }
 };
 inline SInputValue RealInput(const SInputDesc* input, float value) { return { input, std::bit_cast<u32>(value) }; }
 
@@ -154,10 +154,10 @@ extern SInputDesc g_Inputs[std::size(kInputNames)];
 
 // The name of an input, as in Input("_Up"). A name that does not exist does not compile.
 struct SInputName {
-    consteval SInputName(const char* name) : Index(u32(std::ranges::find(kInputNames, name) - kInputNames))
+    consteval SInputName(const char* name) : IndexInInputs(u32(std::ranges::find(kInputNames, name) - kInputNames))
     {
-        if (Index == std::size(kInputNames)) throw "no such input";
+        if (IndexInInputs == std::size(kInputNames)) throw "no such input";
     }
-    u32 Index;
+    u32 IndexInInputs;
 };
-inline const SInputDesc* Input(SInputName name) { return &g_Inputs[name.Index]; }
+inline const SInputDesc* Input(SInputName name) { return &g_Inputs[name.IndexInInputs]; }

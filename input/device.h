@@ -41,7 +41,7 @@ class CInputDevice : public CMwNod {
 
     virtual bool Acquire() = 0;
     virtual void Release() = 0;
-    virtual bool PollHardware(u32 now, bool force) = 0; // returns false if the device is not available
+    virtual bool PollHardware(u32 now, bool evenIfJustPolled) = 0; // returns false if the device is not available
 
     struct SRumble {
         float Magnitude, Frequency;

@@ -7,13 +7,13 @@
 bool SInputEventIterator::Next(SInputEvent* event)
 {
     if (!m_Store || m_Generation != m_Store->m_Generation) return false;
-    m_Store->m_HandledEventNumber = 0;
+    m_Store->m_EventNumberBeingHandled = 0;
     for (m_Next = std::max(m_Next, m_Store->m_DroppedCount);; ++m_Next) {
         const u64 index = m_Next - m_Store->m_DroppedCount;
         if (index >= m_Store->m_Entries.size() || m_Store->m_Entries[index].Time > m_To) return false;
         *event = m_Store->Unpack(m_Store->m_Entries[index]);
         if (!event->Input) continue; // skips events of a slot that has a name, but to which no input is bound
-        m_Store->m_HandledEventNumber = ++m_Next;
+        m_Store->m_EventNumberBeingHandled = ++m_Next;
         return true;
     }
 }
@@ -37,13 +37,13 @@ const SInputEventStore::SEntry* SInputEventStore::SSlot::Find(u32 time) const
 void SInputEventStore::Clear()
 {
     m_DroppedCount += m_Entries.size();
-    m_HandledEventNumber = 0;
+    m_EventNumberBeingHandled = 0;
     m_Entries.clear();
     for (SSlot& slot : m_Slots) {
         slot.Entries.clear();
         slot.KeepsDroppedEntry = false;
     }
-    m_StateFrame = 0;
+    m_MinNewEventTime = 0;
     ++m_Generation;
 }
 
@@ -109,10 +109,10 @@ bool SInputEventStore::AddEvent(const SInputValue& value, u32 time)
     if (slot == kNone) return false;
     u32 bits = PackInputValue(value.Input->Kind, value.Value);
     if (value.Input->Kind == EInputValueKind::Internal) {
-        bits = m_TotalInternalCount++ % m_LatestInternals.size();
-        m_LatestInternals[bits] = value;
+        bits = m_InternalEventCount++ % m_RecentInternalEvents.size();
+        m_RecentInternalEvents[bits] = value;
     }
-    Insert({ std::max(time, m_StateFrame), slot << 24 | bits });
+    Insert({ std::max(time, m_MinNewEventTime), slot << 24 | bits });
     return true;
 }
 
@@ -130,7 +130,7 @@ SInputEvent SInputEventStore::Unpack(const SEntry& entry) const
     const SInputDesc* const input = m_Slots[entry.Packed >> 24].Input;
     if (!input) return { {}, entry.Time };
     if (input->Kind == EInputValueKind::Internal)
-        return { m_LatestInternals[(entry.Packed & 0xFFFFFF) % m_LatestInternals.size()], entry.Time };
+        return { m_RecentInternalEvents[(entry.Packed & 0xFFFFFF) % m_RecentInternalEvents.size()], entry.Time };
     return { { input, UnpackInputValue(input->Kind, entry.Packed) }, entry.Time };
 }
 
@@ -142,12 +142,12 @@ SInputEvent SInputEventStore::GetState(const SInputDesc* input, u32 time) const
     return entry ? Unpack(*entry) : SInputEvent{ { input, UnpackInputValue(input->Kind, 0) }, 0 };
 }
 
-SInputEventIterator SInputEventStore::Iterate(u32 from, u32 to) const
+SInputEventIterator SInputEventStore::Iterate(u32 after, u32 to) const
 {
     SInputEventIterator iterator;
     iterator.m_Store = this;
     iterator.m_Next =
-        m_DroppedCount + u64(std::ranges::upper_bound(m_Entries, from, {}, &SEntry::Time) - m_Entries.begin());
+        m_DroppedCount + u64(std::ranges::upper_bound(m_Entries, after, {}, &SEntry::Time) - m_Entries.begin());
     iterator.m_To = to;
     iterator.m_Generation = m_Generation;
     return iterator;
@@ -168,7 +168,7 @@ void SInputEventStore::CopyFrom(const SInputEventStore& other)
     *this = other;
     m_Generation = generation;
     m_HasFixedSlots = hasFixedSlots;
-    m_StateFrame = 0;
+    m_MinNewEventTime = 0;
 }
 
 // Reads or writes the names of the inputs that occur, the newest first, then the events, the oldest first.

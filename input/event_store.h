@@ -45,12 +45,12 @@ public:
     // AddEvent and AddEventIfChanged return false if the input has no slot for its events and gets none.
     bool AddEvent(const SInputValue& value, u32 time);
     bool AddEventIfChanged(const SInputValue& value, u32 time);
-    void SetStateFrame(u32 time) { m_StateFrame = time; } // events that are added from now on get at least this time
+    void SetStateFrame(u32 minNewEventTime) { m_MinNewEventTime = minNewEventTime; }
 
     // Returns the last event of the input up to `time`.
     SInputEvent GetState(const SInputDesc* input, u32 time = kLatest) const;
-    SInputEventIterator Iterate(u32 from, u32 to) const; // the events after `from`, up to `to`
-    std::vector<const SInputDesc*> GetInputs() const;    // returns the inputs that have a slot
+    SInputEventIterator Iterate(u32 after, u32 to) const; // includes events at `to`
+    std::vector<const SInputDesc*> GetInputs() const;     // returns the inputs that have a slot
 
     void CopyFrom(const SInputEventStore& other);
     void Archive(CClassicArchive& archive);
@@ -58,7 +58,7 @@ public:
     u32 GetCount() const { return u32(m_Entries.size()); }
     u64 GetTotalCount() const { return m_DroppedCount + m_Entries.size(); } // counts all events ever stored
     // How many events the store had received up to the one that is handled now. Returns 0 if none is handled.
-    u64 GetHandledEventNumber() const { return m_HandledEventNumber; }
+    u64 GetEventNumberBeingHandled() const { return m_EventNumberBeingHandled; }
     u32 GetLimit() const { return m_Limit; }
 
 private:
@@ -88,12 +88,12 @@ private:
 
     std::deque<SEntry> m_Entries; // oldest first
     u64 m_DroppedCount = 0;
-    mutable u64 m_HandledEventNumber = 0;
+    mutable u64 m_EventNumberBeingHandled = 0;
     std::vector<SSlot> m_Slots;
     // Values of the kind Internal do not fit into an entry. The latest ones are kept here.
-    std::array<SInputValue, 256> m_LatestInternals;
-    u32 m_TotalInternalCount = 0;
+    std::array<SInputValue, 256> m_RecentInternalEvents;
+    u32 m_InternalEventCount = 0;
     u32 m_Limit;
-    u32 m_StateFrame = 0, m_Generation = 0;
+    u32 m_MinNewEventTime = 0, m_Generation = 0;
     bool m_HasFixedSlots;
 };

@@ -16,7 +16,7 @@ bool IsInputNotHeld(const SInputDesc* input) { return CInputEngine::GetPort() &&
 
 void CHeldInputs::OnInputEvent(const SInputValue& event)
 {
-    const auto [input, value] = AsClick(event);
+    const auto [input, value] = AsSingleClick(event);
     if (input->Kind != EInputValueKind::Button) return;
     ForgetReleased();
     std::erase(m_Inputs, input);

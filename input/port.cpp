@@ -54,14 +54,14 @@ CInputPort::CInputPort() : m_UpdateCommand(new CMwCmdFastCall(MwBind<&CInputPort
     m_UpdateCommand->SelectBuffer(kMomentInput);
     m_UpdateCommand->Start();
     if (CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
-        core->RegisterResyncCall(MwBind<&CInputPort::OnClockJump>(*this));
+        core->RegisterResyncCall(MwBind<&CInputPort::ResetStoreIfClockJumped>(*this));
 }
 
 CInputPort::~CInputPort()
 {
     m_UpdateCommand->Stop();
     if (CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
-        core->UnregisterResyncCall(MwBind<&CInputPort::OnClockJump>(*this));
+        core->UnregisterResyncCall(MwBind<&CInputPort::ResetStoreIfClockJumped>(*this));
 }
 
 bool CInputPort::Init(CInputWindow*)
@@ -190,9 +190,9 @@ static bool IsStronger(SInputValue value, SInputValue than)
     case EInputValueKind::Button:
         return value.Value != 0;
     case EInputValueKind::Axis:
-        return std::abs(value.AsReal()) > std::abs(than.AsReal());
+        return std::abs(value.BitsAsReal()) > std::abs(than.BitsAsReal());
     case EInputValueKind::Pov:
-        return value.AsReal() > -0.5f;
+        return value.BitsAsReal() > -0.5f;
     case EInputValueKind::RelativeAxis:
         return true;
     default:
@@ -215,12 +215,12 @@ static void ReleasePointerButtons(CInputPort& port, u32 time)
     }
 }
 
-void CInputPort::ResyncInputStates(bool fromReset)
+void CInputPort::ResyncInputStates(bool atTimeZero)
 {
     m_IsResyncPending = false;
     if (!CurrentActionMap || InputsMode == EInputsMode::Config) return;
     for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) device->ReadHardwareCurState();
-    ReleasePointerButtons(*this, fromReset ? 0 : GetEventTime());
+    ReleasePointerButtons(*this, atTimeZero ? 0 : GetEventTime());
 
     // An input may have several keys or axes: the one that is held, or moved the farthest, counts.
     std::vector<SInputValue> states;
@@ -236,7 +236,7 @@ void CInputPort::ResyncInputStates(bool fromReset)
             if (CanTakeValue(*input, device.GetObjectInfo(object).ValueKind) && IsStronger(value, *state))
                 *state = value;
         }
-    const u32 time = fromReset ? 0 : GetEventTime();
+    const u32 time = atTimeZero ? 0 : GetEventTime();
     for (const SInputValue& state : states) EventStore.AddEventIfChanged(state, time);
 }
 
@@ -247,7 +247,7 @@ void CInputPort::SetMouseVisibility(EMouseVisibility visibility)
     Update();
 }
 
-bool CInputPort::IsMouseCaptured() const
+bool CInputPort::MustCaptureMouse() const
 {
     return CurrentActionMap && CurrentActionMap->MouseCaptured && MouseVisibility != EMouseVisibility::ForceShow &&
            !IsDoingIME;
@@ -269,7 +269,7 @@ CInputPort::SFoundDevice CInputPort::FindDeviceByInstanceId(CMwId id) const
 
 // In the mode Timed, clears the store when the game's time has jumped: events with the old time would never be read, or
 // all at once.
-void CInputPort::OnClockJump()
+void CInputPort::ResetStoreIfClockJumped()
 {
     constexpr u32 kBackMs = 150, kForwardMs = 500;
     if (!CurrentActionMap || InputsMode != EInputsMode::Timed) return;
@@ -277,7 +277,10 @@ void CInputPort::OnClockJump()
     if (now + kBackMs < m_LastPollTime || m_LastPollTime + kForwardMs < now) ResetEventStore(true);
 }
 
-void CInputPort::SetMaxSampleRate(u32 perSecond) { m_SamplePeriodMs = 1000 / std::clamp(perSecond, 1u, 1000u); }
+void CInputPort::SetMaxSampleRate(u32 assumedPerSecond)
+{
+    m_AssumedSamplePeriodMs = 1000 / std::clamp(assumedPerSecond, 1u, 1000u);
+}
 
 static float Ratio(u32 part, u32 whole) { return whole ? float(part) / float(whole) : 0; }
 

@@ -32,7 +32,7 @@ class CInputPort : public CMwNod {
     virtual void SetAnalogResponse(float /*sensitivity*/, float /*deadZone*/) {}
     virtual bool Init(CInputWindow* window); // if it returns false, ErrorText says why
     virtual bool IsKeyDown(u32 /*key*/) const { return false; }
-    virtual void SetPollingEnabled(bool enable) { PollingEnabled = enable; }
+    virtual void SetPollingEnabled(bool alsoWithinFrame) { PollingEnabled = alsoWithinFrame; }
     virtual void ReleaseFocus() {}
     virtual bool IsHotPlugPending() const { return false; }
     // must be called after devices were plugged in; returns true if any map of keys has changed
@@ -55,12 +55,12 @@ class CInputPort : public CMwNod {
     EInputsMode GetInputsMode() const { return InputsMode; }
     bool IsActionMapAlive(const SInputActionMap* map) const; // returns false once the map is destroyed
     void ResetEventStore(bool forceResync);
-    // Takes the states of the devices over into the store. With `fromReset`, they get the time 0 there.
-    void ResyncInputStates(bool fromReset);
+    // Takes the states of the devices over into the store. With `atTimeZero`, they get the time 0 there.
+    void ResyncInputStates(bool atTimeZero);
     void SetMouseVisibility(EMouseVisibility visibility);
     // Returns true if the current map captures the mouse, unless ForceShow or an input method wants the pointer to be
     // seen.
-    bool IsMouseCaptured() const;
+    bool MustCaptureMouse() const;
 
     struct SFoundDevice {
         CInputDevice* Device = nullptr;
@@ -97,7 +97,7 @@ class CInputPort : public CMwNod {
     CMwNodRef<CInputReplay> InputsReplay_Replay;
     // what the player typed last, not what a replay types: a UTF-16 unit, or the number of a key or of an editing
     // command, such as copy, << 16
-    u32 LiveTextChar = 0;
+    u32 LastTypedCharOrKey = 0;
     float RumbleIntensity = 1;
     bool IsDoingIME = false;
     bool PollingEnabled = false; // polls the devices more often than once a frame; pads only rumble then
@@ -126,9 +126,9 @@ protected:
 private:
     CFastString GetActionMapName() const { return CurrentActionMap ? CurrentActionMap->Name : "None"; }
     bool DeviceHotPlugUpdate() { return SyncDeviceActionMaps(); }
-    u32 GetMaxSampleRate() const { return 1000 / m_SamplePeriodMs; }
-    void SetMaxSampleRate(u32 perSecond);
-    u32 GetMinHistoryLength() const { return EventStore.GetLimit() * m_SamplePeriodMs; }
+    u32 GetMaxSampleRate() const { return 1000 / m_AssumedSamplePeriodMs; }
+    void SetMaxSampleRate(u32 assumedPerSecond);
+    u32 GetMinHistoryLength() const { return EventStore.GetLimit() * m_AssumedSamplePeriodMs; }
     u32 GetEventInStoreCount() const { return EventStore.GetCount(); }
     float GetWrongTimestampRatioAhead() const;
     float GetWrongTimestampRatioLate() const;
@@ -136,16 +136,16 @@ private:
 
     void ApplyDefaultMenuBindings(SInputActionMap& map);
     void ApplyDefaultTextBindings(SInputActionMap& map);
-    void OnClockJump();
+    void ResetStoreIfClockJumped();
     bool SetupReplay(SInputActionMap* map);
     void RecordFrame(u32 frame);
     void ShowReplayPointer();
 
     std::vector<std::unique_ptr<SInputActionMap>> m_ActionMaps;
-    u32 m_SamplePeriodMs = 6;
+    u32 m_AssumedSamplePeriodMs = 6;
     CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
 
-    bool m_IsRecordingOrPlaying = false, m_IsPlayback = false, m_HadReplayEvents = false;
+    bool m_IsRecordingOrPlaying = false, m_IsPlayback = false, m_LastRecordedFrameHadEvents = false;
     u32 m_ReplayFrame = 0;
     SInputActionMap* m_ReplayMap = nullptr;
 };

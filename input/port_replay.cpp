@@ -90,7 +90,8 @@ void CInputPort::InputsReplay_Resume()
 void CInputPort::ShowReplayPointer()
 {
     if (Mouse)
-        Mouse->PosInViewport = { GetInputState(Input("_MouseX")).AsReal(), GetInputState(Input("_MouseY")).AsReal() };
+        Mouse->PosInViewport = { GetInputState(Input("_MouseX")).BitsAsReal(),
+                                 GetInputState(Input("_MouseY")).BitsAsReal() };
 }
 
 static bool Differ(const SInputValue& a, const SInputValue& b)
@@ -103,7 +104,7 @@ static bool Differ(const SInputValue& a, const SInputValue& b)
     case EInputValueKind::Internal:
         return true;
     default:
-        return !RealsAreNearlyEqual(a.AsReal(), b.AsReal());
+        return !RealsAreNearlyEqual(a.BitsAsReal(), b.BitsAsReal());
     }
 }
 
@@ -125,7 +126,7 @@ void CInputPort::RecordFrame(u32 frame)
         store.AddEventIfChanged(live, m_ReplayFrame);
         hasEvents = true;
     }
-    if (m_ReplayFrame < 2) m_HadReplayEvents = true;
-    if (hasEvents || m_HadReplayEvents) ++m_ReplayFrame;
-    m_HadReplayEvents = hasEvents;
+    if (m_ReplayFrame < 2) m_LastRecordedFrameHadEvents = true;
+    if (hasEvents || m_LastRecordedFrameHadEvents) ++m_ReplayFrame;
+    m_LastRecordedFrameHadEvents = hasEvents;
 }

@@ -89,7 +89,7 @@ static bool IsSawTooth(EMotionWave type)
 // Finds the present period, and returns how much of it has passed, from 0 to 1.
 float CMotionCmdBase::Locate()
 {
-    const u64 position = GetPositionMs();
+    const u64 position = GetTimePlusOffsetMs();
     m_IndexedPeriodMs = GetRhythm().GetPeriodMs();
     m_PeriodIndex = position / m_IndexedPeriodMs;
     return float(u32(position % m_IndexedPeriodMs)) / float(m_IndexedPeriodMs);
@@ -114,7 +114,7 @@ void CMotionCmdBase::Stop()
     if (!IsStarted()) return;
     CMwCmd::Stop();
     LoopCount = 0;
-    m_ResumePositionMs = GetPositionMs();
+    m_ResumePositionMs = GetTimePlusOffsetMs();
 }
 
 void CMotionCmdBase::Run()
@@ -132,7 +132,7 @@ void CMotionCmdBase::Run()
         m_IsOver = Player;
         if (Player) Player->ScheduleStop();
     } else if (IsSawTooth(WaveType))
-        m_WrapCount += u32(passed); // gets smaller if the clock was set back, because `passed` is negative then
+        m_TotalWrapCount += u32(passed); // gets smaller if the clock was set back, because `passed` is negative then
     NormedValue = Wave(WaveType, x);
 }
 

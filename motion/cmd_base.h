@@ -58,7 +58,7 @@ class CMotionCmdBase : public CMwCmd {
     float GetValue() const { return NormedValue * GetPeriodSeconds(); }
     // Returns how often the value has jumped from 1 back to 0 and gone on from there. Only the value of the saw-tooth
     // does so.
-    u32 GetWrapCount() const { return m_WrapCount; }
+    u32 GetTotalWrapCount() const { return m_TotalWrapCount; }
 
     EMotionWave WaveType = EMotionWave::SawTooth;
     bool IsOnce = false;          // stops `Player` at the end of the period
@@ -68,7 +68,7 @@ class CMotionCmdBase : public CMwCmd {
 private:
     SMotionRhythm& GetRhythm() { return CmdBaseParams ? CmdBaseParams->Rhythm : m_OwnRhythm; }
     const SMotionRhythm& GetRhythm() const { return CmdBaseParams ? CmdBaseParams->Rhythm : m_OwnRhythm; }
-    u64 GetPositionMs() const { return u64(GetTime()) + GetRhythm().GetOffsetMs(); }
+    u64 GetTimePlusOffsetMs() const { return u64(GetTime()) + GetRhythm().GetOffsetMs(); }
     float Locate();
     void ArchiveCmdBaseParams(CClassicArchive& archive);
     void ReadOld(CClassicArchive& archive, u32 chunk);
@@ -82,6 +82,6 @@ private:
     u64 m_ResumePositionMs = 0;
     u64 m_PeriodIndex = 0;
     u32 m_IndexedPeriodMs = 0; // m_PeriodIndex counts periods of this length
-    u32 m_WrapCount = 0;
+    u32 m_TotalWrapCount = 0;
     bool m_IsOver = false; // played once, and about to be stopped
 };

@@ -65,7 +65,7 @@ TEST_F(MotionTimeBase, KeepsItsPhaseWhenPeriodOrClockChanges)
     TimeBase.SetClock(EMwClock::Physics);
     Scene.Frame(0);
     EXPECT_NEAR(TimeBase.GetNormedValue(), 0.333f, 0.003f);
-    EXPECT_EQ(TimeBase.GetWrapCount(), kTenDays / 1000);
+    EXPECT_EQ(TimeBase.GetTotalWrapCount(), kTenDays / 1000);
 
     Player.Pause();
     TimeBase.SetPeriod(5000);

@@ -23,7 +23,7 @@ static CMwNodRef<CMotionTrack> CreateTrack(CMwNod& nod)
     return {};
 }
 
-CMwNodRef<CMotion> CreateMotionFromNode(SMotionOwner* owner, CMwNod* nod)
+CMwNodRef<CMotion> CreateMotionFromNode(SMotionSceneObject* owner, CMwNod* nod)
 {
     CMwNodRef<CMotion> motion;
     if (!nod) return motion;

@@ -25,7 +25,7 @@ MW_CLASS_TABLE(CMotions) = {
 };
 // clang-format on
 
-void CMotion::SetSceneObject(SMotionOwner* object)
+void CMotion::SetSceneObject(SMotionSceneObject* object)
 {
     if (!m_Object) m_Object = object;
 }
@@ -79,7 +79,7 @@ CMotion* CMotions::FindById(CMwId id)
     return nullptr;
 }
 
-void CMotions::SetSceneObject(SMotionOwner* object)
+void CMotions::SetSceneObject(SMotionSceneObject* object)
 {
     m_Object = object;
     for (const CMwNodRef<CMotion>& motion : m_Motions) motion->SetSceneObject(object);

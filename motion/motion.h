@@ -21,8 +21,8 @@ class CMotion : public CMwNod {
     virtual bool IsArchived() const { return IsSaved; } // returns true if the object that holds the motion saves it
 
     // By these functions, the object that holds the motion tells it what happens.
-    virtual void SetSceneObject(SMotionOwner* object); // CMotion keeps the object that it has, as long as that exists
-    SMotionOwner* GetSceneObject() const { return m_Object.Get(); }
+    virtual void SetSceneObject(SMotionSceneObject* object); // CMotion keeps its object while that exists
+    SMotionSceneObject* GetSceneObject() const { return m_Object.Get(); }
     virtual void ApplyPlayState() {} // called after loading
     virtual void OnAddedToScene(SMotionScene&) {}
     virtual void RebindScene() {} // called when the object has got another solid
@@ -32,7 +32,7 @@ class CMotion : public CMwNod {
     bool IsSaved = true;
 
 protected:
-    CMotionLink<SMotionOwner> m_Object;
+    CMotionLink<SMotionSceneObject> m_Object;
 };
 
 // Several motions for one object. The list passes on to each of them what it is told.
@@ -55,7 +55,7 @@ class CMotions : public CMotion {
     CMotion* FindById(CMwId id) override;
     bool IsArchived() const override;
 
-    void SetSceneObject(SMotionOwner* object) override;
+    void SetSceneObject(SMotionSceneObject* object) override;
     void ApplyPlayState() override { ForEachMotion(&CMotion::ApplyPlayState); }
     void OnAddedToScene(SMotionScene& scene) override;
     void RebindScene() override { ForEachMotion(&CMotion::RebindScene); }

@@ -27,7 +27,7 @@ public:
     virtual void SetRain(CPlugBitmap* drop) = 0;
     virtual void SetRainSlant(const GmVec3& slant) = 0;
     // Switches on the scene's own effect of the same class as `effect`, and switches off the one before.
-    virtual void SelectFxLike(CMwNod* effect) = 0;
+    virtual void SelectFxOfSameClass(CMwNod* effect) = 0;
     virtual void RefreshFx() = 0; // called after the lights and the fog have been set
 
 protected:
@@ -105,7 +105,7 @@ protected:
     ~SMotionScene() = default;
 };
 
-class SMotionOwner {
+class SMotionSceneObject {
 public:
     virtual CMwNod& GetNod() = 0;
     virtual SMotionScene* GetMotionScene() const = 0; // null while the object is in no scene
@@ -121,10 +121,10 @@ public:
     CPlugTree* FindTree(CMwId name) const;
 
 protected:
-    ~SMotionOwner() = default;
+    ~SMotionSceneObject() = default;
 };
 
-// A link to an owner or a scene. It is null once that is gone.
+// A link to a scene or to an object of a scene. It is null once that is gone.
 template <class T> class CMotionLink {
 public:
     CMotionLink(T* target = nullptr) : m_Nod(target ? &target->GetNod() : nullptr), m_Target(target) {}

@@ -6,7 +6,7 @@
 
 using enum EMotionPlayState;
 
-static void SkipOptionalNod(CClassicArchive& archive) { SkipNods(archive, ReadField<bool>(archive)); }
+static void SkipOptionalNod(CClassicArchive& archive) { DoUnusedNods(archive, ReadField<bool>(archive)); }
 
 // clang-format off
 MW_CLASS_TABLE(CMotionPlayer) = {
@@ -27,7 +27,7 @@ MW_CLASS_TABLE(CMotionPlayer) = {
     .Chunks = {
         {0x000, kReadOnly, RUNS(SkipOptionalNod(archive))},
         {0x001, kReadOnly, RUNS(SkipOptionalNod(archive); it.Id.Archive(archive))},
-        {0x002, kReadOnly, RUNS(SkipNods(archive, 1); it.ArchivePlayer(archive, false))},
+        {0x002, kReadOnly, RUNS(DoUnusedNods(archive, 1); it.ArchivePlayer(archive, false))},
         {0x003, kReadOnly, RUNS(it.ArchivePlayer(archive, false))},
         {0x004, kSaved, RUNS(it.ArchivePlayer(archive, true))},
     },
@@ -85,7 +85,7 @@ void CMotionPlayer::OnAddedToScene(SMotionScene&)
     if (SavePlayState == Playing) Play();
 }
 
-void CMotionPlayer::SetSceneObject(SMotionOwner* object)
+void CMotionPlayer::SetSceneObject(SMotionSceneObject* object)
 {
     if (m_Object) return;
     m_Object = object;
@@ -122,9 +122,9 @@ u32 CMotionPlayer::AddTrack(CMotionTrack& track)
     return index;
 }
 
-void CMotionPlayer::AppendTrack(CMotionTrack* track)
+void CMotionPlayer::AppendTrack(CMotionTrack* trackOrNull)
 {
-    if (track) AddTrack(*track);
+    if (trackOrNull) AddTrack(*trackOrNull);
 }
 
 void CMotionPlayer::RemoveTrack(u32 index)
@@ -163,7 +163,7 @@ void CMotionPlayer::ArchiveTracks(CClassicArchive& archive)
     for (const CMwNodRef<CMotionTrack>& track : tracks) AppendTrack(track.Get());
 }
 
-CMwNodRef<CMotionPlayer> CreateMotionPlayer(SMotionOwner* object, CMotionTrack& track)
+CMwNodRef<CMotionPlayer> CreateMotionPlayer(SMotionSceneObject* object, CMotionTrack& track)
 {
     const CMwNodRef<CMotionPlayer> player = new CMotionPlayer;
     player->SetSceneObject(object);

@@ -23,7 +23,7 @@ class CMotionPlayer : public CMotion {
     bool IsPaused() const override { return m_State == EMotionPlayState::Paused; }
     bool IsStopped() const override { return m_State == EMotionPlayState::Stopped; }
 
-    void SetSceneObject(SMotionOwner* object) override;
+    void SetSceneObject(SMotionSceneObject* object) override;
     void ApplyPlayState() override;
     void OnAddedToScene(SMotionScene& scene) override;
 
@@ -39,7 +39,7 @@ class CMotionPlayer : public CMotion {
 
 private:
     void SelectClock();
-    void AppendTrack(CMotionTrack* track);
+    void AppendTrack(CMotionTrack* trackOrNull);
     float GetBaseValue() const { return m_TimeBase->GetValue(); }
     void IgnoreBaseValue(float) {}
     void ArchivePlayer(CClassicArchive& archive, bool hasPhysics);
@@ -54,4 +54,4 @@ private:
 };
 
 // Makes a player for a track, with the period of the track if that has one.
-CMwNodRef<CMotionPlayer> CreateMotionPlayer(SMotionOwner* object, CMotionTrack& track);
+CMwNodRef<CMotionPlayer> CreateMotionPlayer(SMotionSceneObject* object, CMotionTrack& track);

@@ -17,7 +17,7 @@ namespace {
 
 struct CRecordingTrack : CMotionTrack {
     CRecordingTrack() { AddFastCall(MwBind<&CRecordingTrack::Run>(*this), kMomentFloating); }
-    void Run() { Values.push_back(GetValue()); }
+    void Run() { Values.push_back(GetNormedValue()); }
 
     std::vector<float> Values;
 };

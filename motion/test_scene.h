@@ -69,14 +69,14 @@ public:
     void SetClouds(const SMotionClouds* clouds) override { Clouds = clouds ? clouds->Solids : decltype(Clouds)(); }
     void SetRain(CPlugBitmap* drop) override { Rain = drop; }
     void SetRainSlant(const GmVec3&) override {}
-    void SelectFxLike(CMwNod* effect) override { Fx = effect; }
+    void SelectFxOfSameClass(CMwNod* effect) override { Fx = effect; }
     void RefreshFx() override {}
 
     SMotionSeas* GetMotionSeas() override { return this; }
     CMwNod* FindSea(CHmsZone*) override { return Sea.Get(); }
     void SetHeights(CMwNod&, std::span<GmVec3> points) override
     {
-        for (GmVec3& point : points) point.y = Dot(SeaHeightFactors, { point.x, 1, point.z });
+        for (GmVec3& point : points) point.y = Dot(SeaSlopesAndHeight, { point.x, 1, point.z });
     }
 
     SMotionLeaves* GetMotionLeaves() override { return this; }
@@ -105,7 +105,7 @@ public:
     std::set<const void*> ObjectsAndEmitters;
     std::list<std::shared_ptr<SMotionEmission>> ParticleEmitters;
     const CMwNodRef<CMwNod> Sea = new CMwNod;
-    GmVec3 SeaHeightFactors; // its slope along x, its height at the origin, its slope along z
+    GmVec3 SeaSlopesAndHeight; // its slope along x, its height at the origin, its slope along z
     bool IsRendered = false;
     float CameraFarZ = 0;
     GmColor ClearColor;
@@ -136,7 +136,7 @@ private:
 };
 
 // A mobil at the origin of the scene, with an empty tree.
-class CTestMobil : public CMwNod, public SMotionOwner {
+class CTestMobil : public CMwNod, public SMotionSceneObject {
 public:
     explicit CTestMobil(CTestScene& scene) : Scene(scene)
     {

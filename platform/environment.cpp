@@ -76,7 +76,7 @@ std::u16string GetHostLoginName()
     return user ? ToText(user->pw_name) : std::u16string();
 }
 
-std::string GetHostLanguage()
+std::string GetHostLocale()
 {
     for (const char* variable : { "LC_ALL", "LC_MESSAGES", "LANG" })
         if (std::string value = GetVariable(variable); !value.empty()) return value;

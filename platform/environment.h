@@ -17,6 +17,6 @@ std::u16string GetHostDataFolder();
 
 std::string GetHostId(); // returns the id of this installation of the operating system
 std::u16string GetHostLoginName();
-std::string GetHostLanguage(); // such as "en_GB.UTF-8"
+std::string GetHostLocale(); // such as "en_GB.UTF-8"
 s32 GetHostMinutesAheadOfUtc();
 s32 GetHostMinutesAheadOfUtcAt(s64 unixSeconds); // at `unixSeconds`, not now: summer time changes the value

@@ -316,7 +316,7 @@ bool IsSameFile(std::u16string_view a, std::u16string_view b)
     return IsSameFile(place(a), place(b));
 }
 
-bool IsInFolder(std::u16string_view path, std::u16string_view folder)
+bool LeadsIntoFolder(std::u16string_view path, std::u16string_view folder)
 {
     std::error_code error;
     const std::filesystem::path real = std::filesystem::weakly_canonical(HostPath(path), error),

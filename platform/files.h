@@ -49,7 +49,7 @@ bool HasEntries(std::u16string_view folder); // also true if the folder exists, 
 // file of its own.
 bool IsSameFile(std::u16string_view a, std::u16string_view b);
 // Also returns true for the folder itself. First replaces the links in both paths by what they lead to.
-bool IsInFolder(std::u16string_view path, std::u16string_view folder);
+bool LeadsIntoFolder(std::u16string_view path, std::u16string_view folder);
 // Returns true if the file has several names (hard links), and one of them lies in the folder or below it.
 bool HasHardLinkIn(std::u16string_view path, std::u16string_view folder);
 

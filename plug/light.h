@@ -36,7 +36,7 @@ class CPlugLight : public CPlug {
     CMwNodRef<CFuncLight> FuncLight;
     CMwNodRef<CPlugBitmap> BitmapFlare, BitmapProjector;
     SResourceFlags ResourceFlags;
-    // A value for renderers, such as the LeftFrontLightOffset of a vehicle. If `Light` is a frustum light, the copies
+    // A value for renderers, such as the MiddleToLeftFrontLight of a vehicle. If `Light` is a frustum light, the copies
     // that trees make of it get this value as their ProjectorExtra.
     GmVec3 ProjectorExtra;
 

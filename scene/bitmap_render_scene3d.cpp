@@ -71,5 +71,5 @@ void CPlugBitmapRenderScene3d::CreateCamera()
     camera.PickEnable = false;
     m_SceneCamera->Activate();
     Camera = &camera;
-    Flags = Flags2 = 0;
+    RendererFlags = RendererFlags2 = 0;
 }

@@ -22,7 +22,7 @@ CSceneEngine::CSceneEngine()
 
 CSceneEngine::~CSceneEngine()
 {
-    if (m_DayTimeCmd) m_DayTimeCmd->Stop();
+    if (m_LocalDayTimeCmd) m_LocalDayTimeCmd->Stop();
 }
 
 CScenePickerManager& CSceneEngine::GetPickerManager() const { return *m_PickerManager; }
@@ -38,8 +38,8 @@ CScenePickerManager* CSceneEngine::FindPickerManager()
 void CSceneEngine::OnRegistered()
 {
     if (!FindFuncInputValue(s_LocalDayTime)) FuncInputValues.emplace_back(s_LocalDayTime, 0.f);
-    m_DayTimeCmd = &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentFloating)
-                        .AddFastCall(MwBind<&CSceneEngine::UpdateLocalDayTime>(*this));
+    m_LocalDayTimeCmd = &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentFloating)
+                             .AddFastCall(MwBind<&CSceneEngine::UpdateLocalDayTime>(*this));
     CSystemFidParameters::s_ClassesWithoutParameters.push_back(0x0A03A000); // the class id of CSceneFxNod
 }
 

@@ -18,5 +18,5 @@ class CSceneEngine : public CMwEngine {
 private:
     const CMwNodRef<CScenePickerManager> m_PickerManager;
     const CMwNodRef<CSceneGlobalMgrVehicleVis> m_GlobalMgrVehicleVis;
-    CMwNodRef<CMwCmdFastCall> m_DayTimeCmd; // calls UpdateLocalDayTime once a frame
+    CMwNodRef<CMwCmdFastCall> m_LocalDayTimeCmd; // calls UpdateLocalDayTime once a frame
 };

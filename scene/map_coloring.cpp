@@ -104,7 +104,7 @@ void CSceneMgrMapColoring::UpdateVis()
         const size_t count = std::min<size_t>({ shown.GroupCount, shown.Groups.size(), BaseStates.size() + 1 });
         for (size_t i = 1; i < count; ++i) {
             const SSceneMapColoringState& state = BaseStates[i - 1];
-            SHmsLightingState::SBaseColoring& group = shown.Groups[i];
+            SHmsLightingState::SMapBaseLook& group = shown.Groups[i];
             group.Hue = state.Hue;
             group.Intensity = state.Intensity;
             if (const auto emblem = FindEmblem(EmblemBitmap.Get(), state.EmblemIndex))

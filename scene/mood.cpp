@@ -21,7 +21,7 @@ MW_CLASS_TABLE(CSceneMoods) = {
 };
 // clang-format on
 
-void CSceneMood::SEntry::Archive(CClassicArchive& archive)
+void CSceneMood::SPlacedLight::Archive(CClassicArchive& archive)
 {
     DoFields(archive, Light, SectorId);
     if (Light && Light->GetLightKind() != GxLight::Ambient) DoFields(archive, Location);
@@ -33,7 +33,7 @@ void CSceneMoods::SMood::Archive(CClassicArchive& archive)
     DoList(archive, Entries, 56);
 }
 
-void CSceneMoods::SEntry::Archive(CClassicArchive& archive)
+void CSceneMoods::SPlacedLight::Archive(CClassicArchive& archive)
 {
     const CSceneSector* const sector = archive.IsWriting && Light ? Light->GetSector() : nullptr;
     if (sector) {
@@ -45,22 +45,22 @@ void CSceneMoods::SEntry::Archive(CClassicArchive& archive)
 
 void CSceneMood::ApplyToScene(CScene3d& scene) const
 {
-    for (const SEntry& entry : Entries) {
+    for (const SPlacedLight& entry : Entries) {
         const auto sector = std::ranges::find(scene.Sectors, entry.SectorId, [](const auto& each) { return each->Id; });
         if (sector != scene.Sectors.end() && entry.Light)
             scene.AddObject(*entry.Light, { entry.Location, sector->Get() });
     }
 }
 
-void CSceneMood::SetFromMoods(const CSceneMoods& moods)
+void CSceneMood::SetFromMoods(const CSceneMoods& oldForm)
 {
     Name = {};
     Entries.clear();
-    if (moods.Moods.empty()) return;
-    const CSceneMoods::SMood& first = moods.Moods[0];
+    if (oldForm.Moods.empty()) return;
+    const CSceneMoods::SMood& first = oldForm.Moods[0];
     Name.SetName(first.Name);
-    for (const CSceneMoods::SEntry& entry : first.Entries) {
-        SEntry& added = Entries.emplace_back();
+    for (const CSceneMoods::SPlacedLight& entry : first.Entries) {
+        SPlacedLight& added = Entries.emplace_back();
         added.SectorId.SetName(entry.SectorName);
         added.Location = entry.Location;
         added.Light = entry.Light;

@@ -12,9 +12,9 @@ class CSceneMood : public CMwNod {
     CMwId* GetIdPtr() override { return &Name; }
 
     void ApplyToScene(CScene3d& scene) const; // adds the lights to `scene`, but for those whose sector it lacks
-    void SetFromMoods(const CSceneMoods& moods);
+    void SetFromMoods(const CSceneMoods& oldForm);
 
-    struct SEntry {
+    struct SPlacedLight {
         CMwId SectorId;
         GmIso4 Location; // not stored for an ambient light, which has no place
         CMwNodRef<CSceneLight> Light;
@@ -23,14 +23,14 @@ class CSceneMood : public CMwNod {
     };
 
     CMwId Name;
-    std::vector<SEntry> Entries;
+    std::vector<SPlacedLight> Entries;
 };
 
 // An older form of CSceneMood: a list of moods, of which only the first is used.
 class CSceneMoods : public CMwNod {
     MW_CLASS(CSceneMoods, CMwNod)
 
-    struct SEntry {
+    struct SPlacedLight {
         CFastString SectorName;
         GmIso4 Location;
         CMwNodRef<CSceneLight> Light;
@@ -39,7 +39,7 @@ class CSceneMoods : public CMwNod {
     };
     struct SMood {
         CFastString Name;
-        std::vector<SEntry> Entries;
+        std::vector<SPlacedLight> Entries;
 
         void Archive(CClassicArchive& archive);
     };

@@ -81,7 +81,7 @@ CMotionManager* CScene::AddManagedMotion(CMotionManager& model, CMotionManaged& 
     const auto found = std::ranges::find(MotionManagers, &model, [](const auto& each) { return each->Model.Get(); });
     CMotionManager* manager = found != MotionManagers.end() ? found->Get() : nullptr;
     if (!manager) {
-        const SMotionOwner* const owner = motion.GetSceneObject();
+        const SMotionSceneObject* const owner = motion.GetSceneObject();
         manager = AdoptMotionManager(CopyManager(model), owner ? owner->GetZone() : GetDefaultZone());
     }
     if (manager) manager->AddManaged(motion);

@@ -23,7 +23,7 @@ static void ReadOldSettings(CClassicArchive& archive)
 }
 static void ReadOldSwitch(CClassicArchive& archive)
 {
-    if (archive.ChunkSet != CClassicArchive::R) DoFields(archive, u32());
+    if (archive.ChunkAudience != CClassicArchive::R) DoFields(archive, u32());
 }
 
 // clang-format off
@@ -53,14 +53,14 @@ MW_CLASS_TABLE(CScene3d) = {
         {0x008, kReadOnly, STORES(u32())},
         {0x009, kReadOnly, RUNS(it.ReadOldPlacedObjects(archive))},
         {0x00A, kReadOnly},
-        {0x00B, kReadOnly, RUNS(it.ReadOldMood(archive))},
+        {0x00B, kReadOnly, RUNS(it.ReadAndApplyOldMood(archive))},
         {0x00C, kSaved, STORES(it.m_SectorNameCounter)},
         {0x00D, kReadOnly},
         {0x00E, kReadOnly, RUNS(ReadOldSwitch(archive))},
         {0x00F, kReadOnly, RUNS(ReadOldSettings(archive))},
         {0x010, kSaved, STORES(it.CameraFarZ, it.CameraClearColor)},
         {0x011, kReadOnly, STORES(OldNod())},
-        {0x012, kReadOnly, RUNS(it.ReadChosenOldMood(archive))},
+        {0x012, kReadOnly, RUNS(it.ReadAndApplyChosenOldMood(archive))},
         {0x013, kReadOnly, RUNS(CFastBuffer<OldNod> nods; DoFields(archive, OldNod()); archive.DoUnversionedNodList(&nods))},
         {0x014, kReadOnly, RUNS(DoFields(archive, u32()); it.m_EdCamPosition = ReadField<GmIso4>(archive).Transl)},
         {0x015, kReadOnly, RUNS(it.ArchiveFxRoot(archive))},
@@ -185,7 +185,7 @@ void CScene3d::ReadOldPlacedObjects(CClassicArchive& archive)
     }
 }
 
-void CScene3d::ReadOldMood(CClassicArchive& archive)
+void CScene3d::ReadAndApplyOldMood(CClassicArchive& archive)
 {
     CMwNodRef<CSceneMoods> moods;
     CFastString name;
@@ -196,7 +196,7 @@ void CScene3d::ReadOldMood(CClassicArchive& archive)
     mood->ApplyToScene(*this);
 }
 
-void CScene3d::ReadChosenOldMood(CClassicArchive& archive)
+void CScene3d::ReadAndApplyChosenOldMood(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CSceneMood>> moods;
     archive.DoNodList(&moods);

@@ -34,8 +34,8 @@ class CScene3d : public CScene {
 
     CFastBuffer<CMwNodRef<CSceneSector>> Sectors; // the first one is the default
     CFastBuffer<CMwNodRef<CSceneLocation>> Locations;
-    // Pictures for a renderer, each with the view from which it was taken. Null until the first one is added.
-    CMwNodRef<CHmsCameraMapArray> CameraMaps;
+    // For a renderer. Null until the first picture is added.
+    CMwNodRef<CHmsCameraMapArray> PicturesWithCameras;
     float CameraFarZ = 1500;
     GmColor CameraClearColor;
 
@@ -52,8 +52,8 @@ private:
     void AppendSector(CSceneSector* sector);
     void ReadOldSectors(CClassicArchive& archive);
     void ReadOldPlacedObjects(CClassicArchive& archive);
-    void ReadOldMood(CClassicArchive& archive);
-    void ReadChosenOldMood(CClassicArchive& archive);
+    void ReadAndApplyOldMood(CClassicArchive& archive);
+    void ReadAndApplyChosenOldMood(CClassicArchive& archive);
     void ArchiveEdCam(CClassicArchive& archive);
     void ArchiveContent(CClassicArchive& archive, u32 version);
 

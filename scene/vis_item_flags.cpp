@@ -3,7 +3,7 @@
 #include "hms/mgr_vis_dyna.h"
 #include "system/config/config.h"
 
-void SSceneVisItemFlags::ApplyToItem(CHmsItem& item, SShadowCounts counts, const CSystemConfig& config) const
+void SSceneVisItemFlags::ApplyToItem(CHmsItem& item, SShadowTexCounts counts, const CSystemConfig& config) const
 {
     item.SetIsVisible(IsVisible && !IsCameraInside);
     item.Flags.LightLensFlareEnable = item.Groups.IsVisible;
@@ -14,6 +14,6 @@ void SSceneVisItemFlags::ApplyToItem(CHmsItem& item, SShadowCounts counts, const
 
 void SSceneVisItemFlags::ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const
 {
-    const auto& counts = visuals.ShadowTexCounts;
+    const auto& counts = visuals.OwnAndOthersShadowTexCounts;
     if (const CSystemConfig* config = CSystemConfig::s_Instance) ApplyToItem(item, { counts[0], counts[1] }, *config);
 }

@@ -10,11 +10,11 @@ struct SSceneVisItemFlags {
     // True while the only screen looks out of the item. The item is then hidden, even if IsVisible is set.
     bool IsCameraInside = false;
 
-    struct SShadowCounts {
+    struct SShadowTexCounts {
         // the number of textures into which an item casts its shadow: with IsLocalPlayer, and without it
         u8 LocalPlayer, Others;
     };
-    void ApplyToItem(CHmsItem& item, SShadowCounts counts, const CSystemConfig& config) const;
+    void ApplyToItem(CHmsItem& item, SShadowTexCounts counts, const CSystemConfig& config) const;
     // Takes the number of shadow textures from `visuals`, and the settings of the player from CSystemConfig.
     void ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const;
 };

@@ -74,7 +74,7 @@ CScriptExecutionContext* CScriptEngine::CreateContext(CScript& script, CMwNod* t
 }
 
 CScriptExecutionContext* CScriptEngine::CreateContextForFunction(CScript& script, std::string_view function,
-                                                                 std::vector<CScriptSetting::SValue> startValues,
+                                                                 std::vector<CScriptSetting::SValue> functionArguments,
                                                                  CMwNod* thisObject)
 {
     const auto takes = [](const CScriptSetting::SValue& value, const SScriptType* type) {
@@ -82,8 +82,10 @@ CScriptExecutionContext* CScriptEngine::CreateContextForFunction(CScript& script
     };
     for (u32 i = 1; i < script.Functions.size(); ++i) {
         const SScriptFunction& one = script.Functions[i];
-        if (one.Name != function || one.IsIncluded || !std::ranges::equal(startValues, one.Parameters, takes)) continue;
-        m_Contexts.push_back(std::make_unique<CScriptExecutionContext>(script, thisObject, i, std::move(startValues)));
+        if (one.Name != function || one.IsIncluded || !std::ranges::equal(functionArguments, one.Parameters, takes))
+            continue;
+        m_Contexts.push_back(
+            std::make_unique<CScriptExecutionContext>(script, thisObject, i, std::move(functionArguments)));
         return m_Contexts.back().get();
     }
     return nullptr;
@@ -122,7 +124,7 @@ void CScriptEngine::KeepEndedReport(CScriptExecutionContext& context)
     const SScriptPosition position = context.GetPosition();
     const SScriptCompilationParams& params = context.GetScript().Params;
     AddNewest(m_EndedReports,
-              { context.GetScript().Source, std::move(log), hasFailed ? context.GetErrorText() : CFastStringInt(),
+              { context.GetScript().KeptSource, std::move(log), hasFailed ? context.GetErrorText() : CFastStringInt(),
                 hasFailed && position.FileName.empty() ? position.Line : 0, params.OpensDebuggerOnRunError,
                 params.ClassAliases });
 }

@@ -22,7 +22,7 @@ public:
     CScriptExecutionContext* CreateContext(CScript& script, CMwNod* thisObject);
     // Returns null if no function of that name takes these values. Functions that the script includes do not count.
     CScriptExecutionContext* CreateContextForFunction(CScript& script, std::string_view function,
-                                                      std::vector<CScriptSetting::SValue> startValues,
+                                                      std::vector<CScriptSetting::SValue> functionArguments,
                                                       CMwNod* thisObject);
     int DestroyContext(CScriptExecutionContext* context);
     void DestroyContextsOfScript(CScript& script);
@@ -40,20 +40,18 @@ public:
     const CScriptLibraryDefined* GetLibrary(std::string_view name) const;
 
     struct SFailedCompilation {
-        CFastStringInt Source;
+        CFastStringInt SourceText;
         SScriptCompilationLog Log;
         std::span<const SScriptClassAlias> ClassAliases;
     };
-    std::vector<SFailedCompilation> TakeFailedCompilations()
-    {
-        return std::exchange(m_FailedCompilations, {});
-    } // the newest 100 failures
+    // returns the newest 100 failures
+    std::vector<SFailedCompilation> TakeFailedCompilations() { return std::exchange(m_FailedCompilations, {}); }
 
     // What a debugger has not yet seen of a context that is gone. It is kept because many contexts do not last for a
     // frame.
     struct SEndedContextReport {
-        CFastStringInt Source, Log, Error; // `Error` is empty if the context did not fail
-        s32 Line;                          // the line of the error in `Source`; 0 if there is none in this text
+        CFastStringInt SourceText, Log, Error; // `Error` is empty if the context did not fail
+        s32 Line;                              // the line of the error in `SourceText`; 0 if there is none in this text
         bool OpensDebuggerOnRunError;
         std::span<const SScriptClassAlias> ClassAliases;
     };

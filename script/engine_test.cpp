@@ -92,7 +92,7 @@ TEST(ScriptEngine, ShowsScriptsToADebugger)
     CScript* const script = engine.CompileScript(text, { .DebuggerVisible = true, .KeepSource = true }, &log);
     CScript* const hidden = engine.CompileScript("yield;", {}, &log);
     ASSERT_TRUE(script && hidden) << log.GetText();
-    EXPECT_EQ(script->Source, WidenLatin1(text));
+    EXPECT_EQ(script->KeptSource, WidenLatin1(text));
     CScriptExecutionContext* const context = engine.CreateContext(*script, nullptr);
     engine.CreateContext(*hidden, nullptr);
     EXPECT_EQ(engine.ListDebuggableContexts(0xFFFFFFFF), std::vector{ context });
@@ -112,7 +112,7 @@ TEST(ScriptEngine, ShowsScriptsToADebugger)
     EXPECT_FALSE(engine.CompileScript("Now = 1;\nlog(2);", {}, &log));
     const std::vector<CScriptEngine::SFailedCompilation> failures = engine.TakeFailedCompilations();
     ASSERT_EQ(failures.size(), 1u);
-    EXPECT_EQ(failures[0].Source, u"Now = 1;\nlog(2);");
+    EXPECT_EQ(failures[0].SourceText, u"Now = 1;\nlog(2);");
     EXPECT_EQ(failures[0].Log.FirstError()->Column, 4);
     EXPECT_TRUE(engine.TakeFailedCompilations().empty());
 }

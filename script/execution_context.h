@@ -17,9 +17,10 @@ public:
         : CScriptExecutionContext(script, thisObject, 0, {})
     {
     }
-    // Lets Execute run one of CScript::Functions instead of main. `startValues` must have the types of its parameters.
+    // Lets Execute run one of CScript::Functions instead of main. `functionArguments` must have the types of its
+    // parameters.
     CScriptExecutionContext(const CScript& script, CMwNod* thisObject, u32 function,
-                            std::vector<CScriptSetting::SValue> startValues);
+                            std::vector<CScriptSetting::SValue> functionArguments);
     ~CScriptExecutionContext();
     CScriptExecutionContext(const CScriptExecutionContext&) = delete;
 
@@ -50,18 +51,18 @@ private:
     void CheckNestingLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
     CFastString GetCalledName(const SScriptOperation& op) const;
-    // Sets m_Place to the place in the script that CodePlaces has for the operation. If that is 0, sets it to
+    // Sets m_LastKnownPlace to the place in the script that CodePlaces has for the operation. If that is 0, sets it to
     // `fallback`.
     void SetPlaceFrom(u32 operation, u32 fallback);
     const SScriptPlace& FindCallerInOwnText() const;
-    u64 GetStepsPerRun() const;
+    u64 GetInstructionsPerRun() const;
     void ChargeWork(u64 amount);
     void ChargePath(const SMwMemberPath& path); // counts the work of using a member at this path, and checks the time
     void CheckTime();
     void ReleaseAll();
     void Begin();
     void EnterFunction(u32 function, u32 nestingLevel, const SScriptOperation* call);
-    const SScriptOperation& LeaveFunction(const SScriptOperation& op);
+    const SScriptOperation& LeaveAndGetNextOperation(const SScriptOperation& op);
     bool CanNestTooDeeply() const;
 
     // Declares one function for each of SCRIPT_LONG_OPERATIONS.
@@ -100,8 +101,8 @@ private:
     void TakeValue(EMwParam kind, const void* value, u32 tags, SScriptSlot& to);
     void ReadValue(const SMwMemberPath& path, const SMwMemberInfo& member, SScriptSlot& to);
     u32 CountOf(const SScriptSlot& list);
-    void CountListsAgain();
-    CScriptTraitStorage* FindStorage(const SScriptSlot& owner, const SScriptTrait& trait);
+    void UpdateLoopListCounts();
+    CScriptTraitStorage* FindStorageWithTrait(const SScriptSlot& owner, const SScriptTrait& trait);
     SScriptPath* FindPath(CMwNod* nod, const SMwMemberPath& searchStart);
     void StoreMethodOutput(const SMwArgType& type, const void* from, const SMwMemberPath& called, SScriptSlot& to,
                            const SScriptType& scriptType);
@@ -109,14 +110,14 @@ private:
 
     const CScript& m_Script;
     const u32 m_Function;
-    const std::vector<CScriptSetting::SValue> m_StartValues;
+    const std::vector<CScriptSetting::SValue> m_FunctionArguments;
     CMwNodLink<CMwNod> m_This;
     EScriptExecState m_State = EScriptExecState::Running;
     CFastStringInt m_ErrorText, m_LogText;
     struct SCall {
         const SScriptFunction* Function;
         const SScriptOperation* Operation; // the operation that called the function
-        u32 Frame;                         // the called function's first slot, as an index in m_Slots
+        u32 FirstSlotOfFunction;           // an index in m_Slots
         u32 NestingLevel;
     };
     std::vector<SCall> m_Calls;
@@ -124,13 +125,13 @@ private:
     SScriptSlot* m_Frame = nullptr; // the slots of the newest call
     u32 m_NextOperation = 0;
     // an index in CScript::Places: the element of the text that ran last; out of date during a run
-    u32 m_Place = 0;
-    u64 m_StepsLeft = 0;
-    u64 m_Work = 0; // the work done since the last pause; too much of it ends the script
+    u32 m_LastKnownPlace = 0;
+    u64 m_InstructionsLeft = 0;
+    u64 m_WorkSincePause = 0; // too much of it ends the script
     s64 m_TimeLeft = s_MaxTime;
     u64 m_NextTimeCheckNs = 0; // when CheckTime measures the processor time again, on the clock of GetRoughClockNs
     const CTimedRun* m_TimedRun = nullptr;
     u32 m_Now = 0;
-    SMwMemberPath m_Path;     // room for the path that is looked up
-    CScriptTypes m_ListTypes; // types of the elements of lists that AppendListText writes
+    SMwMemberPath m_Path;            // room for the path that is looked up
+    CScriptTypes m_ListElementTypes; // of the lists that AppendListText writes
 };

@@ -50,7 +50,7 @@ public:
     CScript(const CScript&) = delete;
 
     SScriptCompilationParams Params;
-    CFastStringInt Source; // empty unless Params.KeepSource is set
+    CFastStringInt KeptSource; // empty unless Params.KeepSource is set
     std::vector<SScriptOperation> Code;
     // For each operation, an index in `Places`: the element that has begun last when the operation runs; 0 if the
     // compiler cannot tell.

@@ -17,7 +17,7 @@ public:
     {
         CClassicBufferMemory bytes;
         if (!outer.IsWriting) ReadFrame(outer, bytes);
-        CSystemArchiveEncapsuledChunk inner(bytes, outer.IsWriting ? Writes : Reads, outer.ChunkSet);
+        CSystemArchiveEncapsuledChunk inner(bytes, outer.IsWriting ? Writes : Reads, outer.ChunkAudience);
         inner.Budget = outer.Budget;
         content(inner);
         if (outer.IsWriting) WriteFrame(outer, bytes);

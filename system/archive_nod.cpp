@@ -72,7 +72,7 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
     return false;
 }
 
-void CheckAndNoteHeldNod(CClassicArchive& archive, const CMwNod& nod)
+void NoteHeldNodOrFail(CClassicArchive& archive, const CMwNod& nod)
 {
     if (!IsHeldBy(&nod, true, archive)) return NoteHeld(&nod);
     if (!archive.IsWriting) archive.ThrowCorrupted("An object holds itself");
@@ -88,16 +88,16 @@ void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link)
     if (!archive.IsWriting) link.SetNod(nod);
 }
 
-CSystemArchiveNod::CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, EChunkSet chunkSet)
-    : CClassicArchive(buffer, direction, chunkSet)
+CSystemArchiveNod::CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, EChunkAudience chunkAudience)
+    : CClassicArchive(buffer, direction, chunkAudience)
 {
 }
 
 CSystemArchiveNod::~CSystemArchiveNod() = default;
 
-void CSystemArchiveNod::ThrowMissing(std::string_view what) const
+void CSystemArchiveNod::ThrowUnreadable(std::string_view message) const
 {
-    Log(what);
+    Log(message);
     throw CClassicBufferException{ 2, {} };
 }
 
@@ -191,10 +191,10 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
         u32 classId = 0;
         DoNat32Hex(&classId);
         CMwNod* const nod = CreateNodByClassId(classId);
-        if (!nod) ThrowMissing("Object of a class that is not available");
+        if (!nod) ThrowUnreadable("Object of a class that is not available");
         m_Nodes[index].Nod = m_Read.emplace_back(nod).Get();
         DoChunks(index);
-        if (HasStoppedInChunk) ThrowMissing("An object holds another one that a newer program has saved");
+        if (HasStoppedInChunk) ThrowUnreadable("An object holds another one that a newer program has saved");
     } else if (m_Nodes[index].IsFidItself || IsHeldBy(m_Nodes[index].Nod, m_Nodes[index].IsOpen, *this))
         ThrowCorrupted("An object holds itself, or a file stands in its place");
     CMwNod* const nod = m_Nodes[index].Nod;

@@ -62,7 +62,7 @@ public:
     // CGameCtnBlockInfo::ReleaseUnusedCycles.
     static inline std::vector<u32> ClassesAllowedInRings = { ClassIdOf<CGameCtnBlockInfo> };
 
-    CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, EChunkSet chunkSet = R);
+    CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, EChunkAudience chunkAudience = R);
     ~CSystemArchiveNod() override;
 
     void DoRoot(CMwNod& root);
@@ -73,7 +73,7 @@ public:
     // Archives the reference of an object to its holder, which is not kept in files: writes null, and drops what it
     // reads. Does nothing if the archive is no CSystemArchiveNod.
     static void DoUnusedHolderReference(CClassicArchive& archive);
-    std::shared_ptr<void> MobilTable; // the mobils that DoMobilPtr names by their numbers here
+    std::shared_ptr<void> MobilNumberTable; // the mobils that DoMobilPtr names by their numbers here
 
 private:
     template <class T>
@@ -110,7 +110,7 @@ private:
     void WriteReferences();
     void ReadReferences();
     void LoadReferences();
-    [[noreturn]] void ThrowMissing(std::string_view what) const;
+    [[noreturn]] void ThrowUnreadable(std::string_view message) const;
 
     bool WriteNodeNumber(CMwNod* nod, u32* index);
     u32 ReadNodeNumber();

@@ -109,7 +109,7 @@ private:
 
 } // namespace
 
-AsyncIOData::AsyncIOData(CAsyncJobRef job) : m_Job(std::move(job))
+AsyncIOData::AsyncIOData(CAsyncJobRef jobToStart) : m_Job(std::move(jobToStart))
 {
     m_Job->Owner = this;
     CWorker::Get().Start(m_Job);
@@ -143,9 +143,9 @@ void PumpAsyncIOCompletions()
     if (CWorker::s_IsStarted) CWorker::Get().Pump({});
 }
 
-void SleepAlertable(u32 duration)
+void SleepAlertable(u32 minMilliseconds)
 {
-    const auto end = steady_clock::now() + milliseconds(duration);
+    const auto end = steady_clock::now() + milliseconds(minMilliseconds);
     for (;;) {
         const auto left = std::max(ceil<milliseconds>(end - steady_clock::now()), 0ms);
         const auto slice = std::min(left, left / 10 + 1ms);

@@ -8,7 +8,7 @@ class CSystemFile::AsyncIOData {
 public:
     enum EStatus { Pending, Done, Cancelled, Failed }; // Failed: also when some of the bytes are missing
 
-    explicit AsyncIOData(std::shared_ptr<struct SAsyncJob> job);
+    explicit AsyncIOData(std::shared_ptr<struct SAsyncJob> jobToStart);
     ~AsyncIOData();
 
     EStatus Status = Pending; // only changes in PumpAsyncIOCompletions and SleepAlertable
@@ -19,6 +19,6 @@ private:
 
 // Updates the Status of all operations that have finished. The engine calls this in each frame.
 void PumpAsyncIOCompletions();
-// Waits for `milliseconds`. Meanwhile, it updates the Status of operations as PumpAsyncIOCompletions does, and calls
+// Waits for `minMilliseconds`. Meanwhile, it updates the Status of operations as PumpAsyncIOCompletions does, and calls
 // MwHighFreqTick.
-void SleepAlertable(u32 milliseconds);
+void SleepAlertable(u32 minMilliseconds);

@@ -42,7 +42,7 @@ void UnmarkFileCorrupted(CSystemFid& fid)
     DeleteFileForced(GetListPath(fid.GetFidOnDisk()), true);
 }
 
-CCrashNote MakeLoadingCrashNote(CSystemFid& fid)
+CCrashNote MarkFileCorruptedOnCrash(CSystemFid& fid)
 {
     const CSystemFid& file = fid.GetFidOnDisk();
     return CCrashNote("loading \"" + HostPath(fid.GetMaster().GetFullFileName()) + "\"", HostPath(GetListPath(file)),
@@ -63,7 +63,7 @@ void ProcessCorruptedFiles(const CSystemFids& drive)
     // The list must not name a file outside the drive, not even through a linked folder: other users who can write to
     // the drive might have changed it.
     const CFastStringInt name = path.substr(root.size());
-    if (!LeadsDown(name) || !IsInFolder(PathGetFolder(path), root)) return;
+    if (!LeadsDown(name) || !LeadsIntoFolder(PathGetFolder(path), root)) return;
     // If the file has changed since it was listed, it may be good now.
     const bool isNew = HasChangedSince(path, listPath);
     if (!isNew) SetReadOnly(path, false);

@@ -11,4 +11,4 @@ void UnmarkFileCorrupted(CSystemFid& fid); // call this when the file has been l
 void ProcessCorruptedFiles(const CSystemFids& drive);
 // Returns a note to keep while the file is loaded. If the program crashes while this is the latest note, a file of the
 // user counts as damaged.
-CCrashNote MakeLoadingCrashNote(CSystemFid& fid);
+CCrashNote MarkFileCorruptedOnCrash(CSystemFid& fid);

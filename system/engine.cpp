@@ -37,7 +37,7 @@ CSystemEngine::CSystemEngine() : CMwEngine(0x0B)
 
 CSystemEngine::~CSystemEngine()
 {
-    CSystemFids::ForgetRemoved();
+    CSystemFids::ReleaseRemovedEntries();
     if (m_SynchCmd) m_SynchCmd->Stop();
     if (s_Instance == this) s_Instance = nullptr;
 }
@@ -64,7 +64,7 @@ void CSystemEngine::Shutdown()
 void CSystemEngine::SynchUpdate()
 {
     PumpAsyncIOCompletions();
-    CSystemFids::ForgetRemoved();
+    CSystemFids::ReleaseRemovedEntries();
     AnalyzerHasReadDuringPreviousFrame = std::exchange(CSystemFile::s_HasRead, false);
     AnalyzerHasWrittenDuringPreviousFrame = std::exchange(CSystemFile::s_HasWritten, false);
 }
@@ -168,7 +168,7 @@ bool CSystemEngine::ResolveDrivePath(std::u16string_view path, CSystemFids** roo
     CFastStringInt whole(path);
     std::ranges::replace(whole, u'/', u'\\');
     if (!hasDriveName) {
-        if (!IsLegalPath(whole)) return false;
+        if (!HasOnlyLegalChars(whole)) return false;
         if (!whole.starts_with(u'\\')) whole.insert(0, GetCurrentDirectoryFolder());
         whole = PathSanitize(whole, kPathSeparators | kPathDrive | kPathLong);
     }

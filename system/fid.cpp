@@ -137,7 +137,7 @@ std::unique_ptr<CClassicBuffer> CSystemFid::OpenForReading() const
     std::unique_ptr<CClassicBuffer> bytes = GetLoader()->Open();
     const std::span<CSystemFid* const> loading = CSystemArchiveNod::GetLoadingFiles();
     if (bytes && !loading.empty() && &loading.back()->GetMaster() == &GetMaster())
-        loading.back()->m_BudgetPart = CBudgetedBuffer::Find(*bytes);
+        loading.back()->m_NodBudgetPart = CBudgetedBuffer::Find(*bytes);
     return bytes;
 }
 
@@ -214,7 +214,7 @@ void CSystemFid::AttachNod(CMwNod& nod)
 void CSystemFid::UnlinkNod()
 {
     if (CMwNod* nod = std::exchange(Nod, nullptr)) nod->Fid = nullptr;
-    m_BudgetPart = nullptr;
+    m_NodBudgetPart = nullptr;
     // Destroyed at the end, because these parameters may hold the last reference to this file.
     const CSystemFidParameters dropped = std::exchange(Parameters, CSystemFidParameters(true));
 }

@@ -98,7 +98,7 @@ private:
     struct SHeader;
     const SHeader& GetHeader();
 
-    std::shared_ptr<const void> m_BudgetPart;         // the part of a container's memory budget that the object uses
+    std::shared_ptr<const void> m_NodBudgetPart;      // the part of a container's memory budget that the object uses
     std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // kept in the master, for all aliases
     std::unique_ptr<SHeader> m_Header;
     std::unique_ptr<CSystemLoader> m_Loader;

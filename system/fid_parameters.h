@@ -137,5 +137,5 @@ public:
 // A file that an object depends on.
 struct SFidDependency {
     CMwNodRef<CSystemFid> Fid;
-    bool IgnoresItsParameters = false; // true: `Fid->Parameters` are not added to those of the object
+    bool IsOnlyNamed = false; // true: `Fid->Parameters` are not added to those of the object
 };

@@ -151,7 +151,7 @@ CSystemFids* CSystemFids::Walk(std::u16string_view path, ELook look)
 
 CSystemFids* CSystemFids::GetFolderByPath(std::u16string_view path, bool lookOnDisk)
 {
-    if (!IsLegalPath(path)) return nullptr;
+    if (!HasOnlyLegalChars(path)) return nullptr;
     return Walk(PathSanitize(path, kPathFolder | kPathSeparators | kPathClimbs | kPathLong),
                 lookOnDisk ? OnDisk : InTree);
 }
@@ -163,7 +163,7 @@ CSystemFids& CSystemFids::GetOrCreateFolderByPath(std::u16string_view path)
 
 CSystemFid* CSystemFids::GetFidByPath(std::u16string_view path, bool lookOnDisk)
 {
-    if (!IsLegalPath(path)) return nullptr;
+    if (!HasOnlyLegalChars(path)) return nullptr;
     const CFastStringInt clean = PathSanitize(path, kPathSeparators | kPathClimbs | kPathLong);
     CSystemFids* folder = Walk(clean, lookOnDisk ? OnDisk : InTree);
     if (!folder) return nullptr;
@@ -177,7 +177,7 @@ CSystemFid* CSystemFids::GetFidByPath(std::u16string_view path, bool lookOnDisk)
 CSystemFid* CSystemFids::FindFidByNameAndClass(std::u16string_view path, u32 classId)
 {
     if (classId == 0xFFFFFFFF) return GetFidByPath(path);
-    CSystemFids* const folder = IsLegalPath(path) ? GetFolderByPath(PathGetFolder(path)) : nullptr;
+    CSystemFids* const folder = HasOnlyLegalChars(path) ? GetFolderByPath(PathGetFolder(path)) : nullptr;
     if (!folder) return nullptr;
     folder->Browse(false);
     const CFastStringInt name = PathGetFileNameNoExt(path);
@@ -200,7 +200,7 @@ CSystemFid* CSystemFids::GetOrCreateFidByPath(std::u16string_view path)
 
 static std::vector<CMwNodRef<CMwNod>> s_Removed;
 
-void CSystemFids::ForgetRemoved() { s_Removed.clear(); }
+void CSystemFids::ReleaseRemovedEntries() { s_Removed.clear(); }
 
 void CSystemFids::Browse(bool recursive)
 {
@@ -262,7 +262,8 @@ std::vector<CSystemFid*> CSystemFids::GetAllChildFidByClassId(u32 classId, std::
 bool CSystemFids::CreateOnDisk()
 {
     const CFastStringInt path = GetFullDirName();
-    return IsLegalPath(path) && CreateDirectoryRecursive(path) != ECreated::Failed; // the drive ":temp:" is on no disk
+    return HasOnlyLegalChars(path) &&
+           CreateDirectoryRecursive(path) != ECreated::Failed; // the drive ":temp:" is on no disk
 }
 
 CFastStringInt CSystemFids::MakeNumberedFileName(std::string_view prefix, std::string_view extension,

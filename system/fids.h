@@ -31,7 +31,7 @@ class CSystemFids : public CMwNod {
     // Updates the tree from the disk. A folder that cannot be read stays as it was. What is removed lives on until the
     // engine's next frame, because code that looked it up may still be using it.
     void Browse(bool recursive);
-    static void ForgetRemoved();
+    static void ReleaseRemovedEntries();
     // Returns the files below that the tree knows; after Browse(true), these are all. Leaves out aliases and files
     // named "Thumbs.db" or ".dummy".
     std::vector<CSystemFid*> CollectFids();

@@ -65,8 +65,8 @@ u32 CSystemFile::Read(void* data, u32 size)
     u8* out = static_cast<u8*>(data);
     const auto takeAhead = [&] {
         const u32 taken = std::min(size, m_AheadSize);
-        std::memcpy(out, m_Ahead + m_AheadStart, taken);
-        m_AheadStart += taken;
+        std::memcpy(out, m_Ahead + m_AheadOffset, taken);
+        m_AheadOffset += taken;
         m_AheadSize -= taken;
         m_Position += taken;
         out += taken;
@@ -78,7 +78,7 @@ u32 CSystemFile::Read(void* data, u32 size)
         m_Position += done;
         out += done;
     } else if (size != 0) {
-        m_AheadStart = 0;
+        m_AheadOffset = 0;
         m_AheadSize = m_File.Read(m_Ahead, sizeof m_Ahead, m_Position);
         takeAhead();
     }
@@ -111,7 +111,7 @@ void CSystemFile::SetPosition(u32 position)
     // For a step back, `forward` wraps around to a large number. Then none of the bytes that were read ahead are kept.
     const u32 forward = position - m_Position;
     const u32 kept = forward < m_AheadSize ? forward : m_AheadSize;
-    m_AheadStart += kept;
+    m_AheadOffset += kept;
     m_AheadSize -= kept;
     m_Position = position;
 }

@@ -54,6 +54,6 @@ private:
     CHostFile m_File;
     CFastStringInt m_FileName;
     u32 m_Position = 0;
-    u32 m_AheadStart = 0, m_AheadSize = 0; // the bytes in m_Ahead, which were read but not yet asked for
+    u32 m_AheadOffset = 0, m_AheadSize = 0; // the bytes in m_Ahead, which were read but not yet asked for
     u8 m_Ahead[4096];
 };

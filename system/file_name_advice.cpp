@@ -29,7 +29,7 @@ SFileNameAdvice GetFileNameAdvice(std::u16string_view folder, const SFolderListi
         listing.Folders, "To the game, the folders %1 and %2 have the same name: put all files into the first one.");
     constexpr const char* kForeign = "Rename %1: the game does not know all characters of this name.";
     for (const SFileEntry& file : listing.Files)
-        if (!IsLegalPath(file.Name)) result.UnnameableFileLines.push_back(FormatArgs(kForeign, { file.Name }));
+        if (!HasOnlyLegalChars(file.Name)) result.UnnameableFileLines.push_back(FormatArgs(kForeign, { file.Name }));
     const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
     for (const std::string& hostName : listing.Unnameable) {
         // Copies from Windows may have a file with this ending beside each file that came from the web.

@@ -11,7 +11,7 @@ constexpr u32 kHeavyBit = 0x80000000;
 
 static bool AppendChunks(const CMwClassInfo& info, CMwNod& nod, std::vector<SSystemHeaderChunks::SChunk>& chunks)
 {
-    if (info.ChunkBase && !AppendChunks(*info.ChunkBase, nod, chunks)) return false;
+    if (info.ChunksInheritedFrom && !AppendChunks(*info.ChunksInheritedFrom, nod, chunks)) return false;
     for (const SMwChunkInfo& chunk : info.HeaderChunks) {
         if (!(chunk.Flags & kWrite) || !chunk.Archive.Run) continue;
         CClassicBufferMemory data;

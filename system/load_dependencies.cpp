@@ -6,9 +6,9 @@ void CLoadDependencies::Collect(CMwNod& nod, const CSystemFid& fid)
 {
     std::vector<SFidDependency> found;
     nod.CollectDependencies(CSystemFidParameters::GetCurrent(), m_UsedParameters, found);
-    for (const auto& [file, isNameOnly] : found) {
+    for (const auto& [file, isOnlyNamed] : found) {
         if (file.Get() == &fid) continue;
-        if (!isNameOnly) AddLoaded(*file);
+        if (!isOnlyNamed) AddLoaded(*file);
         AddNamed(file->GetMaster());
     }
 }

@@ -30,9 +30,9 @@ namespace {
 // each other, others may still hold this object. So the files that were loaded meanwhile give up theirs as well, and
 // are read again.
 struct SLoadingFile {
-    explicit SLoadingFile(CSystemFid& fid) : Fid(fid), Note(MakeLoadingCrashNote(fid))
+    explicit SLoadingFile(CSystemFid& fid) : Fid(fid), Note(MarkFileCorruptedOnCrash(fid))
     {
-        NoteLoadedFile(fid);
+        WatchUserFile(fid);
         s_LoadingFiles.push_back(&fid);
     }
     ~SLoadingFile()
@@ -228,7 +228,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
         fid.AttachNod(nod);
     fid.Parameters = CSystemFidParameters(true);
     fid.ForgetIncomplete();
-    NoteLoadedFile(fid);
+    WatchUserFile(fid);
     contents.NoteFor(fid);
     return true;
 }

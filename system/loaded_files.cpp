@@ -15,7 +15,7 @@ std::unordered_map<const CSystemFid*, SLoadedFile> s_OfUser;
 
 } // namespace
 
-void NoteLoadedFile(CSystemFid& fid)
+void WatchUserFile(CSystemFid& fid)
 {
     CSystemFid& master = fid.GetMaster();
     const CSystemEngine* const engine = CSystemEngine::s_Instance;

@@ -8,8 +8,8 @@
 void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link);
 
 // No object in a file may hold itself. DoNodPtr of the archive sees to that. Code that reads or writes an object in
-// another way reports it: by a COpenNod while its data is read or written, and by CheckAndNoteHeldNod when another
-// object takes it.
+// another way reports it: by a COpenNod while its data is read or written, and by NoteHeldNodOrFail when
+// another object takes it.
 class COpenNod {
 public:
     // `nod` is null while a CMwNodLink is read or written. The link does not hold its object, so that object may hold
@@ -20,4 +20,4 @@ public:
 };
 // Reports that the innermost open object holds `nod`. If an object holds itself by this, reading throws and writing
 // fails.
-void CheckAndNoteHeldNod(CClassicArchive& archive, const CMwNod& nod);
+void NoteHeldNodOrFail(CClassicArchive& archive, const CMwNod& nod);

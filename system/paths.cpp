@@ -250,7 +250,7 @@ bool LeadsDown(std::u16string_view path)
     return true;
 }
 
-bool IsLegalPath(std::u16string_view path)
+bool HasOnlyLegalChars(std::u16string_view path)
 {
     return std::ranges::none_of(path, [](char16_t c) {
         return IsControl(c) || std::u16string_view(u"\"*:<>?|").find(c) != std::u16string_view::npos;

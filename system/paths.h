@@ -59,11 +59,10 @@ void RemoveTrailingSeparators(CFastStringInt& path);
 
 bool IsFolderPath(std::u16string_view path);
 bool IsValidFileNameText(std::u16string_view text);
-bool IsSingleName(std::u16string_view name); // returns true for a name without any path
-bool LeadsDown(std::u16string_view path);    // returns true for a relative path that never leads upwards
-// returns true for a path without characters that file names cannot have; the ':' of a drive is one of these
-bool IsLegalPath(std::u16string_view path);
-bool IsKvzFileName(std::u16string_view path); // returns true for the names of resource files, but not of packs
+bool IsSingleName(std::u16string_view name);      // returns true for a name without any path
+bool LeadsDown(std::u16string_view path);         // returns true for a relative path that never leads upwards
+bool HasOnlyLegalChars(std::u16string_view path); // the ':' of a drive is not legal
+bool IsKvzFileName(std::u16string_view path);     // returns true for the names of resource files, but not of packs
 bool StringIntEndsWithNoCase(std::u16string_view text, std::string_view suffix);
 
 struct SUrl {

@@ -67,14 +67,14 @@ void CSystemArchiveNod::DoHeader()
     DoData(magic, sizeof magic);
     if (std::string_view(magic, sizeof magic) != "KVZ") {
         const CFastStringInt* name = Buffer->GetFileName();
-        ThrowMissing("Wrong .Kvz format : " + (name ? HostPath(*name) : "<fid not fidfile>"));
+        ThrowUnreadable("Wrong .Kvz format : " + (name ? HostPath(*name) : "<fid not fidfile>"));
     }
     DoData(&m_Version, sizeof m_Version);
-    if (m_Version < 3 || m_Version > kVersion) ThrowMissing("The file has an unknown version");
+    if (m_Version < 3 || m_Version > kVersion) ThrowUnreadable("The file has an unknown version");
     IsText = DoLetter(*this, IsText, 'T', 'B');
     DoLetter(*this, false, 'C', 'U'); // in old files, this letter was about the references; it has no meaning now
     m_IsCompressed = DoLetter(*this, m_IsCompressed, 'C', 'U');
-    ChunkSet = m_Version >= 4 && DoLetter(*this, ChunkSet == R, 'R', 'E') ? R : E;
+    ChunkAudience = m_Version >= 4 && DoLetter(*this, ChunkAudience == R, 'R', 'E') ? R : E;
     DoNat32Hex(&m_ClassId);
     if (m_Version >= 6) m_HeaderChunks.Archive(*this);
     DoNat32(&m_NodeCount);
@@ -228,7 +228,7 @@ void CSystemArchiveNod::ReadReferences()
 void CSystemArchiveNod::LoadReferences()
 {
     for (const SReference& reference : m_References) {
-        if (!reference.Fid) ThrowMissing("File not found : " + HostPath(reference.Path));
+        if (!reference.Fid) ThrowUnreadable("File not found : " + HostPath(reference.Path));
         SNode& node = m_Nodes[reference.Node];
         node.IsFidItself = reference.IsFidItself;
         CSystemFid& fid = m_LoadingFid ? m_Dependencies.Redirect(*reference.Fid) : *reference.Fid;
@@ -238,7 +238,7 @@ void CSystemArchiveNod::LoadReferences()
         if (!nod && !(isOther && FindLoading(fid))) nod = LoadNodFromFid(fid);
         if (!nod && isOther) nod = LoadNodFromFid(*reference.Fid);
         node.Nod = nod.Get();
-        if (!node.Nod) ThrowMissing("Cannot load " + HostPath(reference.Fid->GetFullFileName()));
+        if (!node.Nod) ThrowUnreadable("Cannot load " + HostPath(reference.Fid->GetFullFileName()));
         if (reference.IsFidItself)
             m_Dependencies.AddNamed(fid);
         else if (node.Nod->Fid)
@@ -253,7 +253,7 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     IsText = options & kSaveAsText;
     m_IsCompressed = options & kSaveCompressed;
     m_Embeds = options & kSaveEmbedded;
-    ChunkSet = options & kSaveWithoutEditorData ? R : E;
+    ChunkAudience = options & kSaveWithoutEditorData ? R : E;
     const auto plain = std::make_shared<CBodyBuffer>();
     Buffer = plain.get();
     DoRoot(root);
@@ -280,7 +280,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fi
         CBudgetedBuffer::Find(*Buffer); // still needed when `fileToRelease` is released
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
-    if (!root) ThrowMissing("Object of a class that is not available");
+    if (!root) ThrowUnreadable("Object of a class that is not available");
     if (m_LoadingFid) m_LoadingFid->AttachNod(*root); // if the load fails, SLoadingFile ends this link
     ReadReferences();
     if (m_IsCompressed) {

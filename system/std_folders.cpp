@@ -136,7 +136,7 @@ s32 SSystemStdFolders::FindKindOfFid(const CSystemFid& fid) const
 bool SSystemStdFolders::CanBeNamedByOthers(std::u16string_view path) const
 {
     const s32 kind = FindKindOfPath(path);
-    return IsLegalPath(path) && LeadsDown(path) && kind != kRoots && GetPath(kind) != u"Config\\";
+    return HasOnlyLegalChars(path) && LeadsDown(path) && kind != kRoots && GetPath(kind) != u"Config\\";
 }
 
 bool SSystemStdFolders::GetFidRelativePath(const CSystemFid& fid, s32 kind, CFastStringInt* path) const

@@ -8,16 +8,16 @@ SSystemWantedFile::SSystemWantedFile(std::string_view names, u32 classId)
     for (const CFastString& name : Split(names.substr(names.starts_with('*')), ";", true)) Names.push_back(Widen(name));
 }
 
-CSystemFid* SSystemWantedFile::FindIn(CSystemFids& folder) const
+CSystemFid* SSystemWantedFile::FindByPathAndClass(CSystemFids& folder) const
 {
     for (const CFastStringInt& name : Names)
-        if (CSystemFid* const fid = FindIn(folder, name)) return fid;
+        if (CSystemFid* const fid = FindByPathAndClass(folder, name)) return fid;
     return nullptr;
 }
 
-CSystemFid* SSystemWantedFile::FindIn(CSystemFids& folder, std::u16string_view path) const
+CSystemFid* SSystemWantedFile::FindByPathAndClass(CSystemFids& folder, std::u16string_view filePath) const
 {
-    CSystemFid* const fid = folder.FindFidByNameAndClass(path, ClassId);
+    CSystemFid* const fid = folder.FindFidByNameAndClass(filePath, ClassId);
     return fid && fid->Exists() ? fid : nullptr;
 }
 

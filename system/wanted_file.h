@@ -11,8 +11,9 @@ struct SSystemWantedFile {
 
     SSystemWantedFile(std::string_view names, u32 classId = kAnyClass);
 
-    CSystemFid* FindIn(CSystemFids& folder) const; // returns the first of the `Names` that exists in `folder`
-    CSystemFid* FindIn(CSystemFids& folder, std::u16string_view path) const;
+    CSystemFid*
+    FindByPathAndClass(CSystemFids& folder) const; // returns the first of the `Names` that exists in `folder`
+    CSystemFid* FindByPathAndClass(CSystemFids& folder, std::u16string_view filePath) const;
     bool AcceptsSingleFile(u32 classIdOfFile) const;
 
     std::vector<CFastStringInt> Names;

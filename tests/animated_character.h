@@ -17,7 +17,7 @@ inline CMwNodRef<CPlugSkel> MakeHumanoidOfFile()
 // apart.
 inline SPlugAnimBakedClip& AddRestClip(CPlugAnimFile& file, const char* name, u32 frameCount, bool isLooping)
 {
-    if (file.Skels.empty()) file.TakeSkel(MakeHumanoidOfFile());
+    if (file.Skels.empty()) file.AppendSkel(MakeHumanoidOfFile());
     if (file.JointGroups.empty()) file.JointGroups[file.AddJointGroup({}, 0)].SetFullSkeleton(*file.Skels[0]);
     const u32 index = file.AddBakedClip({ frameCount, 100, isLooping }, {}, 0);
     file.AddClip(CMwId(name), index);

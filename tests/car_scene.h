@@ -19,7 +19,7 @@ struct STestCarLook : CPlugVehicleVisModel {
         SPlugVehicleVisQuality& body = InstanceQuality;
         body.Solid = new CPlugSolid2Model;
         body.Solid->Kind = CPlugSolid2Model::kCar;
-        body.Solid->Flags.HasJointFlags = true;
+        body.Solid->Flags.CanHideJoints = true;
         body.Solid->Skel = new CPlugSkel;
         body.Solid->Skel->AddJoint(CMwId("LDoor"), kNoJoint, { {}, { 1, 0.5f, 0 } });
         body.Solid->Skel->AddJoint(CMwId("LDoorGlass"), kNoJoint, { {}, { 1, 0.8f, 0 } });

@@ -8,7 +8,7 @@
 struct SEditedClip {
     SEditedClip()
     {
-        File->TakeSkel(MakeHumanoidOfFile());
+        File->AppendSkel(MakeHumanoidOfFile());
         Skel = File->Skels[0];
         Skel->Setup->BuildStdJointMap(*Skel);
         Skel->Setup->BuildMirrorJoints(*Skel);

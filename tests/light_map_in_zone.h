@@ -25,7 +25,7 @@ protected:
     ~LightMapInZone() override
     {
         CHmsLightMap::s_Display = nullptr;
-        CHmsLightMap::s_Saturation = Saturation;
+        CHmsLightMap::s_SampledSaturation = Saturation;
         SPlugDeviceLevel::SetQuality(Device.Quality);
     }
 
@@ -49,7 +49,7 @@ protected:
         return numbers;
     }
 
-    const float Saturation = CHmsLightMap::s_Saturation;
+    const float Saturation = CHmsLightMap::s_SampledSaturation;
     const SPlugDeviceLevel Device = SPlugDeviceLevel::GetCurrent();
     std::optional<CRecordingRenderer> Renderer{ std::in_place };
     CSystemConfigDisplay Display;

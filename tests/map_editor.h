@@ -27,8 +27,8 @@ public:
 
     void HandleEditEvent(SGameCtnEditEvent& event) override
     {
-        Note("move", event.IsMoved), Note("raise", event.IsRaised), Note("lower", event.IsLowered);
-        Note("turn", event.IsTurned), Note("fine turn", event.IsFineTurned);
+        Note("move", event.MovesCursor), Note("raise", event.RaisesCursor), Note("lower", event.LowersCursor);
+        Note("turn", event.TurnsByQuarter), Note("fine turn", event.TurnsSlightly);
         Note("place", event.Places), Note("delete", event.Deletes), Note("pivot", event.TakesNextPivot);
         Last = event;
         if (!Cursor) return;
@@ -83,7 +83,7 @@ struct SMapEditorStage {
         Environment.SetSize(size);
         Environment.Decoration->DecoSize->BaseHeight = baseHeight;
         Map = Environment.NewMap();
-        SetChallengeToEdit(*App, *Map);
+        SetCurrentChallengeForEditor(*App, *Map);
         Open(new CTestMapEditor);
     }
     ~SMapEditorStage()

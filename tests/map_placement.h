@@ -69,7 +69,7 @@ struct SPlacementStage : SMapEditorStage {
         const SBridge models{ AddModel<CGameCtnBlockInfoClassic>("Bridge"), AddModel<CGameCtnBlockInfoClassic>("Post"),
                               AddModel<CGameCtnBlockInfoClassic>("Shed") };
         models.Post->IsPillar = true;
-        models.Bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(models.Post.Nod());
+        models.Bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfoUnchecked(models.Post.Nod());
         LetPillarThrough(*models.Shed, *models.Post);
         return models;
     }

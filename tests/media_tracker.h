@@ -53,7 +53,7 @@ struct SMediaTrackerStage : SGameProgram {
     {
         Close();
         const CMwNodRef<CGameCtnZizuzUzevedaContext> context = CreateZizuzUzevedaContext(*Game);
-        choose ? choose(*context) : void(context->StandaloneClip = Clip);
+        choose ? choose(*context) : void(context->ClipOutsideMap = Clip);
         Editor = new CGameCtnZizuzUzeveda;
         Editor->SetContext(context.Get());
         Editor->InitEditor(*Game);

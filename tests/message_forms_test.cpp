@@ -58,7 +58,7 @@ void Fill(CNetFormConnectionAdmin& form)
     const auto answer = std::make_shared<SGameAnswerData>();
     answer->ExeBuild = request->ExeBuild;
     form.Answer = answer;
-    form.Challenge = std::make_shared<SGameChallengeData>();
+    form.Challenge = std::make_shared<SGameSignatureChallenge>();
     form.Response = std::make_shared<SGameResponseData>();
 }
 
@@ -66,7 +66,7 @@ void Fill(CGameNetFormCallVote& form)
 {
     form.Command = "NextMap";
     form.MapList.resize(1);
-    form.ScriptSettings = MakeScriptSettings();
+    form.ServerScriptSettings = MakeScriptSettings();
 }
 
 void Fill(CGameNetFormPlayground& form)
@@ -83,7 +83,7 @@ void Fill(CGameNetFormAdmin& form)
     player.Avatar = new CGameAvatar;
     switch (form.Kind) {
     case CGameNetFormAdmin::ServerInfo:
-        DoFields(archive, ConvertInfoLevel(u8(EServerInfoUpdate::All)));
+        DoFields(archive, ConvertServerInfoLevel(u8(EServerInfoUpdate::All)));
         return CGameCtnNetServerInfo().ArchiveState(archive, EServerInfoUpdate::All);
     case CGameNetFormAdmin::PlayerInfos:
         DoFields(archive, u8(7), u8(kPlayerAll));
@@ -129,8 +129,8 @@ void Fill(CGameCtnNetForm& form)
         return DoFields(archive, u8());
     case CGameCtnNetForm::ValidationSeed:
         return DoFields(archive, u32());
-    // Fields: bits such as kIsOnlyNextNew, the numbers of files that are listed for the current and for the next map,
-    // then the name and other data of the next map.
+    // Fields: bits such as kHasOnlyNextMapChanged, the numbers of files that are listed for the current and for the
+    // next map, then the name and other data of the next map.
     case CGameCtnNetForm::MapResources:
         DoFields(archive, u8(), u16(), u16(), CFastStringInt(), SGameCtnIdentifier(), SGameCtnIdentifier(), u64());
         writePack();
@@ -321,13 +321,13 @@ TEST_F(MessageForms, EveryMessageIsSentAsByProgramsInUse)
     });
 
     // Compares the settings of a server, too, because the file that keeps them holds the same bytes, though encrypted.
-    // BeginMenuSettings copies the current settings into `ToRestore`.
+    // BeginEditingServerSettings copies the current settings into `FormerValues`.
     Guest.Do([&] {
         Guest->GetCtnServerInfo().SetServerName(u"Server");
         Guest->GetCtnServerInfo().ScriptSettings = MakeScriptSettings();
-        BeginMenuSettings(*Guest);
+        BeginEditingServerSettings(*Guest);
     });
-    for (const auto& [method, value] : Guest->Kept->ToRestore) Compare(method, value);
+    for (const auto& [method, value] : Guest->Kept->FormerValues) Compare(method, value);
 
     for (const auto& [name, form] : m_Known)
         EXPECT_EQ(form, "") << name << " is not sent any more. If that is meant: cp " << Made << ' ' << Table;

@@ -14,7 +14,7 @@
 class CRecordingViewport : public CHmsViewport {
 public:
     CRecordingViewport() { SetSize(Device.WindowSize = { 640, 480 }); }
-    ~CRecordingViewport() override { s_LodDistanceScale = 1; }
+    ~CRecordingViewport() override { s_LodCoarseness = 1; }
 
     std::string Frame(u64 nowTicks = 0)
     {
@@ -117,7 +117,7 @@ private:
     void LeaveFullScreen() override {}
     void MeasureDevice() override
     {
-        GraphicsAdapter.HasSpeeds = Device.IsMeasured = true;
+        GraphicsAdapter.HasSpeeds = Device.IsAdapterMeasured = true;
         GraphicsAdapter.Speeds[2] = NextMeasurements.at(0);
         NextMeasurements.erase(NextMeasurements.begin());
     }

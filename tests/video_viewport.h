@@ -11,10 +11,10 @@ struct CVideoViewport : CRecordingViewport, CVideoOutput {
         Video = video;
         return HasCodec;
     }
-    void AddVideoFrame() override { ++FrameCount; }
+    void AddNextDrawnFrame() override { ++FrameCount; }
     void AddVideoSound(CPlugFileSnd&) override { ++SoundCount; }
     void EndVideo() override { ++EndCount; }
-    CMwNodRef<CPlugBitmap> GetPicture() override { return Picture; }
+    CMwNodRef<CPlugBitmap> GetLastSavedPicture() override { return Picture; }
 
     SVideo Video;
     bool HasCodec = true;

@@ -79,24 +79,24 @@ bool CHdrElement::HoldsFileName() const
 
 bool CHdrElement::AcceptsNod(const CMwNod* nod) const { return HoldsFileName() && NodAs<CSystemFidFile>(nod); }
 
-bool CHdrElement::SetValueNode(CMwNod* file)
+bool CHdrElement::SetValueNode(CMwNod* fileToName)
 {
     if (!HoldsFileName()) return true;
-    if (auto* const text = FindFirst<CHdrText>(*this)) text->SetValueNode(file);
-    return false; // false, so that tools go on to see this element, and not `file`
+    if (auto* const text = FindFirst<CHdrText>(*this)) text->SetValueNode(fileToName);
+    return false; // false, so that tools go on to see this element, and not the file
 }
 
-void CHdrDocument::BuildFromTiXml(TiXmlNode* document)
+void CHdrDocument::BuildFromTiXml(TiXmlNode* parsedXml)
 {
-    CXmlDocument::BuildFromTiXml(document);
+    CXmlDocument::BuildFromTiXml(parsedXml);
     if (!Children.empty()) return;
     auto* const header = new TiXmlElement("Header");
     header->LinkEndChild(new TiXmlComment(" header file "));
     header->LinkEndChild(new TiXmlElement("Camera"));
     header->LinkEndChild(new TiXmlElement("Models"));
     for (TiXmlNode* node : std::initializer_list<TiXmlNode*>{ new TiXmlDeclaration("1.0", "", "no"), header })
-        AddChild(CreateXmlNodFromTiXml(document->LinkEndChild(node)));
-    m_IsNew = true;
+        AddChild(CreateXmlNodFromTiXml(parsedXml->LinkEndChild(node)));
+    m_WasEmpty = true;
 }
 
 CMwNod* CHdrDocument::GetValueNode()

@@ -13,7 +13,7 @@ class CHdrText : public CXmlText {
 
     CMwNod* GetValueNode() override;
     bool AcceptsNod(const CMwNod* nod) const override;
-    bool SetValueNode(CMwNod* file) override;
+    bool SetValueNode(CMwNod* fileToName) override;
     CSystemFid* GetNamedFid() const { return m_NamedFid.Get(); }
 
 private:
@@ -26,18 +26,18 @@ class CHdrElement : public CXmlElement {
 
     bool HoldsFileName() const;
     bool AcceptsNod(const CMwNod* nod) const override;
-    bool SetValueNode(CMwNod* file) override;
+    bool SetValueNode(CMwNod* fileToName) override;
 };
 
 class CHdrDocument : public CXmlDocument {
     MW_CLASS(CHdrDocument, CXmlDocument)
 
-    void BuildFromTiXml(TiXmlNode* document) override; // gives an empty document a new header
-    bool HasError() const override { return !m_IsNew && CXmlDocument::HasError(); }
+    void BuildFromTiXml(TiXmlNode* parsedXml) override; // gives an empty document a new header
+    bool HasError() const override { return !m_WasEmpty && CXmlDocument::HasError(); }
     CMwNod* GetValueNode() override;
 
 private:
-    bool m_IsNew = false;
+    bool m_WasEmpty = false;
 };
 
 class CHdrComment : public CXmlComment {

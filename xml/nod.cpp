@@ -11,7 +11,7 @@ MW_CLASS_TABLE(CXmlNod) = {
     .Factory = MwNew<CXmlNod>,
     .Members = {
         NODE(Attributes, CXmlAttribute, .Access = kRead),
-        NODE(UIChilds, CMwNod, .Access = kReadWrite | kFixedLength | kNeverNull, SET(TakeUIChilds)),
+        NODE(UIChilds, CMwNod, .Access = kReadWrite | kFixedLength | kRefusesNull, SET(TakeUIChilds)),
     },
 };
 

@@ -80,7 +80,8 @@ private:
 
 bool XmlTextToNumber(std::string_view text, s64* number);
 
-// XmlText, XmlFlag and XmlNumber are functions for bindings: XmlText<&SItem::Name> reads an element into this field.
+// XmlText, XmlFlag and XmlNumber are functions for bindings: XmlText<&SItem::Name> reads an element into this
+// field.
 template <class T, class V> T XmlOwnerOf(V T::*);
 template <auto Field, class T = decltype(XmlOwnerOf(Field))> void XmlText(XmlReader& reader, T& target)
 {

@@ -28,19 +28,19 @@ void XmlWriter::WriteAttribute(std::string_view name, std::string_view value)
     m_Xml += '"';
 }
 
-void XmlWriter::CloseStartTag(EMode mode) { m_Xml += mode == NoInnerBreaks ? ">" : ">\n"; }
+void XmlWriter::CloseStartTag(ELineBreaks lineBreaks) { m_Xml += lineBreaks == NoInnerBreaks ? ">" : ">\n"; }
 
-void XmlWriter::StartElement(std::string_view name, EMode mode)
+void XmlWriter::StartElement(std::string_view name, ELineBreaks lineBreaks)
 {
     OpenStartTag(name);
-    CloseStartTag(mode);
+    CloseStartTag(lineBreaks);
 }
 
-void XmlWriter::EndElement(EMode mode)
+void XmlWriter::EndElement(ELineBreaks lineBreaks)
 {
     if (m_Open.empty()) return;
     const CFastString name = std::move(m_Open.back());
     m_Open.pop_back();
-    if (mode == Block) m_Xml.append(m_Open.size(), '\t');
+    if (lineBreaks == Block) m_Xml.append(m_Open.size(), '\t');
     m_Xml.append("</").append(name).append(">\n");
 }

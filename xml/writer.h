@@ -8,17 +8,17 @@ void XmlAppendEscaped(CFastString& xml, std::string_view text);
 // own.
 class XmlWriter {
 public:
-    enum EMode { Block, NoInnerBreaks };
+    enum ELineBreaks { Block, NoInnerBreaks };
 
     explicit XmlWriter(CFastString& xml) : m_Xml(xml) {}
 
     void WriteDeclaration(std::string_view version, std::string_view encoding, bool isStandalone);
     void OpenStartTag(std::string_view name); // attributes may follow
     void WriteAttribute(std::string_view name, std::string_view value);
-    void CloseStartTag(EMode mode);
-    void StartElement(std::string_view name, EMode mode);
+    void CloseStartTag(ELineBreaks lineBreaks);
+    void StartElement(std::string_view name, ELineBreaks lineBreaks);
     void WriteEscaped(std::string_view text) { XmlAppendEscaped(m_Xml, text); }
-    void EndElement(EMode mode);
+    void EndElement(ELineBreaks lineBreaks);
 
 private:
     CFastString& m_Xml;

@@ -226,7 +226,7 @@ private:
 
 } // namespace
 
-void EnumerateOalDevices(const SOal& oal, CFastArray<CMwNodRef<COalDevice>>& devices)
+void AddMissingOalDevices(const SOal& oal, CFastArray<CMwNodRef<COalDevice>>& devices)
 {
     ALCcontext* const current = oal.alcGetCurrentContext();
     CEnumeration enumeration(oal, devices);

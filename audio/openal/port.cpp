@@ -115,7 +115,7 @@ void COalAudioPort::CloseDevice()
     if (!m_Device) return;
     for (const CMwNodRef<CAudioSound>& sound : Sounds) static_cast<COalVoice&>(*sound->Voice).ReleaseSources();
     for (const CMwNodRef<CAudioBufferKeeper>& keeper : BufferKeepers)
-        static_cast<COalAudioBufferKeeper&>(*keeper).ReleaseBuffer();
+        static_cast<COalAudioBufferKeeper&>(*keeper).DeleteBuffer();
     m_Room.reset();
     m_Oal->alcMakeContextCurrent(nullptr);
     if (m_Context) m_Oal->alcDestroyContext(m_Context);
@@ -173,7 +173,7 @@ void COalAudioPort::RenderStep(u32 ms)
 
 void COalAudioPort::EnumerateDevices()
 {
-    if (m_Oal) EnumerateOalDevices(*m_Oal, OalDevices);
+    if (m_Oal) AddMissingOalDevices(*m_Oal, OalDevices);
 }
 
 void COalAudioPort::EnumerateDevicesNames_WriteToLog()
@@ -201,7 +201,7 @@ CFastString COalAudioPort::GetSoundCountsText() const
     return Format("%u / %u", Manager_MonoSources - GetAvailableSources(), u32(Sounds.size()));
 }
 
-u32 COalAudioBufferKeeper::GetBuffer()
+u32 COalAudioBufferKeeper::GetOrCreateBuffer()
 {
     if (m_Buffer) return m_Buffer;
     const CPlugFileSnd& file = *PlugFileSnd;
@@ -227,7 +227,7 @@ u32 COalAudioBufferKeeper::GetBuffer()
     return m_Buffer;
 }
 
-void COalAudioBufferKeeper::ReleaseBuffer()
+void COalAudioBufferKeeper::DeleteBuffer()
 {
     if (m_Buffer) m_Oal.alDeleteBuffers(1, &m_Buffer);
     m_Buffer = 0;

@@ -56,16 +56,16 @@ class COalAudioBufferKeeper : public CAudioBufferKeeper {
     MW_CLASS(COalAudioBufferKeeper, CAudioBufferKeeper)
 
     COalAudioBufferKeeper(CPlugFileSnd& file, const SOal& oal) : CAudioBufferKeeper(file), m_Oal(oal) {}
-    ~COalAudioBufferKeeper() override { ReleaseBuffer(); }
+    ~COalAudioBufferKeeper() override { DeleteBuffer(); }
 
-    void Prepare() override { GetBuffer(); }
+    void Prepare() override { GetOrCreateBuffer(); }
     void Forget() override
     {
-        ReleaseBuffer();
+        DeleteBuffer();
         CAudioBufferKeeper::Forget();
     }
-    u32 GetBuffer(); // OpenAL's buffer with the samples of the file; 0 if there are none
-    void ReleaseBuffer();
+    u32 GetOrCreateBuffer(); // OpenAL's buffer with the samples of the file; 0 if there are none
+    void DeleteBuffer();
 
 private:
     u32 GetNbUses() const { return GetRefCount() - 1; }

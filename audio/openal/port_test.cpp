@@ -74,7 +74,7 @@ TEST_F(OalPort, ASoundAtTheLeftIsSilentOnTheRight)
     sound.Play();
     for (int i = 0; i < 25; ++i) Port->AdvanceFixedTime(20);
     const SLoudness heard = Measure(100, 300);
-    EXPECT_FALSE(Port->TakeCaptured()) << "it has ended";
+    EXPECT_FALSE(Port->TakeCapturedSoFar()) << "it has ended";
     EXPECT_GT(heard.Left, 1000);
     EXPECT_LT(heard.Right, heard.Left / 100);
 }

@@ -45,7 +45,7 @@ void COalVoice::PrepareSource(SSource& source, CPlugFileSnd& file)
 {
     if (source.Id) m_Oal.alDeleteSources(1, &source.Id);
     source = { MakeSource(), m_Port.GetKeeper(file) };
-    const u32 buffer = static_cast<COalAudioBufferKeeper&>(*source.Keeper).GetBuffer();
+    const u32 buffer = static_cast<COalAudioBufferKeeper&>(*source.Keeper).GetOrCreateBuffer();
     if (!source.Id || !buffer) return;
     m_Oal.alSourcei(source.Id, AL_BUFFER, s32(buffer));
     m_Oal.alSourcei(source.Id, AL_LOOPING, m_Sound.IsEndless());

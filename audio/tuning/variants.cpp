@@ -34,7 +34,7 @@ static bool WriteOver(CPlugFileSnd& file, CSystemFid& variant)
     SPlugMixEntry entry = { LoadNodRefFromFid<CPlugFileSnd>(variant) };
     if (!entry.File || entry.File->IsKindOf(ClassIdOf<CPlugFileSndGen>)) return false;
     const CMwNodRef<CPlugFileSndGen> sound =
-        MixSoundFiles({ &entry, 1 }, 0, entry.File->GetDuration(), { .TrimsLeadingSilence = true });
+        MixSoundFiles({ &entry, 1 }, 0, entry.File->GetDuration(), { .TrimsSilentStartOfEachFile = true });
     return sound && sound->SaveAsWav(edited.GetFullFileName());
 }
 

@@ -78,10 +78,10 @@ void CControlColorChooser::SetColor(const GmColor& color, EPart part)
     Draw();
 }
 
-void CControlColorChooser::Report(bool continuesDrag)
+void CControlColorChooser::Report(bool isSameDrag)
 {
     const CListener& listener = StyleType == EStyleType::HueSlider ? HueListener : SquareListener;
-    if (listener.Function) listener(Color, continuesDrag);
+    if (listener.Function) listener(Color, isSameDrag);
 }
 
 // The gradient.
@@ -309,7 +309,7 @@ void CControlColorChooser::OnRemovedFromScene()
 bool CControlColorChooser::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
-    if (AsClick(event).Input == Input("_MouseButLeft") && !IsReadOnly) {
+    if (AsSingleClick(event).Input == Input("_MouseButLeft") && !IsReadOnly) {
         if (event.Value == 0 && m_IsDragging) {
             EndDrag();
             return true;

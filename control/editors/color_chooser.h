@@ -25,7 +25,7 @@ class CControlColorChooser : public CControlFrame {
     // Sets the colour. The cursor shows the hue on a strip, and the saturation and the value in a rectangle; the
     // gradient shows the rest. With EPart::Cursor or EPart::Gradient, only what that part shows is taken from `color`.
     void SetColor(const GmColor& color, EPart part = EPart::All);
-    void Report(bool continuesDrag); // calls HueListener or SquareListener with the colour, as StyleType says
+    void Report(bool isSameDrag); // calls HueListener or SquareListener with the colour, as StyleType says
 
     void OnFocusLost() override;
     void OnRemovedFromScene() override;

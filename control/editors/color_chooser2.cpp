@@ -53,10 +53,10 @@ void CControlColorChooser2::ListenToChoosers()
         ColorChooserSV->SquareListener = MwBind<&CControlColorChooser2::OnSquareChanged, GmColor, bool>(*this);
 }
 
-void CControlColorChooser2::SetColor(const GmColor& color)
+void CControlColorChooser2::SetColor(const GmColor& shownColor)
 {
-    if (ColorChooserHue) ColorChooserHue->SetColor(color, CControlColorChooser::EPart::Cursor);
-    if (ColorChooserSV) ColorChooserSV->SetColor(color);
+    if (ColorChooserHue) ColorChooserHue->SetColor(shownColor, CControlColorChooser::EPart::Cursor);
+    if (ColorChooserSV) ColorChooserSV->SetColor(shownColor);
 }
 
 void CControlColorChooser2::SetHueSliderColor(const GmColor& color)
@@ -64,15 +64,15 @@ void CControlColorChooser2::SetHueSliderColor(const GmColor& color)
     if (ColorChooserHue) ColorChooserHue->SetColor(color);
 }
 
-void CControlColorChooser2::OnHueChanged(GmColor color, bool continuesDrag)
+void CControlColorChooser2::OnHueChanged(GmColor color, bool isSameDrag)
 {
     if (!ColorChooserSV) return;
     ColorChooserSV->SetColor(color, CControlColorChooser::EPart::Gradient);
-    ColorChooserSV->Report(continuesDrag);
+    ColorChooserSV->Report(isSameDrag);
 }
 
-void CControlColorChooser2::OnSquareChanged(GmColor color, bool continuesDrag)
+void CControlColorChooser2::OnSquareChanged(GmColor color, bool isSameDrag)
 {
     Color = color;
-    if (Listener.Function) Listener(color, continuesDrag);
+    if (Listener.Function) Listener(color, isSameDrag);
 }

@@ -11,15 +11,15 @@ class CControlColorChooser2 : public CControlFrame {
     void OnArchiveRead() override;
 
     const GmColor& GetColor() const { return Color; }
-    void SetColor(const GmColor& color); // shows `color`, but neither calls Listener nor changes the result of GetColor
+    void SetColor(const GmColor& shownColor); // neither calls Listener nor changes the result of GetColor
     void SetHueSliderColor(const GmColor& color);
 
     CControlColorChooser::CListener Listener; // is called when the user chooses a colour
 
 private:
     CMwNodRef<CControlColorChooser> AddChooser(const char* name, const GmVec3& position);
-    void OnHueChanged(GmColor color, bool continuesDrag);
-    void OnSquareChanged(GmColor color, bool continuesDrag);
+    void OnHueChanged(GmColor color, bool isSameDrag);
+    void OnSquareChanged(GmColor color, bool isSameDrag);
     void ListenToChoosers();
     void StopListening();
 

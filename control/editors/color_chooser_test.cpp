@@ -31,7 +31,7 @@ struct ColorChoosers : ControlScene {
         const CPlugShader& shader = *chooser.GetTree()->GetChilds()[0]->GetShader();
         return shader.BitmapApply[0]->Bitmap->Image->GetPixel(x, 0) & 0xFFFFFF;
     }
-    void OnColor(GmColor color, bool continuesDrag) { Heard.push_back({ color, continuesDrag }); }
+    void OnColor(GmColor color, bool isSameDrag) { Heard.push_back({ color, isSameDrag }); }
 
     std::vector<std::pair<GmColor, bool>> Heard;
     const CMwNodRef<CPlugShaderApply> Shader = new CPlugShaderApply;

@@ -11,31 +11,31 @@ MW_CLASS_TABLE(CControlScriptConsole) = {
 CControlScriptConsole::CControlScriptConsole() = default;
 CControlScriptConsole::~CControlScriptConsole() = default;
 
-void CControlScriptConsole::SetHistory(const CFastStringInt& text)
+void CControlScriptConsole::SetHistory(const CFastStringInt& scriptLog)
 {
-    HistoryText = text;
-    if (!m_Edition) return;
-    m_Edition->SetText(text);
-    m_Edition->MoveToEnd();
-    m_Edition->EnsureCursorVisible();
+    HistoryText = scriptLog;
+    if (!m_HistoryView) return;
+    m_HistoryView->SetText(scriptLog);
+    m_HistoryView->MoveToEnd();
+    m_HistoryView->EnsureCursorVisible();
 }
 
 void CControlScriptConsole::Draw()
 {
-    if (!m_Edition) {
-        m_Edition = NewScriptEdition(*this, {});
-        m_Edition->SetReadOnly(true); // before SetText, so that no undo steps are kept for the text
+    if (!m_HistoryView) {
+        m_HistoryView = NewScriptEdition(*this, {});
+        m_HistoryView->SetReadOnly(true); // before SetText, so that no undo steps are kept for the text
         SetHistory(CFastStringInt(HistoryText));
     }
-    m_Edition->SetShowCursor(!IsReadOnly);
-    if (const CMwNodRef<CPlugTree> drawTree = GetDrawTree()) m_Edition->Draw(*drawTree);
+    m_HistoryView->SetShowCursor(!IsReadOnly);
+    if (const CMwNodRef<CPlugTree> drawTree = GetDrawTree()) m_HistoryView->Draw(*drawTree);
     CControlBase::Draw();
 }
 
 void CControlScriptConsole::Clean()
 {
-    if (m_Edition) m_Edition->ReleaseTrees();
-    m_Edition = nullptr;
+    if (m_HistoryView) m_HistoryView->ReleaseTrees();
+    m_HistoryView = nullptr;
     CControlBase::Clean();
 }
 
@@ -48,7 +48,7 @@ void CControlScriptConsole::SetSize(GmVec2 size)
 
 void CControlScriptConsole::DrawIfChanged()
 {
-    if (m_Edition && m_Edition->IsDirty()) Draw();
+    if (m_HistoryView && m_HistoryView->IsDirty()) Draw();
 }
 
 void CControlScriptConsole::UpdateHover()
@@ -60,7 +60,7 @@ void CControlScriptConsole::UpdateHover()
 bool CControlScriptConsole::OnInputEvent(const SInputValue& event)
 {
     const GmVec3 pointer = GetPointerPosition().InverseTransform(GetLocation());
-    if (!m_Edition || !m_Edition->OnInputEvent(event, CControlTextEdition::SHeld::Now(), pointer))
+    if (!m_HistoryView || !m_HistoryView->OnInputEvent(event, CControlTextEdition::SHeld::Now(), pointer))
         return CControlBase::OnInputEvent(event);
     Draw();
     return true;

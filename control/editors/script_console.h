@@ -17,11 +17,11 @@ class CControlScriptConsole : public CControlBase {
     void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
 
-    void SetHistory(const CFastStringInt& text);
+    void SetHistory(const CFastStringInt& scriptLog);
 
 private:
     void DrawIfChanged();
 
     CFastStringInt HistoryText;
-    std::unique_ptr<CControlTextEdition> m_Edition;
+    std::unique_ptr<CControlTextEdition> m_HistoryView;
 };

@@ -20,6 +20,6 @@ void FitScriptEdition(CControlBase& control, CControlTextEdition& edition)
     // Called only because it sets Box if the control has no size yet. The result is empty for hidden controls.
     control.ComputeBox();
     const float rowHeight = control.GetStyleOrDefault().GetTextLook(ETextMode::Editable).Height;
-    edition.SetVisibleLines(CControlTextEdition::CountFittingLines(control.Box, rowHeight));
+    edition.SetMaxVisibleRows(CControlTextEdition::CountFittingRows(control.Box, rowHeight));
     edition.SetArea(control.Box);
 }

@@ -29,9 +29,9 @@ MW_CLASS_TABLE(CControlScriptEditor) = {
     .Chunks = {
         {0x000, kReadOnly, RUNS(
             for (u32 i = 0; i < 10; ++i)
-                if (i != 8) DoFields(archive, it.Formatter.Colors[i]))},
+                if (i != 8) DoFields(archive, it.SyntaxColoring.Colors[i]))},
         {0x001, kSaved, STORES(it.ShowLineNumbers)},
-        {0x002, kSaved, VERSIONED(0, DoFields(archive, it.Formatter.Colors))},
+        {0x002, kSaved, VERSIONED(0, DoFields(archive, it.SyntaxColoring.Colors))},
     },
 };
 // clang-format on
@@ -60,7 +60,7 @@ void CControlScriptEditor::OnCreate()
 void CControlScriptEditor::Draw()
 {
     if (!m_Edition) {
-        m_Edition = NewScriptEdition(*this, { .HasLineNumbers = ShowLineNumbers, .Formatter = &Formatter });
+        m_Edition = NewScriptEdition(*this, { .HasLineNumbers = ShowLineNumbers, .Formatter = &SyntaxColoring });
         m_Edition->SetReadOnly(m_IsTextReadOnly);
         m_Edition->SetText(m_TextWithoutEdition);
     }
@@ -106,7 +106,7 @@ void CControlScriptEditor::SetShowLineNumbers(bool isShown)
 
 template <u32 kind> void CControlScriptEditor::SetColor(const GmVec4& color)
 {
-    Formatter.Colors[kind] = color;
+    SyntaxColoring.Colors[kind] = color;
     Rebuild();
 }
 
@@ -116,14 +116,14 @@ constexpr size_t kVersionSize = sizeof(u32);
 CFastString CControlScriptEditor::GetColorBytes() const
 {
     return CFastString(kVersionSize, '\0') +
-           CFastString(reinterpret_cast<const char*>(&Formatter.Colors), sizeof Formatter.Colors);
+           CFastString(reinterpret_cast<const char*>(&SyntaxColoring.Colors), sizeof SyntaxColoring.Colors);
 }
 
 void CControlScriptEditor::SetColorBytes(const CFastString& bytes)
 {
-    if (bytes.size() < kVersionSize + sizeof Formatter.Colors) return;
+    if (bytes.size() < kVersionSize + sizeof SyntaxColoring.Colors) return;
     if (bytes.substr(0, kVersionSize) != CFastString(kVersionSize, '\0')) return;
-    std::memcpy(&Formatter.Colors, bytes.data() + kVersionSize, sizeof Formatter.Colors);
+    std::memcpy(&SyntaxColoring.Colors, bytes.data() + kVersionSize, sizeof SyntaxColoring.Colors);
     Rebuild();
 }
 

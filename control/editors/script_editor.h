@@ -53,13 +53,13 @@ class CControlScriptEditor : public CControlBase {
     void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
 
-    CTextFormatter Formatter; // a change of it shows only when the text changes next
-    bool EditRefused = false; // the user has tried to edit a read-only text since code last cleared this
+    CTextFormatter SyntaxColoring; // a change of it shows only when the text changes next
+    bool EditRefused = false;      // the user has tried to edit a read-only text since code last cleared this
 
 private:
     void SetTextMember(const CFastStringInt& text) { SetText(text); }
     void SetShowLineNumbers(bool isShown);
-    template <u32 kind> const GmVec4& GetColor() const { return Formatter.Colors[kind]; }
+    template <u32 kind> const GmVec4& GetColor() const { return SyntaxColoring.Colors[kind]; }
     template <u32 kind> void SetColor(const GmVec4& color);
     CFastString GetColorBytes() const;
     void SetColorBytes(const CFastString& bytes);

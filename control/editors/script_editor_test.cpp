@@ -110,7 +110,7 @@ TEST_F(ScriptEditor, KeepsItsTextWhenItIsRebuilt)
     Editor->SetText(u"one\ntwo");
     ASSERT_TRUE(Editor->GoToLine(2, 2));
     EXPECT_EQ(Editor->GetCursorPosition().Line, 2u);
-    EXPECT_EQ(Editor->GetCursorPosition().Column, 2u);
+    EXPECT_EQ(Editor->GetCursorPosition().ColumnInRow, 2u);
     Type(u"X");
     const bool hasLineNumbers = false;
     SMwMemberPath path;

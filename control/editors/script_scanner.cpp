@@ -80,7 +80,7 @@ bool IsClassName(std::string_view name)
 
 CScriptScanner::CScriptScanner(std::string_view text, std::span<const SScriptClassAlias> aliases) : m_Text(text)
 {
-    for (const SScriptClassAlias& alias : aliases) m_Aliases.emplace(alias.ScriptName, alias.ClassName);
+    for (const SScriptClassAlias& alias : aliases) m_ClassAliases.emplace(alias.ScriptName, alias.ClassName);
 }
 
 CScriptScanner::SToken CScriptScanner::Next()
@@ -180,6 +180,6 @@ EScriptToken CScriptScanner::GetKindOfWord(std::string_view word) const
     for (const auto& [kind, words] : kWords)
         if (std::ranges::find(words, word) != words.end()) return kind;
     if (!IsClassLike(word)) return Identifier;
-    const auto alias = m_Aliases.find(word);
-    return IsClassName(alias != m_Aliases.end() ? alias->second : word) ? ClassName : Identifier;
+    const auto alias = m_ClassAliases.find(word);
+    return IsClassName(alias != m_ClassAliases.end() ? alias->second : word) ? ClassName : Identifier;
 }

@@ -44,7 +44,8 @@ private:
     EScriptToken GetKindOfWord(std::string_view word) const;
 
     const std::string_view m_Text;
-    std::unordered_map<std::string_view, std::string_view> m_Aliases; // from the names in scripts to the class names
+    // from the names in scripts to the class names
+    std::unordered_map<std::string_view, std::string_view> m_ClassAliases;
     size_t m_Position = 0;
     EState m_State = kCode;
     u32 m_OpenInnerSections = 0;

@@ -84,7 +84,7 @@ void CControlTimeLine2::ReadOldLook(CClassicArchive& archive)
              RulerLinesColorSmall, TrackSeparationColor, TimeCursorLineColor, OldReals<6>(), OldNod());
     ReadOldColor(archive, &BgColor);
     ReadOldColor(archive, &RulerBgColor);
-    ReadOldColor(archive, &m_TimeCursorColor);
+    ReadOldColor(archive, &m_TimeCursorHandleColor);
 }
 
 void CControlTimeLine2::ArchiveLook(CClassicArchive& archive)
@@ -93,7 +93,7 @@ void CControlTimeLine2::ArchiveLook(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     DoFields(archive, Width, Height, TrackHeight, RulerHeight, TimeCursorWidth, TimeCursorHeight, TrackCount,
              KeyHighLightWidth, KeyHighLightHeight, BlockHeight, KeyWidth, KeyHeight, DeadZoneColor,
-             BlockHighLightColor, KeyColor, KeyHighLightColor, BgColor, RulerBgColor, m_TimeCursorColor,
+             BlockHighLightColor, KeyColor, KeyHighLightColor, BgColor, RulerBgColor, m_TimeCursorHandleColor,
              RulerLinesColorBig, RulerLinesColorSmall, TrackSeparationColor, TimeCursorLineColor);
     if (version == 0) KeyHighLightWidth = KeyWidth = 0.03f;
 }
@@ -213,7 +213,7 @@ void CControlTimeLine2::MoveKey(const SElement& key, float time)
     GetIo()->SetKeyTime(u32(key.Track), u32(key.Block), u32(key.Key), std::min(std::max(Snap(time), min), max));
 }
 
-void CControlTimeLine2::Select(const SElement& element)
+void CControlTimeLine2::RequestSelection(const SElement& element)
 {
     if (SIo* io = GetIo()) io->Select(element.Track, element.Block, element.Key);
 }
@@ -323,7 +323,7 @@ bool CControlTimeLine2::OnInputEvent(const SInputValue& event)
         if (isCopy) m_Copied = m_Selected;
         const auto [track, block, key] = OrNone(m_Copied);
         if (SIo* io = GetIo()) isCopy ? io->Copy(track, block, key) : io->Paste(track, block, key);
-    } else if (AsClick(event).Input == Input("_MouseButLeft") && isPress) {
+    } else if (AsSingleClick(event).Input == Input("_MouseButLeft") && isPress) {
         const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
         if (picker && picker->GetHoveredMobil() == this) {
             OnPress(GetPointer());
@@ -383,7 +383,7 @@ void CControlTimeLine2::OnPress(GmVec2 pointer)
     BeginDrag(pointer, hit);
     if (hit.Kind == kTimeCursor) return;
     if (!m_DragsRange) ClearRange();
-    Select(hit.Element);
+    RequestSelection(hit.Element);
     if (hit.Kind == kRuler) MoveTime(GetTimeAt(pointer.x));
 }
 
@@ -402,7 +402,7 @@ void CControlTimeLine2::BeginDrag(GmVec2 pointer, const SHit& hit)
     if (IsInRange(m_PressedTime))
         GatherKeysInRange();
     else
-        GatherSiblings(hit.Element);
+        GatherKeysInBlock(hit.Element);
 }
 
 // Gathers the keys that move with the range. The range shrinks to them.
@@ -421,7 +421,7 @@ void CControlTimeLine2::GatherKeysInRange()
     m_RangeEnd = m_ScaleLimits.Max;
 }
 
-void CControlTimeLine2::GatherSiblings(const SElement& element)
+void CControlTimeLine2::GatherKeysInBlock(const SElement& element)
 {
     SIo& io = *GetIo();
     const u32 track = u32(element.Track), block = u32(element.Block);
@@ -460,7 +460,7 @@ void CControlTimeLine2::DragBlock(float time)
 // Returns the earliest and the latest time to which the pressed key can move. A key beside it stops it, unless that key
 // moves along. Then the pressed key can go on until the outermost key that moves along is stopped or, with `isScaling`,
 // as far as `m_ScaleLimits`.
-CControlTimeLine2::SLimits CControlTimeLine2::GetDragLimits(bool isScaling) const
+CControlTimeLine2::SLimits CControlTimeLine2::GetPressedKeyLimits(bool isScaling) const
 {
     const SElement& pressed = m_Pressed.Element;
     SLimits limits = GetKeyLimits(pressed);
@@ -485,7 +485,7 @@ CControlTimeLine2::SLimits CControlTimeLine2::GetDragLimits(bool isScaling) cons
 void CControlTimeLine2::DragKey(float wanted, bool isScaling)
 {
     const SElement pressed = m_Pressed.Element;
-    const float time = ClampToView(wanted, GetDragLimits(isScaling)), from = m_PressedTime;
+    const float time = ClampToView(wanted, GetPressedKeyLimits(isScaling)), from = m_PressedTime;
     std::vector<SKeyTime> moves;
     SLimits range = { time, time };
     for (const auto& [key, before] : m_KeysAtPress) {

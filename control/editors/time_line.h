@@ -31,7 +31,7 @@ class CControlTimeLine2 : public CControlBase {
         virtual void Select(s32 track, s32 block, s32 key) = 0;  // an index is kNone if nothing of its kind is selected
         virtual void PickKey(u32 track, u32 block, u32 key) = 0; // the user has clicked this key while holding Ctrl
         virtual void Copy(s32 track, s32 block, s32 key) = 0;    // copies what is selected
-        virtual void Paste(s32 track, s32 block, s32 key) = 0;   // the indices name what was copied, not where it goes
+        virtual void Paste(s32 copiedTrack, s32 copiedBlock, s32 copiedKey) = 0;
 
         u32 SnapRate = 0; // the time cursor and keys snap to this many steps in a unit of time when dragged; 0: to none
 
@@ -113,7 +113,7 @@ private:
     SLimits GetKeyLimits(const SElement& key) const; // the times between which its neighbours let the key move
     float ClampToView(float time, const SLimits& limits) const;
     float ClampKeyTime(const SElement& key, float time) const { return ClampToView(time, GetKeyLimits(key)); }
-    void Select(const SElement& element);
+    void RequestSelection(const SElement& element);
     SElement OrNone(const SElement& element) const { return Has(element) ? element : SElement(); }
     void MoveKey(const SElement& key, float time);
 
@@ -130,9 +130,9 @@ private:
     void OnPress(GmVec2 pointer);
     void BeginDrag(GmVec2 pointer, const SHit& hit);
     void GatherKeysInRange();
-    void GatherSiblings(const SElement& key);
+    void GatherKeysInBlock(const SElement& key);
     void DragTo(GmVec2 pointer, bool isScaling);
-    SLimits GetDragLimits(bool isScaling) const;
+    SLimits GetPressedKeyLimits(bool isScaling) const;
     void DragKey(float time, bool isScaling);
     void DragBlock(float time);
     void Zoom(float distance);
@@ -153,7 +153,7 @@ private:
     GmVec4 RulerLinesColorBig{ 0, 0, 0, 1 }, RulerLinesColorSmall{ 0, 0, 0, 1 }, TrackSeparationColor{ 1, 1, 0, 1 };
     GmVec4 BlockColor{ 0, 0, 1, 1 }; // tools may set it, but blocks are drawn in colours of their own
     GmVec4 TimeCursorLineColor{ 1, 0, 0, 1 }, BgColor{ 0.5f, 0.5f, 0.5f, 1 }, RulerBgColor{ 0.25f, 0.25f, 0.25f, 1 };
-    GmVec4 m_TimeCursorColor{ 1, 0, 0, 1 };
+    GmVec4 m_TimeCursorHandleColor{ 1, 0, 0, 1 };
     GmVec4 BlockHighLightColor{ 1, 1, 1, 1 }, KeyColor{ 1, 1, 0, 1 }, KeyHighLightColor{ 1, 1, 1, 1 };
     GmVec4 KeyFocusColor{ 1, 1, 1, 1 }, DeadZoneColor{ 0.1f, 0.1f, 0.1f, 0.5f };
     bool m_ShowBlocks = true;

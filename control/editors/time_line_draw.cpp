@@ -154,7 +154,7 @@ void CControlTimeLine2::DrawTimeCursor(SPainting& painting)
     if (!IsShown(Time)) return;
     const float x = GetX(Time);
     const GmVec2 min{ x - TimeCursorWidth / 2, -Height }, max{ x + TimeCursorWidth / 2, TimeCursorHeight - Height };
-    painting.Add(painting.kQuads, min, max, m_TimeCursorColor);
+    painting.Add(painting.kQuads, min, max, m_TimeCursorHandleColor);
     m_HitAreas.push_back({ min, max, 2, { kTimeCursor, {} } });
     painting.Add(painting.kLines, { x, -Height }, { x, 0 }, TimeCursorLineColor);
 }

@@ -264,7 +264,7 @@ CControlGrid::SBorders CControlGrid::FindBorders()
 
 void CControlGrid::LayOut(CSceneSector& sector)
 {
-    ShrinkControlsToTexts();
+    ShrinkHeightsToTexts();
     if (Box != m_OwnBox) m_GivenBox = Box;
     const SBorders borders = FindBorders();
     const GmVec2 start = GetAlignmentOffset(borders.GetSize(), AlignHorizontal, AlignVertical);
@@ -322,7 +322,7 @@ void CControlGrid::UpdateChildren()
 
 // Shrinks labels and entries to the height of their texts if `ResizeTextHeight` is set, but not in a table layout.
 // Controls that were shrunk before first get their former boxes back, because their texts may have become longer.
-void CControlGrid::ShrinkControlsToTexts()
+void CControlGrid::ShrinkHeightsToTexts()
 {
     for (const auto& [control, formerBox, shrunkBox] : std::exchange(m_ShrunkControls, {})) {
         if (!control || control->Box != shrunkBox) continue;

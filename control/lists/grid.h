@@ -64,7 +64,7 @@ private:
     void OnSquareTextsWritten(const CFastArray<CFastString>& texts);
     void SetPageMember(u32 page) { SetCurrentPage(page); }
 
-    void ShrinkControlsToTexts();
+    void ShrinkHeightsToTexts();
     CControlLayout& GetChildLayout(u32 index);
     SBorders FindBorders();
     void LayOut(CSceneSector& sector);

@@ -97,7 +97,7 @@ void CControlList::ArchiveColumns(CClassicArchive& archive, EColumnForm form)
     archive.DoCount(&ColumnStacks, kSmallestColumn);
     const u32 count = u32(ColumnStacks.size());
     const SSize size = GetShape();
-    if (!archive.IsWriting && (!size.IsValid() || (count != 0 && count != NbColumns + 1)))
+    if (!archive.IsWriting && (!size.IsWithinLimit() || (count != 0 && count != NbColumns + 1)))
         archive.ThrowCorrupted("The list is too large, or its number of columns is wrong");
     for (u32 i = 1; i < (hasIds ? 5 : 3); ++i) {
         u32 other = count;
@@ -143,7 +143,7 @@ static constexpr const char* kNavigationIds[] = { "ListButtonPrev", "ListButtonN
 void CControlList::ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child)
 {
     CControlBase* const control = archive.IsWriting ? child->Get() : nullptr;
-    const bool isBound = control && control->GetOwner() == this;
+    const bool isBound = control && control->GetMemberOwner() == this;
     const CFastString action = isBound ? control->GetStackText() : "";
     if (isBound) control->BindMember(nullptr, action);
     CControlFrame::ArchiveChild(archive, index, child);
@@ -172,7 +172,7 @@ void CControlList::ResizeColumns(u32 count)
 // Changes the numbers of columns, lines and blocks of lines. The cells whose column, line and block still exist stay.
 void CControlList::Resize(SSize size)
 {
-    if (!size.IsValid()) return;
+    if (!size.IsWithinLimit()) return;
     const auto held = Hold(this);
     const SSize old = GetShape();
     auto cells = std::exchange(m_Cells, {});
@@ -412,9 +412,9 @@ CMwNodRef<CControlBase> CControlList::EndEditionIfRowChanges()
     const u32 focused = GetFocusedIndex();
     const CMwNodRef<CControlBase> cell = focused == kNoPlace ? nullptr : Childs[focused];
     const auto place = std::ranges::find(m_Cells, cell.Get(), &CMwNodRef<CControlBase>::Get);
-    if (!cell || !cell->GetOwner() || place == m_Cells.end()) return nullptr;
+    if (!cell || !cell->GetMemberOwner() || place == m_Cells.end()) return nullptr;
     const u32 pageLine = u32(place - m_Cells.begin()) / (NbColumns + 1);
-    if (GetBoundNodeList().GetNode(FirstLineIndex + pageLine) == cell->GetOwner()) return nullptr;
+    if (GetBoundNodeList().GetNode(FirstLineIndex + pageLine) == cell->GetMemberOwner()) return nullptr;
     Unfocus(cell.Get());
     return cell;
 }

@@ -75,7 +75,7 @@ private:
         u32 Columns, LinesPerBlock, BlocksSideBySide;
 
         u64 GetCellCount() const { return (u64(Columns) + 1) * LinesPerBlock * BlocksSideBySide; }
-        bool IsValid() const
+        bool IsWithinLimit() const
         {
             return Columns < kMaxCells && u64(LinesPerBlock) * BlocksSideBySide <= kMaxCells &&
                    GetCellCount() <= kMaxCells;

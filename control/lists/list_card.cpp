@@ -25,7 +25,7 @@ MW_CLASS_TABLE(CControlListCard) = {
         ACTION(OnFastNextPage),
         ACTION(OnFirstPage),
         ACTION(OnLastPage),
-        NODE(CardsModels, CControlBase, .Access = kReadWrite | kAdd | kRemove | kNeverNull, .ElementName = "CardModel"),
+        NODE(CardsModels, CControlBase, .Access = kReadWrite | kAdd | kRemove | kRefusesNull, .ElementName = "CardModel"),
         NODE(ListCards, CControlBase, .Access = kRead, .ElementName = "Card"),
     },
     .Chunks = {

@@ -182,7 +182,7 @@ TEST_F(ControlLists, ShowTheirRowsWhateverChanges)
                 CRow* const row = first + line < Owner->Rows.size() ? Owner->Rows[first + line].Get() : nullptr;
                 ASSERT_EQ(row != nullptr, cell && cell->GetIsVisible()) << i << ' ' << line << ' ' << column;
                 if (!row) continue;
-                ASSERT_EQ(cell->GetOwner(), row);
+                ASSERT_EQ(cell->GetMemberOwner(), row);
                 ASSERT_EQ(cell->GetStackText(), kMembers[column % 2]);
             }
     }

@@ -66,7 +66,7 @@ void CControlPager::ArchiveLabelAndButtons(CClassicArchive& archive)
     DoFields(archive, SControlStyleRef(), SControlStyleRef());
 }
 
-// Hides all parts. The first `Refresh` shows those that are needed.
+// Hides all parts. The first `UpdateLabelAndButtons` shows those that are needed.
 void CControlPager::OnArchiveRead()
 {
     CControlFrame::OnArchiveRead();
@@ -98,14 +98,14 @@ void CControlPager::SetStackPageCountText(const CFastString& path)
 {
     StackPageCountText = path;
     const SMwMemberPath pagePath = GetMemberPath();
-    if (!pagePath.Entries.empty()) BindMemberPath(GetOwner(), pagePath);
+    if (!pagePath.Entries.empty()) BindMemberPath(GetMemberOwner(), pagePath);
 }
 
-u32 CControlPager::ReadNatural(const SMwMemberPath& path) const
+u32 CControlPager::ReadNaturalOrZero(const SMwMemberPath& path) const
 {
     SMwParamValue value;
-    const SMwMemberInfo* const member = GetOwner() ? path.GetTargetInfo().Member : nullptr;
-    if (!member || !(member->Access & kRead) || GetOwner()->ParamGetByPath(path, &value) != kParamDone) return 0;
+    const SMwMemberInfo* const member = GetMemberOwner() ? path.GetTargetInfo().Member : nullptr;
+    if (!member || !(member->Access & kRead) || GetMemberOwner()->ParamGetByPath(path, &value) != kParamDone) return 0;
     return *static_cast<const u32*>(value.Ptr);
 }
 
@@ -114,7 +114,7 @@ u32 CControlPager::GetPageCount() const
 {
     constexpr u32 kGridPageCount = 0x0701500F;
     const SMwMemberInfo* const member = m_PageCountPath.GetTargetInfo().Member;
-    const u32 count = ReadNatural(m_PageCountPath);
+    const u32 count = ReadNaturalOrZero(m_PageCountPath);
     return member && member->Id() == kGridPageCount ? count + 1 : count;
 }
 
@@ -122,7 +122,7 @@ u32 CControlPager::GetPageCount() const
 
 void CControlPager::UpdateFromBoundValue()
 {
-    if (m_ShownCount != GetPageCount() || m_ShownPage != GetCurrentPage()) Refresh();
+    if (m_ShownCount != GetPageCount() || m_ShownPage != GetCurrentPage()) UpdateLabelAndButtons();
 }
 
 // Also updates a pager that has the focus: `UpdateFromBoundValue` is not called for it then.
@@ -136,11 +136,11 @@ void CControlPager::UpdateHover()
 void CControlPager::SetPage(u32 page)
 {
     const auto held = Hold(this);
-    const auto heldOwner = Hold(GetOwner());
+    const auto heldOwner = Hold(GetMemberOwner());
     const SMwMemberPath path = GetMemberPath();
     // The member must be writable, but the pager itself may be read-only.
-    if (CanAccessBoundMember(true)) GetOwner()->ParamSetByPath(path, &page);
-    Refresh();
+    if (CanAccessBoundMember(true)) GetMemberOwner()->ParamSetByPath(path, &page);
+    UpdateLabelAndButtons();
 }
 
 void CControlPager::OnPrevPage()
@@ -173,7 +173,7 @@ void CControlPager::OnLastPage()
     if (HasKnownPageCount()) SetPage(GetPageCount() - 1);
 }
 
-void CControlPager::Refresh()
+void CControlPager::UpdateLabelAndButtons()
 {
     const auto held = Hold(this);
     const u32 page = m_ShownPage = GetCurrentPage(), count = m_ShownCount = GetPageCount();

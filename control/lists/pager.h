@@ -35,12 +35,12 @@ class CControlPager : public CControlFrame {
 private:
     static constexpr u32 kUnknown = 0xFFFFFFFF;
 
-    u32 ReadNatural(const SMwMemberPath& path) const; // returns 0 if the member cannot be read
-    u32 GetCurrentPage() const { return ReadNatural(GetMemberPath()); }
+    u32 ReadNaturalOrZero(const SMwMemberPath& path) const;
+    u32 GetCurrentPage() const { return ReadNaturalOrZero(GetMemberPath()); }
     u32 GetPageCount() const;
     bool HasKnownPageCount() const { return GetPageCount() != 0 && GetPageCount() != kUnknown; }
     void SetPage(u32 page);
-    void Refresh();
+    void UpdateLabelAndButtons();
     void ArchiveLabelAndButtons(CClassicArchive& archive);
 
     CFastString StackPageCountText = "PageCount";

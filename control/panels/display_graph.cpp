@@ -35,8 +35,8 @@ CMwNodRef<CControlDisplayGraph> CControlDisplayGraph::CreateGraph(float width, f
     const auto count = [=](float wanted) { return wanted >= 1 ? std::bit_ceil(u32(std::min(wanted, kMax))) : 2; };
     const auto graph = CreateControl<CControlDisplayGraph>();
     graph->Box = { {}, { width / 2, height / 2, 0 } };
-    graph->m_Rows = count(rowDensity * height * 0.5f);
-    graph->m_Columns = count(columnDensity * width * 0.5f);
+    graph->m_RowCount = count(rowDensity * height * 0.5f);
+    graph->m_ColumnCount = count(columnDensity * width * 0.5f);
     return graph;
 }
 
@@ -47,7 +47,7 @@ EMwParamResult CControlDisplayGraph::AddAutoVal(CMwNod* nod, const CFastString& 
         MwMethodErrorText = "Parameter is not a CMwNod.";
         return kParamFailed;
     }
-    SCurve curve = { style, ToArgb(color), nod, {}, min, max, m_Rows - 1, m_Rows - 1 };
+    SCurve curve = { style, ToArgb(color), nod, {}, min, max, m_RowCount - 1, m_RowCount - 1 };
     curve.Path.SetFromText(*nod, member);
     m_Curves.push_back(std::move(curve));
     return kParamDone;
@@ -86,7 +86,7 @@ u32 CControlDisplayGraph::Sample(const SCurve& curve) const
     double number;
     if (!curve.Nod.Get() || !ReadNumber(*curve.Nod.Get(), curve.Path, &number)) return 0;
     const double part = (number - curve.Min) / (double(curve.Max) - curve.Min);
-    return part > 0 && curve.Min < curve.Max ? u32(std::min(part, 1.) * (m_Rows - 1)) : 0;
+    return part > 0 && curve.Min < curve.Max ? u32(std::min(part, 1.) * (m_RowCount - 1)) : 0;
 }
 
 void CControlDisplayGraph::UpdateFromBoundValue()
@@ -105,10 +105,10 @@ void CControlDisplayGraph::UpdateFromBoundValue()
 void CControlDisplayGraph::AddColumns(u64 count)
 {
     // If there are more new columns than the graph can show, only the last ones are written.
-    m_Column = u32((m_Column + count - std::min<u64>(count, m_Columns)) % m_Columns);
-    for (u64 i = 0; i < std::min<u64>(count, m_Columns); ++i) {
+    m_Column = u32((m_Column + count - std::min<u64>(count, m_ColumnCount)) % m_ColumnCount);
+    for (u64 i = 0; i < std::min<u64>(count, m_ColumnCount); ++i) {
         WriteColumn();
-        m_Column = (m_Column + 1) % m_Columns;
+        m_Column = (m_Column + 1) % m_ColumnCount;
     }
     m_Bitmap->SetChanged();
     StartImageAtOldestColumn();
@@ -116,7 +116,7 @@ void CControlDisplayGraph::AddColumns(u64 count)
 
 void CControlDisplayGraph::WriteColumn()
 {
-    const u32 last = m_Rows - 1;
+    const u32 last = m_RowCount - 1;
     const auto fill = [this](u32 from, u32 to, u32 color) {
         for (u32 row = from; row <= to; ++row) m_Image->SetPixel(row, m_Column, color);
     };
@@ -142,7 +142,7 @@ void CControlDisplayGraph::WriteColumn()
 void CControlDisplayGraph::StartImageAtOldestColumn()
 {
     const auto texCoords = m_Tree->Visual->FindVertexData<GmVec2>(TexCoordUsage(0));
-    const float step = 1 / float(m_Columns), from = float(m_Column) * step, to = from + 1 - 2 * step;
+    const float step = 1 / float(m_ColumnCount), from = float(m_Column) * step, to = from + 1 - 2 * step;
     const GmVec2 corners[] = { { 0, from }, { 1, from }, { 0, to }, { 1, to } };
     for (u32 i = 0; i < 4; ++i) texCoords[i] = corners[i];
     m_Tree->Visual->MarkChanged();
@@ -165,7 +165,8 @@ void CControlDisplayGraph::Build(CPlugTree& drawTree)
     quad->AddTexCoordLayer();
     quad->ComputeBBox();
     m_Bitmap = new CPlugBitmap;
-    m_Image = &m_Bitmap->InitAsGenerated(m_Rows, m_Columns, EPlugImgFormat::Bgra, 4, CPlugBitmap::kWrittenByOwner);
+    m_Image =
+        &m_Bitmap->InitAsGenerated(m_RowCount, m_ColumnCount, EPlugImgFormat::Bgra, 4, CPlugBitmap::kWrittenByOwner);
     m_Image->SetFlatColor(BgColor);
     m_Bitmap->SetWantMipMapping(false);
     m_Bitmap->TexAddressU = EPlugTexAddress::Clamp;

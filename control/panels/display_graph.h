@@ -28,8 +28,8 @@ class CControlDisplayGraph : public CControlBase {
     void Clean() override;
     void UpdateFromBoundValue() override;
 
-    u32 GetRows() const { return m_Rows; }
-    u32 GetColumns() const { return m_Columns; }
+    u32 GetHeightInPixels() const { return m_RowCount; }
+    u32 GetWidthInPixels() const { return m_ColumnCount; }
     // the graph on its side: each of its columns is a row of the image
     const CPlugFileGen* GetImage() const { return m_Image.Get(); }
 
@@ -55,7 +55,7 @@ private:
     void WriteColumn();
     void StartImageAtOldestColumn();
 
-    u32 m_Rows = 256, m_Columns = 256;
+    u32 m_RowCount = 256, m_ColumnCount = 256;
     u32 m_Column = 0, m_NextColumnTime = 0;
     std::vector<SCurve> m_Curves;
     std::vector<SConstant> m_Constants;

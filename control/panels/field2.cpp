@@ -71,9 +71,9 @@ void CControlField2::SetField(std::shared_ptr<const GmField2Base> field)
     m_Field = std::move(field);
 }
 
-void CControlField2::SetDisplaySize(float size)
+void CControlField2::SetDisplaySize(float arrowSize)
 {
-    DisplaySize = size;
+    DisplaySize = arrowSize;
     MarkDisplayDirty();
 }
 
@@ -91,7 +91,7 @@ void CControlField2::SetControlMode(EControlMode mode)
 
 bool CControlField2::OnInputEvent(const SInputValue& event)
 {
-    return AsClick(event).Input == Input("_MouseButLeft") || CControlBase::OnInputEvent(event);
+    return AsSingleClick(event).Input == Input("_MouseButLeft") || CControlBase::OnInputEvent(event);
 }
 
 static u32 ToCount(float cells, u32 most = 0x7FFFFFFF)

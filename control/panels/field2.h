@@ -20,7 +20,7 @@ class CControlField2 : public CControlBase {
 
     void SetField(std::shared_ptr<const GmField2Base> field);
     void SetVisibleRect(const GmRect& rect); // `rect` is in the coordinates of the field
-    void SetDisplaySize(float size);
+    void SetDisplaySize(float arrowSize);
     void SetControlMode(EControlMode mode);
     void MarkDisplayDirty() { m_IsDirty = true; }
 

@@ -14,11 +14,11 @@ MW_CLASS_TABLE(CControlForm) = {
 
 // The parts.
 
-CPlugTree* CControlForm::GetDisplayTree(const CControlBase& requester)
+CPlugTree* CControlForm::GetDisplayTree(const CControlBase& displayedControl)
 {
-    CPlugTree* const model = &requester == this ? nullptr : GetDisplayTree(*this);
-    CPlugTree* const part = model ? FindPart(*model, requester.Id) : nullptr;
-    return part ? part : CControlContainer::GetDisplayTree(requester);
+    CPlugTree* const model = &displayedControl == this ? nullptr : GetDisplayTree(*this);
+    CPlugTree* const part = model ? FindPart(*model, displayedControl.Id) : nullptr;
+    return part ? part : CControlContainer::GetDisplayTree(displayedControl);
 }
 
 // Returns the part with this id, or null. If the part has a child of the same name with "_Deco" at its end, returns
@@ -115,7 +115,7 @@ void CControlForm::SetHoveredTree(CPlugTree* tree)
 bool CControlForm::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
-    const bool isPress = AsClick(event).Input == Input("_MouseButLeft") && event.Value != 0;
+    const bool isPress = AsSingleClick(event).Input == Input("_MouseButLeft") && event.Value != 0;
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     if (isPress && picker && HasFocus() && GetDeepestFocused() == this)
         if (const CMwNodRef<CControlBase> child = FindChildDrawnInto(picker->Picker->Result.Tree.Get()))

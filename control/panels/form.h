@@ -15,7 +15,7 @@ class CControlForm : public CControlContainer {
     CControlForm() { IsReadOnly = false; }
 
     using CControlContainer::GetDisplayTree;
-    CPlugTree* GetDisplayTree(const CControlBase& requester) override;
+    CPlugTree* GetDisplayTree(const CControlBase& displayedControl) override;
     void ClearCache() { m_Parts.clear(); }
 
     u32 AddControl(CControlBase& control, const GmVec3& position = {}) override;

@@ -66,7 +66,7 @@ void CControlMediaPlayer::RequestFileAgain()
     m_RequestTime = now;
     if (!m_Awaited->NeedsDownload()) return void(m_Awaited = nullptr);
     m_Awaited->GetFid(nullptr, nullptr, ClassIdOf<CPlugFile>);
-    m_Button->SetIsVisible(m_Awaited->IsDownloading()); // the button's icon says that the file is coming
+    m_MediaButton->SetIsVisible(m_Awaited->IsDownloading()); // the button's icon says that the file is coming
 }
 
 void CControlMediaPlayer::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
@@ -89,9 +89,9 @@ void CControlMediaPlayer::SetMedia(CMwNod& media)
     MediaAudio = NodAs<CPlugFileSnd>(&media);
     if (MediaVideo) ShowVideo();
     CreateSound();
-    m_Button->IsReadOnly = false;
-    m_Button->SetIsVisible(true);
-    m_Button->Draw();
+    m_MediaButton->IsReadOnly = false;
+    m_MediaButton->SetIsVisible(true);
+    m_MediaButton->Draw();
     if (!AutoPlay) {
         if (!IsAudio) m_OverlayButton->SetIsVisible(true);
         ShowIconIfAudio(PlayIconId);
@@ -112,22 +112,22 @@ void CControlMediaPlayer::ShowVideo()
     const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
     icons->SetWantedCount(kIconStateCount);
     icons->Values[kIconNormal] = bitmap.Get();
-    m_Button->IconId = {};
-    m_Button->SetIcons(icons.Get());
+    m_MediaButton->IconId = {};
+    m_MediaButton->SetIcons(icons.Get());
 }
 
 // The buttons.
 
 void CControlMediaPlayer::CreateButtons()
 {
-    if (m_Button) return;
-    m_Button = AddButton(IsAudio ? AudioDownloadingIconId : VideoDownloadingIconId, {}, ButtonSize, true);
+    if (m_MediaButton) return;
+    m_MediaButton = AddButton(IsAudio ? AudioDownloadingIconId : VideoDownloadingIconId, {}, ButtonSize, true);
     if (!UseTableLayout) {
-        m_Button->AlignHorizontal = ButtonAlignHorizontal;
-        m_Button->AlignVertical = ButtonAlignVertical;
-        m_Button->SetSize(ButtonSize);
+        m_MediaButton->AlignHorizontal = ButtonAlignHorizontal;
+        m_MediaButton->AlignVertical = ButtonAlignVertical;
+        m_MediaButton->SetSize(ButtonSize);
     }
-    const GmVec3 center = UseTableLayout ? GmVec3() : m_Button->Box.Center;
+    const GmVec3 center = UseTableLayout ? GmVec3() : m_MediaButton->Box.Center;
     m_OverlayButton = AddButton(OverlayIconId, { center.x, center.y, -0.1f }, { 0.1f, 0.1f }, false);
     m_OverlayButton->SetIsVisible(false);
 }
@@ -151,9 +151,9 @@ CMwNodRef<CControlButton> CControlMediaPlayer::AddButton(CMwId icon, const GmVec
 
 void CControlMediaPlayer::ShowIconIfAudio(CMwId icon)
 {
-    if (!IsAudio || !m_Button) return;
-    m_Button->IconId = icon;
-    m_Button->Draw();
+    if (!IsAudio || !m_MediaButton) return;
+    m_MediaButton->IconId = icon;
+    m_MediaButton->Draw();
 }
 
 // Playing.
@@ -230,7 +230,7 @@ void CControlMediaPlayer::OnRemovedFromScene()
 bool CControlMediaPlayer::OnInputEvent(const SInputValue& event)
 {
     if (event.Value == 0) return false;
-    if (AsClick(event).Input == Input("_MouseButLeft")) {
+    if (AsSingleClick(event).Input == Input("_MouseButLeft")) {
         if (m_IsPlaying)
             Pause();
         else

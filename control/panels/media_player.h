@@ -53,6 +53,6 @@ private:
     CMwNodRef<CSystemData> m_Awaited; // its file is not downloaded yet
     u32 m_RequestTime = 0;            // when the file of `m_Awaited` was last requested, in ms
     bool m_IsPlaying = false;
-    CMwNodRef<CControlButton> m_Button, m_OverlayButton;
+    CMwNodRef<CControlButton> m_MediaButton, m_OverlayButton;
     CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
 };

@@ -78,8 +78,8 @@ TEST_F(Panels, CreditsMoveUpUntilTheLastLineHasLeft)
 TEST_F(Panels, AGraphGetsAColumnEachPeriod)
 {
     const auto graph = CControlDisplayGraph::CreateGraph(1, 0.4f, 300, 300);
-    EXPECT_EQ(graph->GetRows(), 64u);
-    EXPECT_EQ(graph->GetColumns(), 256u);
+    EXPECT_EQ(graph->GetHeightInPixels(), 64u);
+    EXPECT_EQ(graph->GetWidthInPixels(), 256u);
     const auto other = CControlDisplayGraph::CreateGraph(1, 0.4f, 300, 300);
     CMwNodRef<CSpeed> car = new CSpeed;
     car->Speed = 5;

@@ -70,12 +70,12 @@ void CControlUiDockable::SetDockMotion(CFuncTree& motion)
 
 void CControlUiDockable::CreateRotate(const GmVec3& axis, float minAngle, float maxAngle)
 {
-    SetDockMotion(*NewDrivenRotate(axis, minAngle, maxAngle));
+    SetDockMotion(*NewManualRotate(axis, minAngle, maxAngle));
 }
 
 void CControlUiDockable::CreateTranslate(const GmVec3& startPoint, const GmVec3& endPoint)
 {
-    SetDockMotion(*NewDrivenTranslate(startPoint, endPoint));
+    SetDockMotion(*NewManualTranslate(startPoint, endPoint));
 }
 
 // The screens.

@@ -62,7 +62,7 @@ CControlEffect* CControlEffectMaster::EffectByEvent(u32 event) const
     return NodAs<CControlEffect>(special);
 }
 
-u32 CControlEffectMaster::GetEventCount() const
+u32 CControlEffectMaster::GetPossibleEventCount() const
 {
     return kEffectSpecial + (SpecialEffect ? SpecialEffect->GetCount() : 0);
 }
@@ -70,9 +70,9 @@ u32 CControlEffectMaster::GetEventCount() const
 static bool IsLoopingKind(u32 event) { return event == kEffectSleeping || event >= kEffectSpecial; }
 
 CControlEffectState::CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool runsByItself)
-    : m_Control(control), m_Master(&master), m_Tree(new CPlugTree)
+    : m_Control(control), m_Master(&master), m_SourceTree(new CPlugTree)
 {
-    m_EffectByEvent.resize(master.GetEventCount());
+    m_EffectByEvent.resize(master.GetPossibleEventCount());
     for (u32 event = 0; event < m_EffectByEvent.size(); ++event) {
         CControlEffect* const effect = master.EffectByEvent(event);
         if (effect && effect->AcceptsControl(control)) m_EffectByEvent[event] = { effect, effect->NewParam(control) };
@@ -95,8 +95,8 @@ CControlEffectState::~CControlEffectState()
 
 void CControlEffectState::CopyFlagsTo(CPlugTree& display) const
 {
-    display.Flags.IsPickable = m_Tree->Flags.IsPickable;
-    display.Flags.IsVisible = m_Tree->Flags.IsVisible;
+    display.Flags.IsPickable = m_SourceTree->Flags.IsPickable;
+    display.Flags.IsVisible = m_SourceTree->Flags.IsVisible;
     display.Flags.IsCollidable = false;
 }
 
@@ -121,13 +121,13 @@ bool CControlEffectState::PostEvent(u32 event, bool isHideCountedByRoot)
 {
     const auto held = shared_from_this();
     const bool hasEffect = m_Master->EffectByEvent(event);
-    if (event == m_Event && m_Run == ERun::Running) {
+    if (event == m_ChosenEvent && m_Run == ERun::Running) {
         if (event == kEffectShowing) CancelHide(); // drops a hide that has not begun yet
         return false;
     }
     if (std::ranges::count(m_Queue, event, &SQueued::Event)) return false;
     // The hiding effect is refused while Update does not run the queue, because it would never end.
-    if (event == kEffectHiding && (!m_Command || m_Event == kEffectManaged)) return false;
+    if (event == kEffectHiding && (!m_Command || m_ChosenEvent == kEffectManaged)) return false;
     m_IsHiddenWithMenu = false;
     if (event >= kEffectFocusGained && event <= kEffectHiding) {
         // Removes the opposite event, such as kEffectShowing for kEffectHiding, if it still waits.
@@ -168,26 +168,26 @@ void CControlEffectState::CancelHide()
     m_IsHiddenWithMenu = false;
 }
 
-void CControlEffectState::StepQueue()
+void CControlEffectState::SwitchEffectIfDue()
 {
     const bool isFocused = m_Control.IsVisualFocus();
-    if (m_Run == ERun::Ended) return ChooseNext(isFocused);
+    if (m_Run == ERun::Ended) return StartQueuedOrIdleEffect(isFocused);
     if (m_Run == ERun::Ending) return;
     if (!m_Queue.empty() || m_Control.IsActuallyHidden())
         m_Run = ERun::Ending;
-    else if (IsLoopingKind(m_Event)) {
+    else if (IsLoopingKind(m_ChosenEvent)) {
         const u32 idle = m_Control.GetIdleEffectEvent();
         if (isFocused)
             PostEvent(kEffectFocusGained);
-        else if (idle != m_Event) {
+        else if (idle != m_ChosenEvent) {
             PostEvent(idle);
             if (m_Queue.empty()) m_Run = ERun::Ending; // the control has no effect for `idle`
         }
-    } else if (m_Event == kEffectFocus && !isFocused)
+    } else if (m_ChosenEvent == kEffectFocus && !isFocused)
         PostEvent(kEffectFocusLost);
 }
 
-void CControlEffectState::ChooseNext(bool isFocused)
+void CControlEffectState::StartQueuedOrIdleEffect(bool isFocused)
 {
     while (!m_Queue.empty() && !m_Master->EffectByEvent(m_Queue[0].Event)) m_Queue.erase(m_Queue.begin());
     const bool isQueued = !m_Queue.empty();
@@ -199,7 +199,7 @@ void CControlEffectState::ChooseNext(bool isFocused)
             return;
         event = next.Event;
     }
-    const u32 former = std::exchange(m_Event, event);
+    const u32 former = std::exchange(m_ChosenEvent, event);
     if (isQueued) m_Queue.erase(m_Queue.begin());
     if (former == kEffectHiding && event != kEffectShowing && event != kEffectHiding) CompleteHide();
     const bool isStill = !isQueued && (m_Control.IsActuallyHidden() || m_IsHiddenWithMenu);
@@ -215,7 +215,7 @@ void CControlEffectState::ChooseNext(bool isFocused)
 
 bool CControlEffectState::StartEffect(u32 event, u32 startTime, bool isLooping)
 {
-    m_Event = event;
+    m_ChosenEvent = event;
     m_Run = ERun::Ended;
     if (event >= m_EffectByEvent.size() || !m_EffectByEvent[event].Param) return false;
     StopCurrent();
@@ -234,11 +234,11 @@ void CControlEffectState::StopCurrent()
 
 void CControlEffectState::Update()
 {
-    if (m_Event == kEffectManaged) return;
+    if (m_ChosenEvent == kEffectManaged) return;
     const auto held = shared_from_this();
     const auto control = Hold(&m_Control);
     bool isChanged = UpdateCopies();
-    StepQueue();
+    SwitchEffectIfDue();
     if (m_Control.EffectState != held) return; // the control has other effects now, or none
     isChanged |= UpdateCopies();
     if (m_Current && (m_Run != ERun::Ended || isChanged)) RunCurrent();
@@ -327,7 +327,7 @@ bool CControlEffectState::UpdateCopies()
     CPlugTree* const display = m_Control.GetDisplayTree();
     if (!m_AreTreesDirty || !display) return false;
     std::vector<SCopy> copies;
-    for (const CMwNodRef<CPlugTree>& source : m_Tree->GetChilds()) {
+    for (const CMwNodRef<CPlugTree>& source : m_SourceTree->GetChilds()) {
         CMwNodRef<CPlugTree> copy = FindCopy(*source);
         if (!copy || !Refresh(*source, *copy)) copy = CopyDrawing(*source);
         copies.push_back({ source, copy });

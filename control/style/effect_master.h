@@ -8,7 +8,7 @@ class CControlEffectMaster : public CMwNod {
     MW_CLASS(CControlEffectMaster, CMwNod)
 
     CControlEffect* EffectByEvent(u32 event) const; // null for none
-    u32 GetEventCount() const;
+    u32 GetPossibleEventCount() const;
 
     CMwNodRef<CControlEffect> FocusEffect, FocusGainedEffect, FocusLostEffect;
     CMwNodRef<CControlEffect> FocusGainedByAnotherEffect, FocusLostByAnotherEffect;
@@ -34,12 +34,12 @@ public:
     void NotifyChildPlaced(std::span<const u32> path, GmIso4& location);
 
     CControlEffectMaster* GetMaster() const { return m_Master.Get(); }
-    CPlugTree* GetTree() const { return m_Tree.Get(); }
+    CPlugTree* GetSourceTree() const { return m_SourceTree.Get(); }
     CPlugTree* FindCopy(const CPlugTree& source) const;
     bool MovesChildren() const { return m_Current && m_Current->Effect->MovesChildren(); }
     bool IsHiding() const { return m_IsHiding; } // the hiding effect waits or runs
     void CompleteHide();
-    u32 GetCurrentEvent() const { return m_Event; }
+    u32 GetChosenEvent() const { return m_ChosenEvent; }
     std::vector<u32> GetQueue() const;
 
 private:
@@ -56,8 +56,8 @@ private:
     };
     bool Unqueue(u32 event);
     void CancelHide();
-    void StepQueue();
-    void ChooseNext(bool isFocused);
+    void SwitchEffectIfDue();
+    void StartQueuedOrIdleEffect(bool isFocused);
     void RunCurrent();
     void StopCurrent();
     bool UpdateCopies();
@@ -67,7 +67,7 @@ private:
     const CMwNodRef<CControlEffectMaster> m_Master;
     CMwNodRef<CMwCmdFastCall> m_Command;
     std::vector<SEffect> m_EffectByEvent; // one for each event
-    u32 m_Event = kEffectSleeping;        // the event that was chosen last, even if it has no effect
+    u32 m_ChosenEvent = kEffectSleeping;  // the last one, even if it has no effect
     std::vector<SQueued> m_Queue;         // oldest first
     ERun m_Run = ERun::Ended;
     SEffect* m_Current = nullptr;
@@ -78,7 +78,7 @@ private:
     // Set when the control has been hidden because its menu page closes. Its idle effects then do not play, because
     // they would show it again.
     bool m_IsHiddenWithMenu = false;
-    const CMwNodRef<CPlugTree> m_Tree;
+    const CMwNodRef<CPlugTree> m_SourceTree;
     std::vector<SCopy> m_Copies;
     bool m_AreTreesDirty = true;
 };

@@ -115,7 +115,7 @@ TEST_F(ControlEffects, StartWhenTheirDelayIsOver)
     const auto framesUntil = [&](u32 event) {
         control->EffectState->PostEvent(event);
         int frames = 0;
-        for (; control->EffectState->GetCurrentEvent() != event && frames < 20; ++frames) Frame();
+        for (; control->EffectState->GetChosenEvent() != event && frames < 20; ++frames) Frame();
         Frames(60);
         return frames;
     };

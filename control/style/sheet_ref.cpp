@@ -5,14 +5,14 @@
 #include "control/style/style_sheet.h"
 #include "core/archive_fields.h"
 
-void SControlSheetRefBase::SetNod(CControlBase& control, CMwNod* nod, bool keepId)
+void SControlSheetRefBase::SetNod(CControlBase& control, CMwNod* nod, bool keepOldId)
 {
     if (nod == m_Nod.Nod()) return;
     m_Nod.SetNod(nod);
-    if (keepId) return;
+    if (keepOldId) return;
     m_Id = nod ? nod->GetId() : CMwId();
     CControlStyleSheet* const sheet = m_Id.IsAssigned() ? control.GetStyleSheet() : nullptr;
-    if (sheet) sheet->FindById(m_Id); // sets the style's `OwningSheet` if the sheet has the style
+    if (sheet) sheet->FindById(m_Id); // sets the style's `PaletteSheet` if the sheet has the style
 }
 
 CMwNod* SControlSheetRefBase::ResolveNod(const CControlBase& control, u32 classId)
@@ -21,7 +21,7 @@ CMwNod* SControlSheetRefBase::ResolveNod(const CControlBase& control, u32 classI
     if (!sheet) return m_Nod.Nod();
     if (CMwNod* nod = m_Nod.Nod()) {
         const auto* const style = NodAs<CControlStyle>(nod);
-        if (!style || style->OwningSheet.Get() == sheet) return nod;
+        if (!style || style->PaletteSheet.Get() == sheet) return nod;
     }
     CMwNod* const found = sheet->FindById(m_Id);
     m_Nod.SetNod(found && found->IsKindOf(classId) ? found : nullptr);

@@ -18,7 +18,7 @@ public:
 
 protected:
     void Archive(CClassicArchive& archive, u32 classId);
-    void SetNod(CControlBase& control, CMwNod* nod, bool keepId);
+    void SetNod(CControlBase& control, CMwNod* nod, bool keepOldId);
     CMwNod* ResolveNod(const CControlBase& control, u32 classId);
     void SetId(CMwId id) { m_Id = id; }
 
@@ -30,7 +30,7 @@ private:
 template <class T> class SControlSheetRef : public SControlSheetRefBase {
 public:
     using SControlSheetRefBase::SetId;
-    void Set(CControlBase& control, T* nod, bool keepId = false) { SetNod(control, nod, keepId); }
+    void Set(CControlBase& control, T* nod, bool keepOldId = false) { SetNod(control, nod, keepOldId); }
     T* Resolve(const CControlBase& control) { return static_cast<T*>(ResolveNod(control, ClassIdOf<T>)); }
     void ApplySheet(CControlStyleSheet& sheet) { SControlSheetRefBase::ApplySheet(sheet, ClassIdOf<T>); }
     void Archive(CClassicArchive& archive) { SControlSheetRefBase::Archive(archive, ClassIdOf<T>); }

@@ -104,7 +104,7 @@ MW_CLASS_TABLE(CControlStyle) = {
         {0x005, kReadOnly, RUNS(
             DoFields(archive, it.EnumSound, OldNod(), it.EnumListShader, it.EnumMaxElemCount, it.EnumIconWidth, OldReals<2>());
             it.EnumIconHeight = it.EnumIconWidth)},
-        {0x006, kReadOnly, RUNS(it.ReadOldSlider(archive); SkipNods(archive, 4))},
+        {0x006, kReadOnly, RUNS(it.ReadOldSlider(archive); DoUnusedNods(archive, 4))},
         {0x007, kReadOnly, RUNS(it.ReadOldFocusArea(archive, 2))},
         {0x008, kReadOnly, RUNS(it.ReadOldColors(archive, 0x008))},
         {0x009, kSaved, STORES(it.DefaultShader)},
@@ -117,7 +117,7 @@ MW_CLASS_TABLE(CControlStyle) = {
             it.SetButtonDefaultIcons(it.ButtonDefaultIcons.Get()))},
         {0x00F, kReadOnly, RUNS(it.ReadOldFocusArea(archive, 3); DoFields(archive, it.FocusAreaSolid))},
         {0x010, kSaved, STORES(ENUM_ICONS, it.EnumForceDisplayType, it.EnumForceIcons)},
-        {0x011, kReadOnly, RUNS(it.ReadOldSlider(archive); SkipNods(archive, 3); DoFields(archive, OldReals<8>()))},
+        {0x011, kReadOnly, RUNS(it.ReadOldSlider(archive); DoUnusedNods(archive, 3); DoFields(archive, OldReals<8>()))},
         {0x012, kReadOnly, STORES(it.QuadIsLines, it.QuadZ, it.QuadZLines, QUAD_GRADIENT)},
         {0x013, kReadOnly, STORES(it.Label.CharAttributes, it.Grayed.CharAttributes, it.Editable.CharAttributes)},
         {0x014, kSaved, STORES(QUAD, it.QuadLinesColor, it.QuadLinesColorAlpha)},
@@ -203,10 +203,10 @@ static void TakeFromPalette(SControlTextColors& colors, const CControlStyleSheet
 void CControlStyle::SetColorFromPalette(SControlTextColors& colors, EPaletteColor color)
 {
     colors.ColorFromPalette = color;
-    TakeFromPalette(colors, OwningSheet.Get());
+    TakeFromPalette(colors, PaletteSheet.Get());
 }
 
-SControlTextLook CControlStyle::GetTextLook(ETextMode mode) const { return GetTextLook(mode, OwningSheet.Get()); }
+SControlTextLook CControlStyle::GetTextLook(ETextMode mode) const { return GetTextLook(mode, PaletteSheet.Get()); }
 
 SControlTextLook CControlStyle::GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const
 {
@@ -223,10 +223,10 @@ SControlTextLook CControlStyle::GetTextLook(ETextMode mode, const CControlStyleS
 
 void CControlStyle::BakeStyleSheet(const CControlStyleSheet* sheet)
 {
-    if (!sheet) sheet = OwningSheet.Get();
+    if (!sheet) sheet = PaletteSheet.Get();
     const SControlTextLook looks[] = { GetTextLook(ETextMode::Normal, sheet), GetTextLook(ETextMode::Editable, sheet),
                                        GetTextLook(ETextMode::GrayedOut, sheet) };
-    OwningSheet = nullptr;
+    PaletteSheet = nullptr;
     SControlTextColors* const colors[] = { &Label, &Editable, &Grayed };
     for (u32 i = 0; i < 3; ++i) {
         *colors[i] = looks[i];
@@ -241,7 +241,7 @@ CMwNodRef<CControlStyle> CControlStyle::Clone() const
 {
     const CMwNodRef<CControlStyle> copy = new CControlStyle;
     static_cast<SControlStyleValues&>(*copy) = *this;
-    copy->BakeStyleSheet(OwningSheet.Get());
+    copy->BakeStyleSheet(PaletteSheet.Get());
     return copy;
 }
 

@@ -124,7 +124,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     CMwNodRef<CControlStyle> Clone() const; // the copy has no id, and keeps its present colours under any style sheet
     void BakeStyleSheet(const CControlStyleSheet* sheet = nullptr);
     // Takes palette colours, and the font if the style has none of its own, from `sheet`. Without this parameter, that
-    // is `OwningSheet`.
+    // is `PaletteSheet`.
     SControlTextLook GetTextLook(ETextMode mode) const;
     SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;
     void CopyLabelTextAttributes();
@@ -145,7 +145,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     CMwId Id;
     // The sheet that found the style last. It gives the style palette colours, and a font if the style has none of its
     // own.
-    CMwNodLink<CControlStyleSheet> OwningSheet;
+    CMwNodLink<CControlStyleSheet> PaletteSheet;
 
 private:
     const SControlTextColors& GetColors(ETextMode mode) const;

@@ -60,7 +60,7 @@ CMwNod* CControlStyleSheet::FindById(CMwId id)
     const bool isHidden =
         std::ranges::any_of(Overrides, [id](const CMwNodRef<CMwNod>& nod) { return nod && nod->GetId() == id; });
     CMwNod* const found = Buffer && !isHidden ? Buffer->FindById(id) : nullptr;
-    if (auto* const style = NodAs<CControlStyle>(found)) style->OwningSheet = this;
+    if (auto* const style = NodAs<CControlStyle>(found)) style->PaletteSheet = this;
     return found;
 }
 
@@ -75,7 +75,7 @@ void CControlStyleSheet::SetBuffer(CMwRefBuffer* buffer)
     if (buffer == Buffer.Get()) return;
     for (u32 i = 0; Buffer && i < Buffer->GetCount(); ++i) {
         auto* const style = NodAs<CControlStyle>(Buffer->GetAt(i));
-        if (style && style->OwningSheet.Get() == this) style->OwningSheet = nullptr;
+        if (style && style->PaletteSheet.Get() == this) style->PaletteSheet = nullptr;
     }
     Buffer = buffer;
 }

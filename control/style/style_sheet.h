@@ -15,7 +15,7 @@ class CControlStyleSheet : public CPlug {
     ~CControlStyleSheet() override;
     void OnCreate() override;
 
-    CMwNod* FindById(CMwId id); // a style or icons, or null; a style then has this sheet as its `OwningSheet`
+    CMwNod* FindById(CMwId id); // a style or icons, or null; a style then has this sheet as its `PaletteSheet`
     CControlStyle* GetStyleById(CMwId id);
     CMwRefBuffer* GetBuffer() const { return Buffer.Get(); }
     void SetBuffer(CMwRefBuffer* buffer);

@@ -128,19 +128,19 @@ static CFastString FormatReal(float value, EEntryType* type)
     }
 }
 
-CFastStringInt FormatEntryValue(const SMwMemberPath::STargetInfo& target, const void* value, EEntryType* type)
+CFastStringInt FormatEntryValue(const SMwMemberPath::STargetInfo& target, const void* value, EEntryType* typeToCorrect)
 {
-    const bool isText = *type == EEntryType::String || *type == EEntryType::Ascii7bit;
+    const bool isText = *typeToCorrect == EEntryType::String || *typeToCorrect == EEntryType::Ascii7bit;
     const bool isRange = target.Member->Min < target.Member->Max;
     switch (target.Type) {
     case EMwParam::Natural: {
-        if (*type == EEntryType::Unknown)
-            *type = std::string_view(target.Member->Name).find("Time") != std::string_view::npos
-                        ? EEntryType::TimeMmSsCc
-                        : EEntryType::Natural;
+        if (*typeToCorrect == EEntryType::Unknown)
+            *typeToCorrect = std::string_view(target.Member->Name).find("Time") != std::string_view::npos
+                                 ? EEntryType::TimeMmSsCc
+                                 : EEntryType::Natural;
         const u32 number = *static_cast<const u32*>(value);
-        if (const auto time = FormatTime(*type, s32(number))) return Widen(*time);
-        if (*type == EEntryType::Hexa)
+        if (const auto time = FormatTime(*typeToCorrect, s32(number))) return Widen(*time);
+        if (*typeToCorrect == EEntryType::Hexa)
             return Widen(FormatNatural(number, { .Group = true, .Hex = true, .Prefix0x = true }));
         return Widen(Format("%u", number));
     }
@@ -148,25 +148,25 @@ CFastStringInt FormatEntryValue(const SMwMemberPath::STargetInfo& target, const 
         const s32 number = *static_cast<const s32*>(value);
         constexpr EEntryType kTimes[] = { EEntryType::TimeMmSsCc, EEntryType::TimeHhMmSs, EEntryType::TimeMmSs,
                                           EEntryType::SecondsHhMm };
-        const bool isTime = !isRange && std::ranges::count(kTimes, *type) > 0;
-        const auto time = isTime ? FormatTime(*type, number) : std::nullopt;
+        const bool isTime = !isRange && std::ranges::count(kTimes, *typeToCorrect) > 0;
+        const auto time = isTime ? FormatTime(*typeToCorrect, number) : std::nullopt;
         if (time) return Widen(*time);
-        *type = EEntryType::Integer;
+        *typeToCorrect = EEntryType::Integer;
         return Widen(Format("%d", number));
     }
     case EMwParam::Real:
-        return Widen(FormatReal(*static_cast<const float*>(value), type));
+        return Widen(FormatReal(*static_cast<const float*>(value), typeToCorrect));
     case EMwParam::String:
-        if (!isText) *type = EEntryType::Ascii7bit;
+        if (!isText) *typeToCorrect = EEntryType::Ascii7bit;
         return Widen(*static_cast<const CFastString*>(value));
     case EMwParam::MwId:
-        *type = EEntryType::Ascii7bit;
+        *typeToCorrect = EEntryType::Ascii7bit;
         return Widen(static_cast<const CMwId*>(value)->GetText());
     case EMwParam::StringInt:
-        if (!isText) *type = EEntryType::String;
+        if (!isText) *typeToCorrect = EEntryType::String;
         return *static_cast<const CFastStringInt*>(value);
     case EMwParam::Vec3: {
-        *type = EEntryType::String;
+        *typeToCorrect = EEntryType::String;
         const auto& [x, y, z] = *static_cast<const GmVec3*>(value);
         return Widen(Format("%g %g %g", x, y, z));
     }

@@ -30,7 +30,7 @@ inline constexpr SMwEnum EnumOf<EEntryType> = {
 };
 
 bool IsEntryValue(EMwParam kind);
-CFastStringInt FormatEntryValue(const SMwMemberPath::STargetInfo& target, const void* value, EEntryType* type);
+CFastStringInt FormatEntryValue(const SMwMemberPath::STargetInfo& target, const void* value, EEntryType* typeToCorrect);
 // Stores the value that `text` stands for. Where a number is expected, a text without one gives 0. Returns false for a
 // vector without three numbers, and for kinds that entries cannot show.
 bool ParseEntryValue(EMwParam kind, EEntryType type, const CFastStringInt& text, SMwParamValue* value);

@@ -3,10 +3,10 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 
-CFastStringInt FormatOrdinal(u32 number, bool isPlain)
+CFastStringInt FormatOrdinal(u32 number, bool isNumberOnly)
 {
     const CFastStringInt digits = WidenLatin1(Grouped(number));
-    if (isPlain) return digits;
+    if (isNumberOnly) return digits;
     const CClassicI18n& language = CClassicI18n::s_Instance;
     constexpr std::u16string_view kOther = u"%1th";
     const bool isEnglish = EqualsNoCase(std::string_view(language.GetLanguageCode()).substr(0, 2), "en");

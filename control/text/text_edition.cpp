@@ -115,8 +115,8 @@ void CControlTextEdition::MoveRows(s32 count, bool isSelecting)
 
 void CControlTextEdition::ScrollRows(s32 count)
 {
-    if (m_Params.VisibleLines < 0) return;
-    const s64 last = std::max(s64(m_Rows.size()) - m_Params.VisibleLines, s64(m_View.FirstRow) * (count < 0));
+    if (m_Params.MaxVisibleRows < 0) return;
+    const s64 last = std::max(s64(m_Rows.size()) - m_Params.MaxVisibleRows, s64(m_View.FirstRow) * (count < 0));
     m_View.FirstRow = u32(std::clamp(s64(m_View.FirstRow) + count, s64(0), std::max(last, s64(0))));
     m_IsDirty = true;
 }
@@ -179,8 +179,8 @@ void CControlTextEdition::EnsureCursorVisible(bool centre)
         m_View.FirstColumn = start - row.Start;
     }
     m_IsDirty = true;
-    if (m_Params.VisibleLines < 0) return;
-    const u32 visible = u32(std::max(m_Params.VisibleLines, 1)), count = u32(m_Rows.size());
+    if (m_Params.MaxVisibleRows < 0) return;
+    const u32 visible = u32(std::max(m_Params.MaxVisibleRows, 1)), count = u32(m_Rows.size());
     u32& first = m_View.FirstRow;
     first = std::min(first, count > visible ? count - visible : 0);
     if (current < first)
@@ -406,8 +406,8 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
     if (isPointer && held.Pointer && m_IsDoubleClickHeld) return true;
     if (isPointer && (held.Pointer || isPress)) return OnPointer(pointer, held);
     if (event.Input == Input("_MouseZ")) {
-        const float notches = event.AsReal();
-        const float rows = float(m_Params.VisibleLines < 0 ? 5 : m_Params.VisibleLines / 4) * std::fabs(notches);
+        const float notches = event.BitsAsReal();
+        const float rows = float(m_Params.MaxVisibleRows < 0 ? 5 : m_Params.MaxVisibleRows / 4) * std::fabs(notches);
         const s32 count = rows > 1 ? s32(std::min(rows, 1e6f)) : 1;
         ScrollRows(notches > 0 ? -count : count);
         return true;
@@ -483,7 +483,7 @@ static_assert(kCut == 148 && kSelectAll == 154);
 
 bool CControlTextEdition::OnKey(u32 key, SHeld held, bool* isEditRefused)
 {
-    const s32 page = m_Params.VisibleLines < 0 ? 5 : std::max(1, 3 * m_Params.VisibleLines / 4);
+    const s32 page = m_Params.MaxVisibleRows < 0 ? 5 : std::max(1, 3 * m_Params.MaxVisibleRows / 4);
     const auto moveTo = [&](u32 position) {
         MoveTo(position, held.Shift);
         EnsureCursorVisible();

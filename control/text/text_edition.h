@@ -47,7 +47,7 @@ public:
         bool HasLineNumbers = false, IsDynamic = false;
         bool NoCopy = false; // for passwords, which must never reach the clipboard
         bool HasTabStops = true;
-        s32 VisibleLines = -1; // -1: all
+        s32 MaxVisibleRows = -1; // -1: all
         const CTextFormatter* Formatter = nullptr;
         EAlignHorizontal AlignHorizontal = EAlignHorizontal::Left;
         EAlignVertical AlignVertical = EAlignVertical::Top;
@@ -69,8 +69,8 @@ public:
     CFastStringInt GetSelectedText() const;
     void SetArea(const GmBoxAligned& box);
     void SetFont(CPlugFont* font, SPlugFontSize size); // call it after a change of the style
-    void SetVisibleLines(s32 count) { m_Params.VisibleLines = count; }
-    static s32 CountFittingLines(const GmBoxAligned& area, float rowHeight); // at least one
+    void SetMaxVisibleRows(s32 count) { m_Params.MaxVisibleRows = count; }
+    static s32 CountFittingRows(const GmBoxAligned& area, float rowHeight); // at least one
     void SetReadOnly(bool isReadOnly) { m_IsReadOnly = isReadOnly; }
     void SetShowCursor(bool isShown) { m_ShowsCursor = isShown; }
     bool IsDirty() const { return m_IsDirty; } // must be drawn again
@@ -78,7 +78,7 @@ public:
 
     u32 GetCursor() const { return m_View.Cursor; }
     struct SPlace {
-        u32 Line, Column; // both from 1; the column counts from the start of the wrapped row
+        u32 Line, ColumnInRow; // both from 1
     };
     SPlace GetCursorPlace() const;
     void SetCursor(u32 position);

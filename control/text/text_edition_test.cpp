@@ -189,7 +189,7 @@ TEST(TextEdition, IndentsLines)
 // after each step.
 TEST(TextEdition, AgreesWithAPlainTextAfterRandomInput)
 {
-    SEditor editor({ .MaxLineFeeds = 0, .Wrap = CEdition::EWrap::AtBlanks, .VisibleLines = 3 }, 1);
+    SEditor editor({ .MaxLineFeeds = 0, .Wrap = CEdition::EWrap::AtBlanks, .MaxVisibleRows = 3 }, 1);
     std::u16string text, clipboard;
     size_t cursor = 0, anchor = 0;
     std::vector<std::u16string> states = { u"" };
@@ -290,7 +290,7 @@ TEST(TextEdition, AgreesWithAPlainTextAfterRandomInput)
 
 TEST(TextEdition, DrawsOnlyItsVisibleLines)
 {
-    SEditor editor({ .MaxLineFeeds = 0, .VisibleLines = 2 }, 1);
+    SEditor editor({ .MaxLineFeeds = 0, .MaxVisibleRows = 2 }, 1);
     editor.SetText(u"a\nb\nc\nd");
     const auto countTexts = [&] {
         const CMwNodRef<CPlugTree> root = new CPlugTree;

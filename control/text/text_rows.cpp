@@ -112,7 +112,7 @@ u32 CControlTextEdition::FindRow(u32 position) const
     return u32(after - m_Rows.begin()) - 1;
 }
 
-s32 CControlTextEdition::CountFittingLines(const GmBoxAligned& area, float rowHeight)
+s32 CControlTextEdition::CountFittingRows(const GmBoxAligned& area, float rowHeight)
 {
     const float rows = rowHeight > 0 && !area.IsEmpty() ? 2 * area.HalfDiag.y / rowHeight - 0.5f : 1;
     return rows > 1 ? s32(std::min(std::nearbyint(rows), 1e6f)) : 1;
@@ -178,7 +178,7 @@ void CControlTextEdition::Draw(CPlugTree& root)
     m_TextTree->DeleteChilds();
     m_CursorTree->DeleteChilds();
     const u32 first = std::min(m_View.FirstRow, u32(m_Rows.size()) - 1);
-    const u64 end = m_Params.VisibleLines < 0 ? m_Rows.size() : u64(first) + u32(m_Params.VisibleLines);
+    const u64 end = m_Params.MaxVisibleRows < 0 ? m_Rows.size() : u64(first) + u32(m_Params.MaxVisibleRows);
     const float height = m_Params.Size.Height, top = m_Area.Max().y + m_OffsetY;
     for (u32 row = first; row < m_Rows.size() && row < end; ++row)
         DrawRow(row, top - height * (float(row - first) + 0.75f));

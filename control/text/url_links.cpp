@@ -85,11 +85,11 @@ void CControlUrlLinks::ForceDirty()
     for (const CMwNodRef<CControlText>& text : texts) ShowLinks(*text);
 }
 
-void CControlUrlLinks::SetInhibited(CMwNod& by, bool isInhibited)
+void CControlUrlLinks::SetMarksInhibited(CMwNod& by, bool areInhibited)
 {
     const size_t before = m_LinkInhibitors.size();
     std::erase_if(m_LinkInhibitors, [&](const auto& each) { return !each || each.Nod() == &by; });
-    if (isInhibited) m_LinkInhibitors.emplace_back(&by);
+    if (areInhibited) m_LinkInhibitors.emplace_back(&by);
     if (m_LinkInhibitors.size() != before) ForceDirty();
 }
 

@@ -33,8 +33,8 @@ class CControlUrlLinks : public CControlBase, public SControlLinksOwner {
     void GenerateText(CControlBase& control, CPlugTree& text) override;
     void ShowLinks(CControlText& control) override;
     bool OpenLinkUnderPointer() override;
-    void ForceDirty();                               // marks the links in all texts anew
-    void SetInhibited(CMwNod& by, bool isInhibited); // no link is marked as long as any object inhibits them
+    void ForceDirty();                                     // marks the links in all texts anew
+    void SetMarksInhibited(CMwNod& by, bool areInhibited); // no link is marked as long as any object inhibits them
     u32 GetFocusedLink() const;
 
     void UpdateFromBoundValue() override { UpdateFocusedLink(); } // called in each frame

@@ -108,7 +108,7 @@ TEST_F(UrlLinks, LieWhereTheirLettersAre)
 TEST_F(UrlLinks, HoverEndsWhenTheirPageIsHiddenOrRemoved)
 {
     const std::function<void()> cases[] = { [this] { Page->SetIsVisible(false); }, [this] { Links->Clean(); },
-                                            [this] { Links->SetInhibited(*Root, true); },
+                                            [this] { Links->SetMarksInhibited(*Root, true); },
                                             [this] { Root->RemoveControl(*Page); } };
     for (const auto& leave : cases) {
         PointAt(First.Get(), 0.25f, 0.05f);
@@ -134,9 +134,9 @@ TEST_F(UrlLinks, HighlightTheLinkUnderThePointer)
     First->LinkTree->UpdateBBox();
     const GmVec3 middle = First->LinkTree->BBox.Center;
     EXPECT_NEAR(middle.x, -0.3f, 1e-5);
-    Links->SetInhibited(*Page, true);
+    Links->SetMarksInhibited(*Page, true);
     EXPECT_FALSE(First->LinkTree->Flags.IsVisible);
-    Links->SetInhibited(*Page, false);
+    Links->SetMarksInhibited(*Page, false);
     EXPECT_TRUE(First->LinkTree->Flags.IsVisible);
     First->Label = u"none";
     First->Draw();

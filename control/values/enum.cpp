@@ -26,8 +26,8 @@ MW_CLASS_TABLE(CControlEnum) = {
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(it.ReadOldStyle(archive))},
-        {0x001, kReadOnly, RUNS(DoFields(archive, it.m_ListKind, it.DisplayType); SkipNods(archive, ReadField<u32>(archive)))},
-        {0x002, kReadOnly, RUNS(DoFields(archive, it.DisplayType); SkipNods(archive, ReadField<u32>(archive)))},
+        {0x001, kReadOnly, RUNS(DoFields(archive, it.m_ListKind, it.DisplayType); DoUnusedNods(archive, ReadField<u32>(archive)))},
+        {0x002, kReadOnly, RUNS(DoFields(archive, it.DisplayType); DoUnusedNods(archive, ReadField<u32>(archive)))},
         {0x003, kReadOnly, RUNS(it.ReadOldListStyle(archive, 0, false))},
         {0x004, kReadOnly, RUNS(it.ReadOldListStyle(archive, 2, false))},
         {0x005, kReadOnly, RUNS(it.ReadOldListStyle(archive, 2, true))},
@@ -255,9 +255,9 @@ void CControlEnum::OnAction()
 
 // Drawing.
 
-void CControlEnum::SetEnumIndex(u32 index)
+void CControlEnum::SetEnumIndex(u32 iconIndex)
 {
-    if (std::exchange(EnumIndex, index) != index) Draw();
+    if (std::exchange(EnumIndex, iconIndex) != iconIndex) Draw();
 }
 
 void CControlEnum::SetDisplayType(EControlDisplayType type)

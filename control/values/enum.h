@@ -22,7 +22,7 @@ class CControlEnum : public CControlText {
     void OnAction() override;
     void Incr();
     void Decr();
-    void SetEnumIndex(u32 index); // changes the icon that is shown, but not the text or the bound member
+    void SetEnumIndex(u32 iconIndex); // changes the icon that is shown, but not the text or the bound member
     u32 GetEnumIndex() const { return EnumIndex; }
     void SetValueNames(std::span<const char* const> names); // also shows the present value by its new name at once
 

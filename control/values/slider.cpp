@@ -53,13 +53,13 @@ void CControlSlider::ArchiveHasSize(CClassicArchive& archive)
 bool CControlSlider::AcceptsMemberBinding() const
 {
     float ratio;
-    return GetBoundValueRatio(&ratio, Range);
+    return GetBoundValueRatio(&ratio, FallbackRange);
 }
 
 void CControlSlider::UpdateFromBoundValue()
 {
     float ratio;
-    if (!GetBoundValueRatio(&ratio, Range)) return;
+    if (!GetBoundValueRatio(&ratio, FallbackRange)) return;
     ratio = ClampReal(ratio, 0, 1);
     if (std::exchange(Ratio, ratio) != ratio) Draw();
 }
@@ -70,7 +70,7 @@ void CControlSlider::SetRatio(float ratio)
     Ratio = ClampReal(ratio, 0, 1);
     PlaySound(GetStyleOrDefault().SliderSound.Get());
     if (IsReadOnly) return;
-    SetBoundValueRatio(Ratio, Range);
+    SetBoundValueRatio(Ratio, FallbackRange);
     Draw();
 }
 
@@ -80,16 +80,16 @@ bool CControlSlider::OnInputEvent(const SInputValue& event)
 {
     if (IsReadOnly) return CControlBase::OnInputEvent(event);
     const auto held = Hold(this);
-    const bool isPressed = event.Value != 0, isClick = AsClick(event).Input == Input("_MouseButLeft");
+    const bool isPressed = event.Value != 0, isClick = AsSingleClick(event).Input == Input("_MouseButLeft");
     if (isPressed && (event.Input == Input("_Right") || event.Input == Input("_Left"))) {
         const float step =
-            std::max(0.1f, GetBoundValueRatioStep(Range)); // a smaller step would not reach the next value
+            std::max(0.1f, GetBoundValueRatioStep(FallbackRange)); // a smaller step would not reach the next value
         SetRatio(event.Input == Input("_Right") ? Ratio + step : Ratio - step);
         return true;
     }
     if (isClick && isPressed && IsUnderPointer()) {
         IsFocusCaptured = true;
-        m_PointerRatio = -1;
+        m_DragRatio = -1;
         Drag();
         return true;
     }
@@ -102,9 +102,9 @@ bool CControlSlider::OnInputEvent(const SInputValue& event)
 
 void CControlSlider::EndDrag()
 {
-    if (!m_PointerRatio) return;
-    m_PointerRatio.reset();
-    IsFocusCaptured = IsDragging = false;
+    if (!m_DragRatio) return;
+    m_DragRatio.reset();
+    IsFocusCaptured = HasDragChangedValue = false;
 }
 
 // Moves the cursor to the pointer. The cursor is a square, and goes from one end of the bar to the other.
@@ -117,12 +117,12 @@ void CControlSlider::Drag()
     const GmBoxAligned box = ComputeBox().Transform(place.MultLeft(GetLocation()));
     const float way = 2 * (box.HalfDiag.x - box.HalfDiag.y);
     const float ratio = ClampReal(1 - (GetPointerPosition().x - box.Center.x + way / 2) / way, 0, 1);
-    if (std::exchange(m_PointerRatio, ratio) == ratio) return;
+    if (std::exchange(m_DragRatio, ratio) == ratio) return;
     float before, after;
-    GetBoundValueRatio(&before, Range);
+    GetBoundValueRatio(&before, FallbackRange);
     SetRatio(ratio);
-    GetBoundValueRatio(&after, Range);
-    if (m_PointerRatio && before != after) IsDragging = true;
+    GetBoundValueRatio(&after, FallbackRange);
+    if (m_DragRatio && before != after) HasDragChangedValue = true;
 }
 
 void CControlSlider::UpdateHover()
@@ -130,7 +130,7 @@ void CControlSlider::UpdateHover()
     const auto held = Hold(this);
     // The button may have been released over a dialog, which got that event.
     if (IsReadOnly || IsInputNotHeld(Input("_MouseButLeft"))) EndDrag();
-    if (m_PointerRatio) Drag();
+    if (m_DragRatio) Drag();
     UpdateFromBoundValue();
     CControlBase::UpdateHover();
 }
@@ -211,6 +211,6 @@ void CControlSlider::Clean()
 void BindSliderAndState(CControlSlider* slider, CMwNod* owner, std::string_view path, u32 valueCount,
                         SControlAvailability state)
 {
-    if (slider) slider->Range = { 0, s32(valueCount) - 1 };
+    if (slider) slider->FallbackRange = { 0, s32(valueCount) - 1 };
     BindControlMemberAndState(slider, owner, path, state);
 }

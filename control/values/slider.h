@@ -25,9 +25,8 @@ class CControlSlider : public CControlBase {
     EAxis Axis = EAxis::X; // files hold it, but it has no effect
     float Ratio = 0;
     CMwId IconIdBar, IconIdCursor;
-    SControlValueRange Range; // `Min` and `Max` only count for natural numbers without a range of their own
-    // Set after the first change of a drag, so that its later changes can belong to the same undo step.
-    bool IsDragging = false;
+    SControlValueRange FallbackRange; // `Min` and `Max` only count for natural numbers without a range of their own
+    bool HasDragChangedValue = false; // later changes of the drag can then belong to the same undo step
 
 private:
     enum EPart { kBar, kBarFocused, kCursor, kCursorFocused, kPartCount };
@@ -42,7 +41,7 @@ private:
 
     CMwNodRef<CPlugTree> m_Parts[kPartCount];
     GmVec2 m_DrawnSize;
-    std::optional<float> m_PointerRatio; // only set while the user drags the slider with the pointer
+    std::optional<float> m_DragRatio; // only set while the user drags the slider with the pointer
 };
 template <> inline constexpr SMwEnum EnumOf<CControlSlider::EAxis> = { "", { "X", "Y" } };
 

@@ -75,9 +75,9 @@ void CControlUiRange::SetRatio(float ratio)
     Draw();
 }
 
-void CControlUiRange::SetGradingRatio(float ratio)
+void CControlUiRange::SetGradingRatio(float blockSize)
 {
-    GradingRatio = ratio > -0.8f ? ClampReal(ratio, 0, 1) : kSingleBlock;
+    GradingRatio = blockSize > -0.8f ? ClampReal(blockSize, 0, 1) : kSingleBlock;
     Draw();
 }
 
@@ -88,12 +88,12 @@ void CControlUiRange::SetFunc(CFuncTree& func)
 
 void CControlUiRange::CreateTranslate(const GmVec3& start, const GmVec3& end)
 {
-    SetFunc(*NewDrivenTranslate(start, end));
+    SetFunc(*NewManualTranslate(start, end));
 }
 
 void CControlUiRange::CreateRotate(const GmVec3& axis, float angleMin, float angleMax)
 {
-    SetFunc(*NewDrivenRotate(axis, angleMin, angleMax));
+    SetFunc(*NewManualRotate(axis, angleMin, angleMax));
 }
 
 // Drawing.
@@ -151,14 +151,14 @@ void CControlUiRange::DrawSegments(CPlugTree& drawTree, const CFuncEnum& icons, 
         const u32 state = PickIconState(icons, segment.Block);
         SPicture& picture = pictures[state];
         const SPlugSprite sprite = { .Size = { width, size.y },
-                                     .Position = { x, 0, 0.001f - segment.Depth * 1e-5f },
+                                     .Position = { x, 0, 0.001f - segment.Layer * 1e-5f },
                                      .Color = segment.Color,
-                                     .Slot = picture.Count++ };
+                                     .SlotInVisual = picture.Count++ };
         icons.CreateValueQuad(&picture.Tree, state, sprite, icon);
     };
     for (const SSegment& segment : UnitMax > 0 ? GetUnitSegments() : GetBlockSegments()) {
         const auto place = [&](float ratio) {
-            if (segment.HasMargins)
+            if (segment.IsInsideMargins)
                 for (float margin : { BlockOverlapRatio, BackgroundMargin }) ratio = margin + (1 - 2 * margin) * ratio;
             return ratio * size.x * Scaling;
         };

@@ -15,7 +15,7 @@ class CControlUiRange : public CControlBase {
     void UpdateFromBoundValue() override;
 
     void SetRatio(float ratio);
-    void SetGradingRatio(float ratio);
+    void SetGradingRatio(float blockSize);
 
     GmColor Color{ 1, 1, 1 }, Color2{ 1, 1, 0 };
     float ColorAlpha = 1, Color2Alpha = 1;
@@ -26,16 +26,16 @@ private:
     struct SSegment {
         float From, To;
         EBlock Block;
-        float Depth; // segments with a larger depth lie in front
+        float Layer; // segments on a higher layer lie in front
         GmVec4 Color;
-        bool HasMargins = false;
+        bool IsInsideMargins = false;
     };
 
     static constexpr float kSingleBlock = -1;
     void SetCenteredBar(bool isCentered) { CenteredBar = isCentered, Draw(); }
     void SetUnitMax(u32 count) { UnitMax = count, Draw(); }
-    void SetUnit1(u32 count) { Unit1 = count, Draw(); }
-    void SetUnit2(u32 count) { Unit2 = count, Draw(); }
+    void SetUnit1(u32 firstBarUnitCount) { Unit1 = firstBarUnitCount, Draw(); }
+    void SetUnit2(u32 secondBarEnd) { Unit2 = secondBarEnd, Draw(); }
     void SetFunc(CFuncTree& func);
     void CreateTranslate(const GmVec3& start, const GmVec3& end);
     void CreateRotate(const GmVec3& axis, float angleMin, float angleMax);

@@ -27,7 +27,7 @@ struct CValues : CMwNod {
     const CControlSlider* Slider = nullptr;
     void SetCount(u32 count)
     {
-        if (std::exchange(Count, count) != count && Slider) Changes.emplace_back(count, Slider->IsDragging);
+        if (std::exchange(Count, count) != count && Slider) Changes.emplace_back(count, Slider->HasDragChangedValue);
     }
 };
 

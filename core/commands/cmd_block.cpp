@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CMwCmdBlock) = {
 
 MW_CLASS_TABLE(CMwCmdBlockMain) = {
     .ClassId = 0x01067000,
-    .ChunkBase = &CMwNod::ClassInfo,
+    .ChunksInheritedFrom = &CMwNod::ClassInfo,
     .Factory = MwNew<CMwCmdBlockMain>,
     .Members = {
         FIELD(ScriptText),
@@ -21,7 +21,7 @@ MW_CLASS_TABLE(CMwCmdBlockMain) = {
         {5, kReadOnly, [](Self& block, CClassicArchive& archive) {
             block.Id.Archive(archive);
             archive.DoNat32(&block.TargetClassId);
-            if (archive.ChunkSet == CClassicArchive::R) return;
+            if (archive.ChunkAudience == CClassicArchive::R) return;
             archive.DoString(&block.ScriptText);
             bool unused = false;
             archive.DoBool(&unused);

@@ -137,10 +137,10 @@ bool CMwCmdBufferCore::SetRates(const std::array<SRate, 2>& rates)
     return true;
 }
 
-void CMwCmdBufferCore::StartSimulation(bool resetSchedule)
+void CMwCmdBufferCore::StartSimulation(bool resetGameClock)
 {
     StopSimulation();
-    if (resetSchedule) InitSimulationSchedule(1);
+    if (resetGameClock) InitSimulationSchedule(1);
     m_IsGamePaused = false;
     SetSimulationTimeFactor(1);
 }
@@ -151,13 +151,13 @@ void CMwCmdBufferCore::StopSimulation()
     IsSimulationEnabled = false;
 }
 
-void CMwCmdBufferCore::InitSimulationSchedule(u32 startTime)
+void CMwCmdBufferCore::InitSimulationSchedule(u32 newGameTime)
 {
-    ScaledTimer.Rebase(startTime);
+    ScaledTimer.Rebase(newGameTime);
     for (u32 i = 0; i < kSimulationBuffers; ++i) {
         SSimulationBuffer& simulation = m_SimulationBuffers[i];
         simulation.Subdivision = 0;
-        simulation.NextRun = RoundUpToPeriod(GetRateIndex(i), startTime);
+        simulation.NextRun = RoundUpToPeriod(GetRateIndex(i), newGameTime);
         simulation.NextPeriodStart = simulation.NextRun + GetRatePeriod(GetRateIndex(i));
     }
     m_ResyncCalls->RunCategory(0);
@@ -194,12 +194,12 @@ void CMwCmdBufferCore::RemoveHighFreqFastCall(SMwBoundMethod<void> call)
     m_HighFreqBuffer->RemoveCmd(*cmd, true);
 }
 
-void CMwCmdBufferCore::HighFreqTick(u32 minCalls)
+void CMwCmdBufferCore::HighFreqTick(u32 minCallsBetweenRuns)
 {
     constexpr float kMinSeconds = 0.01f;
-    if (!IsEnabled || m_IsInHighFreq || ++m_HighFreqTickCalls < minCalls) return;
+    if (!IsEnabled || m_IsInHighFreq || ++m_HighFreqTickCalls < minCallsBetweenRuns) return;
     m_HighFreqTickCalls = 0;
-    if (minCalls != 0) {
+    if (minCallsBetweenRuns != 0) {
         const u64 now = GetPerfTicks();
         if (TicksToSeconds(now - m_LastHighFreqTicks) <= kMinSeconds) return;
         m_LastHighFreqTicks = now;
@@ -209,7 +209,7 @@ void CMwCmdBufferCore::HighFreqTick(u32 minCalls)
     m_HighFreqBuffer->RunCategory(0);
 }
 
-void MwHighFreqTick(u32 minCalls)
+void MwHighFreqTick(u32 minCallsBetweenRuns)
 {
-    if (t_RunsFrames && CMwCmdBufferCore::s_Instance) CMwCmdBufferCore::s_Instance->HighFreqTick(minCalls);
+    if (t_RunsFrames && CMwCmdBufferCore::s_Instance) CMwCmdBufferCore::s_Instance->HighFreqTick(minCallsBetweenRuns);
 }

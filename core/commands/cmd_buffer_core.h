@@ -37,12 +37,12 @@ class CMwCmdBufferCore : public CMwNod {
     u32 RoundDownToPeriod(u32 rate, u32 time) const { return time - time % GetRatePeriod(rate); }
     u32 RoundUpToPeriod(u32 rate, u32 time) const { return RoundDownToPeriod(rate, time + GetRatePeriod(rate) - 1); }
 
-    // Starts the game clock: at 1 ms if `resetSchedule` is set, otherwise from where it stands. The steps of the
+    // Starts the game clock: at 1 ms if `resetGameClock` is set, otherwise from where it stands. The steps of the
     // simulation only run if IsSimulationEnabled is set after this call. The clock runs at the pace of
     // SetSimulationTimeFactor, and stands still while the game is paused, even if the pace is changed meanwhile.
-    void StartSimulation(bool resetSchedule);
+    void StartSimulation(bool resetGameClock);
     void StopSimulation();
-    void InitSimulationSchedule(u32 startTime);
+    void InitSimulationSchedule(u32 newGameTime);
     void SetSimulationTimeFactor(float factor);
     void SetGamePaused(bool isPaused);
     bool IsGamePaused() const { return m_IsGamePaused; }
@@ -53,9 +53,9 @@ class CMwCmdBufferCore : public CMwNod {
 
     CMwCmdFastCall& AddHighFreqFastCall(SMwBoundMethod<void> call) { return m_HighFreqBuffer->AddFastCall(call); }
     void RemoveHighFreqFastCall(SMwBoundMethod<void> call);
-    // Runs the high-frequency calls, at most every 10 ms, and not before `minCalls` calls of this function. If
-    // `minCalls` is 0, they run each time.
-    void HighFreqTick(u32 minCalls);
+    // Runs the high-frequency calls, at most every 10 ms, and not before `minCallsBetweenRuns` calls of this function.
+    // If `minCallsBetweenRuns` is 0, they run each time.
+    void HighFreqTick(u32 minCallsBetweenRuns);
 
     u32 GetComputerTime() const { return Timer.NowMs; }
     u32 GetGameTime() const { return ScaledTimer.Current; }
@@ -100,4 +100,4 @@ private:
 // Called again and again by long operations, such as reading or writing a large file. Runs the high-frequency calls if
 // it is time, but only on the thread that runs the frames. These calls must therefore be able to run within any code
 // that reads or writes a file.
-void MwHighFreqTick(u32 minCalls);
+void MwHighFreqTick(u32 minCallsBetweenRuns);

@@ -18,13 +18,16 @@ u64 GetPerfTicks()
 
 float TicksToSeconds(u64 ticks) { return float(double(ticks) * 1e-9); }
 
-u32 CMwTimer::GetClockTimeMs() const { return m_IsStepGiven ? NowMs : u32((GetPerfTicks() - m_Start) / kTicksPerMs); }
+u32 CMwTimer::GetClockTimeMs() const
+{
+    return m_IsCurrentStepGiven ? NowMs : u32((GetPerfTicks() - m_Start) / kTicksPerMs);
+}
 
 void CMwTimer::Update()
 {
     constexpr u32 kFramesOfRate = 20;
 
-    m_IsStepGiven = false;
+    m_IsCurrentStepGiven = false;
     const u32 now = GetClockTimeMs();
     StepMs = RealStepMs = now - NowMs;
     StepSeconds = float(StepMs) * 0.001f;
@@ -43,7 +46,7 @@ void CMwTimer::AdvanceBy(u32 ms)
 {
     NowMs += ms;
     m_Start = GetPerfTicks() - NowMs * kTicksPerMs; // so that the next frame of real time is measured from this moment
-    m_IsStepGiven = true;
+    m_IsCurrentStepGiven = true;
     StepMs = ms;
     StepSeconds = float(ms) * 0.001f;
 }

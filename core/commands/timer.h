@@ -23,7 +23,7 @@ public:
 
 private:
     u64 m_Start = GetPerfTicks();
-    bool m_IsStepGiven = false;
+    bool m_IsCurrentStepGiven = false;
     u32 m_CountedMs = 0, m_CountedFrames = 0;
 };
 

@@ -35,12 +35,15 @@ bool GmVec3::IsNearlyEqual(const GmVec3& other) const
 }
 
 // Rounding can make the product of two unit vectors greater than 1, where acos has no value. The factor prevents that.
-float GmVec3::GetAngle(const GmVec3& other) const { return std::acos(Dot(*this, other) * 0.99999f); }
-
-float GmVec3::GetSignedAngleAroundY(const GmVec3& other) const
+float GmVec3::GetAngle(const GmVec3& otherUnitVector) const
 {
-    const float angle = GetAngle(other);
-    return angle > 1e-5f && Cross(*this, other).y < 0 ? -angle : angle;
+    return std::acos(Dot(*this, otherUnitVector) * 0.99999f);
+}
+
+float GmVec3::GetSignedAngleAroundY(const GmVec3& otherUnitVector) const
+{
+    const float angle = GetAngle(otherUnitVector);
+    return angle > 1e-5f && Cross(*this, otherUnitVector).y < 0 ? -angle : angle;
 }
 
 GmVec4& GmVec4::SetLerp(const GmVec4& a, const GmVec4& b, float t)
@@ -55,10 +58,10 @@ bool GmVec4::IsNearlyEqual(const GmVec4& other) const
            RealsAreNearlyEqual(w, other.w);
 }
 
-GmMat3& GmMat3::SetMult(const GmMat3& a, const GmMat3& b)
+GmMat3& GmMat3::SetMult(const GmMat3& first, const GmMat3& next)
 {
-    Columns c = ColumnsOf(b);
-    for (GmVec3& column : c) column.MultMat3Transposed(a);
+    Columns c = ColumnsOf(next);
+    for (GmVec3& column : c) column.MultMat3Transposed(first);
     return *this = std::bit_cast<GmMat3>(c);
 }
 
@@ -216,10 +219,10 @@ bool GmMat3::IsNearlyEqual(const GmMat3& other) const
     return a[0].IsNearlyEqual(b[0]) && a[1].IsNearlyEqual(b[1]) && a[2].IsNearlyEqual(b[2]);
 }
 
-GmIso4& GmIso4::SetMult(const GmIso4& a, const GmIso4& b)
+GmIso4& GmIso4::SetMult(const GmIso4& first, const GmIso4& next)
 {
-    const GmVec3 transl = GmVec3(a.Transl).MultIso4(b);
-    GmMat3::SetMult(a, b);
+    const GmVec3 transl = GmVec3(first.Transl).MultIso4(next);
+    GmMat3::SetMult(first, next);
     Transl = transl;
     return *this;
 }

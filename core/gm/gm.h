@@ -64,8 +64,8 @@ struct GmVec3 {
     // The tolerance is relative to the other vector alone: where a component of it is 0, this one must be 0, too.
     bool IsNearlyEqual(const GmVec3& other) const;
     // The angle between unit vectors. Between equal ones, it is 0.004 instead of 0.
-    float GetAngle(const GmVec3& other) const;
-    float GetSignedAngleAroundY(const GmVec3& other) const;
+    float GetAngle(const GmVec3& otherUnitVector) const;
+    float GetSignedAngleAroundY(const GmVec3& otherUnitVector) const;
 
     void Archive(CClassicArchive& archive);
 };
@@ -148,9 +148,9 @@ struct GmMat3 {
     GmVec3 GetAxisY() const { return { RotL2C1, RotL2C2, RotL2C3 }; }
     GmVec3 GetAxisZ() const { return { RotL3C1, RotL3C2, RotL3C3 }; }
 
-    GmMat3& SetMult(const GmMat3& a, const GmMat3& b); // applies a, then b
-    GmMat3& MultLeft(const GmMat3& other) { return SetMult(*this, other); }
-    GmMat3& MultRight(const GmMat3& other) { return SetMult(other, *this); }
+    GmMat3& SetMult(const GmMat3& first, const GmMat3& next);
+    GmMat3& MultLeft(const GmMat3& next) { return SetMult(*this, next); }
+    GmMat3& MultRight(const GmMat3& first) { return SetMult(first, *this); }
     GmMat3& Scale(float k);
     GmMat3& Transpose();
     // returns false, and leaves the matrix as it is, if the determinant is within 1e-5 of 0, as for a scale of 0.02
@@ -194,10 +194,10 @@ struct GmMat3 {
 struct GmIso4 : GmMat3 {
     GmVec3 Transl;
 
-    GmIso4& SetMult(const GmIso4& a, const GmIso4& b); // applies a, then b
-    GmIso4& MultLeft(const GmIso4& other) { return SetMult(*this, other); }
-    GmIso4& MultRight(const GmIso4& other) { return SetMult(other, *this); }
-    GmIso4& MultLeftInverse(const GmIso4& other) { return SetMult(*this, GmIso4(other).Invert()); }
+    GmIso4& SetMult(const GmIso4& first, const GmIso4& next);
+    GmIso4& MultLeft(const GmIso4& next) { return SetMult(*this, next); }
+    GmIso4& MultRight(const GmIso4& first) { return SetMult(first, *this); }
+    GmIso4& MultLeftInverse(const GmIso4& newOrigin) { return SetMult(*this, GmIso4(newOrigin).Invert()); }
     GmIso4& Invert(); // only for a place that neither scales nor shears
     // Like Invert, but also for a place that scales or shears. Returns false, and changes nothing, if it flattens
     // everything.
@@ -231,13 +231,13 @@ struct GmQuat {
     GmQuat& RotateX(float angle); // turns it further, about an axis of the world
     GmQuat& RotateZ(float angle);
 
-    // Turns about x by `b`, then about z by `c`, then about y by `a`. These are the axes of the world, which do not
-    // turn.
-    GmQuat& SetFromEuler(float a, float b, float c);
-    GmVec3 GetEuler() const; // returns the a, b and c of SetFromEuler, if c is less than a quarter turn either way
+    // Turns about x by `pitch`, then about z by `roll`, then about y by `yaw`. These are the axes of the world, which
+    // do not turn.
+    GmQuat& SetFromEuler(float yaw, float pitch, float roll);
+    GmVec3 GetEuler() const; // returns the angles of SetFromEuler, if `roll` is less than a quarter turn either way
 
     GmQuat& SetFromMat3(const GmMat3& rot);
-    GmQuat& SetFromTwoVectors(const GmVec3& from, const GmVec3& to); // takes unit vectors; opposite ones give no turn
+    GmQuat& SetFromTwoVectors(const GmVec3& unitFrom, const GmVec3& unitTo); // opposite vectors give no turn
     // Return false if `from` or `to` lies in the centre.
     bool SetFromArc(const GmVec3& center, const GmVec3& from, const GmVec3& to);
     bool SetFromArcLocal(const struct GmTransQuat& pose, const GmVec3& center, const GmVec3& from, const GmVec3& to);

@@ -11,18 +11,20 @@ GmVec2& GmVec2::MultMat2(const GmMat2& rot)
 
 GmVec2& GmVec2::MultIso3(const GmIso3& place) { return *this = MultMat2(place) + place.Transl; }
 
-GmMat2& GmMat2::SetRotation(float angle)
+GmMat2& GmMat2::SetRotation(float clockwiseAngle)
 {
-    const float c = std::cos(angle), s = std::sin(angle);
+    const float c = std::cos(clockwiseAngle), s = std::sin(clockwiseAngle);
     return *this = { c, s, -s, c };
 }
 
-GmMat2& GmMat2::Rotate(float angle) { return Mult(GmMat2().SetRotation(-angle)); }
+GmMat2& GmMat2::Rotate(float counterClockwiseAngle) { return Mult(GmMat2().SetRotation(-counterClockwiseAngle)); }
 
-GmMat2& GmMat2::SetMult(const GmMat2& a, const GmMat2& b)
+GmMat2& GmMat2::SetMult(const GmMat2& first, const GmMat2& next)
 {
-    return *this = { a.RotL1C1 * b.RotL1C1 + a.RotL1C2 * b.RotL2C1, a.RotL2C1 * b.RotL1C1 + a.RotL2C2 * b.RotL2C1,
-                     a.RotL1C1 * b.RotL1C2 + a.RotL1C2 * b.RotL2C2, a.RotL2C1 * b.RotL1C2 + a.RotL2C2 * b.RotL2C2 };
+    return *this = { first.RotL1C1 * next.RotL1C1 + first.RotL1C2 * next.RotL2C1,
+                     first.RotL2C1 * next.RotL1C1 + first.RotL2C2 * next.RotL2C1,
+                     first.RotL1C1 * next.RotL1C2 + first.RotL1C2 * next.RotL2C2,
+                     first.RotL2C1 * next.RotL1C2 + first.RotL2C2 * next.RotL2C2 };
 }
 
 GmMat2& GmMat2::Transpose()
@@ -31,10 +33,10 @@ GmMat2& GmMat2::Transpose()
     return *this;
 }
 
-GmIso3& GmIso3::SetMult(const GmIso3& a, const GmIso3& b)
+GmIso3& GmIso3::SetMult(const GmIso3& first, const GmIso3& next)
 {
-    const GmVec2 transl = GmVec2(a.Transl).MultIso3(b);
-    GmMat2::SetMult(a, b);
+    const GmVec2 transl = GmVec2(first.Transl).MultIso3(next);
+    GmMat2::SetMult(first, next);
     Transl = transl;
     return *this;
 }
@@ -58,9 +60,9 @@ GmRect& GmRect::Map(const GmScaleOffset2& map)
     return *this = { min.x, min.y, max.x, max.y };
 }
 
-GmRect& GmRect::SetFromUnit(const GmRect& frame, const GmRect& unit)
+GmRect& GmRect::SetFromUnit(const GmRect& frame, const GmRect& part)
 {
-    return (*this = unit).Map(GmScaleOffset2().SetFromRect(frame));
+    return (*this = part).Map(GmScaleOffset2().SetFromRect(frame));
 }
 
 bool GmRect::Overlaps(const GmRect& other) const
@@ -104,9 +106,9 @@ bool GmRect::IntersectsTriangle(GmVec2 p0, GmVec2 p1, GmVec2 p2, STriangleOverla
     return true;
 }
 
-GmScaleOffset2& GmScaleOffset2::SetFromRect(const GmRect& rect)
+GmScaleOffset2& GmScaleOffset2::SetFromRect(const GmRect& target)
 {
-    return *this = { rect.GetSize() * 0.5f, rect.GetCenter() };
+    return *this = { target.GetSize() * 0.5f, target.GetCenter() };
 }
 
 GmScaleOffset2& GmScaleOffset2::SetFromRects(const GmRect& from, const GmRect& to)

@@ -9,10 +9,10 @@ struct GmMat2 {
     float RotL1C1 = 1, RotL2C1 = 0;
     float RotL1C2 = 0, RotL2C2 = 1;
 
-    GmMat2& SetRotation(float angle);                  // clockwise
-    GmMat2& Rotate(float angle);                       // turns further, counter-clockwise
-    GmMat2& SetMult(const GmMat2& a, const GmMat2& b); // applies a, then b
-    GmMat2& Mult(const GmMat2& other) { return SetMult(*this, other); }
+    GmMat2& SetRotation(float clockwiseAngle);
+    GmMat2& Rotate(float counterClockwiseAngle); // turns further
+    GmMat2& SetMult(const GmMat2& first, const GmMat2& next);
+    GmMat2& Mult(const GmMat2& next) { return SetMult(*this, next); }
     GmMat2& Transpose();
 
     bool operator==(const GmMat2&) const = default;
@@ -21,9 +21,9 @@ struct GmMat2 {
 struct GmIso3 : GmMat2 {
     GmVec2 Transl;
 
-    GmIso3& SetMult(const GmIso3& a, const GmIso3& b); // applies a, then b
-    GmIso3& Mult(const GmIso3& other) { return SetMult(*this, other); }
-    GmIso3& MultInverse(const GmIso3& other) { return SetMult(*this, GmIso3(other).Invert()); }
+    GmIso3& SetMult(const GmIso3& first, const GmIso3& next);
+    GmIso3& Mult(const GmIso3& next) { return SetMult(*this, next); }
+    GmIso3& MultInverse(const GmIso3& newOrigin) { return SetMult(*this, GmIso3(newOrigin).Invert()); }
     GmIso3& Invert();
 
     bool operator==(const GmIso3&) const = default;
@@ -39,7 +39,8 @@ struct GmRect {
     GmVec2 GetCenter() const { return GmVec2{ XMin + XMax, YMin + YMax } * 0.5f; }
     GmVec2 GetSize() const { return { XMax - XMin, YMax - YMin }; }
     GmRect& Map(const GmScaleOffset2& map);
-    GmRect& SetFromUnit(const GmRect& frame, const GmRect& unit); // maps `unit`, given from -1 to 1, into `frame`
+    // maps `part`, given from -1 to 1, into `frame`
+    GmRect& SetFromUnit(const GmRect& frame, const GmRect& part);
 
     // Edges belong to the rectangle.
     bool Overlaps(const GmRect& other) const;
@@ -62,7 +63,7 @@ template <> inline constexpr EMwParam ParamKind<GmRect> = EMwParam::Vec4;
 struct GmScaleOffset2 {
     GmVec2 Scale{ 1, 1 }, Offset;
 
-    GmScaleOffset2& SetFromRect(const GmRect& rect); // maps -1 to 1 onto `rect`
+    GmScaleOffset2& SetFromRect(const GmRect& target); // maps -1 to 1 onto `target`
     GmScaleOffset2& SetFromRects(const GmRect& from, const GmRect& to);
     GmScaleOffset2& SetConcat(const GmScaleOffset2& a, const GmScaleOffset2& b); // applies a, then b
     GmScaleOffset2& PreConcat(const GmScaleOffset2& other) { return SetConcat(other, *this); }

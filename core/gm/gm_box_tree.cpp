@@ -4,11 +4,11 @@
 
 #include <algorithm>
 
-void GmBoxTree::Build(std::span<GmBoxTreeItem> items, u32 leafSize)
+void GmBoxTree::Build(std::span<GmBoxTreeItem> items, u32 maxUnsplitItems)
 {
     Nodes.clear();
     Nodes.reserve(items.size() * 2);
-    AddRange(items, std::max(leafSize, 1u));
+    AddRange(items, std::max(maxUnsplitItems, 1u));
     UpdateBounds();
 }
 
@@ -36,9 +36,9 @@ static size_t Split(std::span<GmBoxTreeItem> items)
     return third < above && above + third + 1 < count ? above : count / 2;
 }
 
-void GmBoxTree::AddRange(std::span<GmBoxTreeItem> items, u32 leafSize)
+void GmBoxTree::AddRange(std::span<GmBoxTreeItem> items, u32 maxUnsplitItems)
 {
-    if (items.size() <= leafSize) {
+    if (items.size() <= maxUnsplitItems) {
         for (const GmBoxTreeItem& item : items) Nodes.push_back({ item.Box, item.Index * 2 + 1 });
         return;
     }
@@ -46,8 +46,8 @@ void GmBoxTree::AddRange(std::span<GmBoxTreeItem> items, u32 leafSize)
     Nodes.emplace_back();
     for (const GmBoxTreeItem& item : items) Nodes[node].Box.AddBox(item.Box);
     const size_t split = Split(items);
-    AddRange(items.first(split), leafSize);
-    AddRange(items.subspan(split), leafSize);
+    AddRange(items.first(split), maxUnsplitItems);
+    AddRange(items.subspan(split), maxUnsplitItems);
     Nodes[node].Link = u32(Nodes.size() - node) * 2;
 }
 

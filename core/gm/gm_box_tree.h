@@ -25,7 +25,7 @@ static_assert(sizeof(GmBoxTreeNode) == 28);
 // Finds items by their boxes without looking at them all.
 class GmBoxTree {
 public:
-    void Build(std::span<GmBoxTreeItem> items, u32 leafSize); // brings the items into the order of the tree
+    void Build(std::span<GmBoxTreeItem> items, u32 maxUnsplitItems); // brings the items into the order of the tree
     void Clear() { *this = {}; }
     void UpdateBounds();
     void Archive(CClassicArchive& archive, u32 itemCount);
@@ -34,7 +34,7 @@ public:
     GmBoxAligned Bounds;
 
 private:
-    void AddRange(std::span<GmBoxTreeItem> items, u32 leafSize);
+    void AddRange(std::span<GmBoxTreeItem> items, u32 maxUnsplitItems);
 };
 
 // Each call of Next leads to one more item whose box is met: for (query; query.Next();) use(query.Current);

@@ -43,10 +43,10 @@ TEST(BoxTree, FindsWhatAPlainLoopFinds)
         return GmVec3{ GmRandRealSeeded(&state, 0, 100), GmRandRealSeeded(&state, 0, 20),
                        GmRandRealSeeded(&state, 0, 100) };
     };
-    for (u32 leafSize : { 1u, 2u, 50u, 20000u }) {
-        SCOPED_TRACE(leafSize);
+    for (u32 maxUnsplitItems : { 1u, 2u, 50u, 20000u }) {
+        SCOPED_TRACE(maxUnsplitItems);
         GmBoxTree tree;
-        tree.Build(items, leafSize);
+        tree.Build(items, maxUnsplitItems);
         size_t foundAtAll = 0;
         for (u32 i = 0; i < 20; ++i) {
             const GmBoxAligned box = { point(), { 5, 5, 5 } };

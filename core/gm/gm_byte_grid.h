@@ -8,11 +8,11 @@
 // A byte for each cell of a box in space.
 class GmByteGrid3 {
 public:
-    void Setup(const GmVec3& scale, const GmVec3& origin, const GmNat3& count, u32 extra = 0)
+    void Setup(const GmVec3& cellSize, const GmVec3& origin, const GmNat3& count, u32 unusedValue = 0)
     {
-        Scale = scale;
+        CellSize = cellSize;
         Origin = origin;
-        Extra = extra;
+        Extra = unusedValue;
         m_Count = count;
         m_Cells.assign(size_t(count.x) * count.y * count.z, 0);
     }
@@ -22,10 +22,10 @@ public:
     u8& At(u32 i, u32 j, u32 k) { return m_Cells[(size_t(i) * m_Count.y + j) * m_Count.z + k]; }
     GmVec3 GetPlaceInCells(const GmVec3& p) const // the whole part names the cell, the fraction the place in it
     {
-        return { (p.x - Origin.x) / Scale.x, (p.y - Origin.y) / Scale.y, (p.z - Origin.z) / Scale.z };
+        return { (p.x - Origin.x) / CellSize.x, (p.y - Origin.y) / CellSize.y, (p.z - Origin.z) / CellSize.z };
     }
 
-    GmVec3 Scale{ 1, 1, 1 }, Origin; // size of a cell, corner of the first one
+    GmVec3 CellSize{ 1, 1, 1 }, Origin; // `Origin` is the corner of the first cell
     u32 Extra = 0;
 
 private:

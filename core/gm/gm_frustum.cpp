@@ -62,14 +62,14 @@ GmFrustum& GmFrustum::SetAspectFromY(float aspect)
     return *this;
 }
 
-GmFrustum& GmFrustum::SetComplementX(const GmFrustum& s)
+GmFrustum& GmFrustum::SetComplementX(const GmFrustum& view)
 {
-    return SetPerspectiveRect({ -1 / s.XMax, s.YMin, -1 / s.XMin, s.YMax }, s.ZNear, s.ZFar);
+    return SetPerspectiveRect({ -1 / view.XMax, view.YMin, -1 / view.XMin, view.YMax }, view.ZNear, view.ZFar);
 }
 
-GmFrustum& GmFrustum::SetComplementY(const GmFrustum& s)
+GmFrustum& GmFrustum::SetComplementY(const GmFrustum& view)
 {
-    return SetPerspectiveRect({ s.XMin, -1 / s.YMax, s.XMax, -1 / s.YMin }, s.ZNear, s.ZFar);
+    return SetPerspectiveRect({ view.XMin, -1 / view.YMax, view.XMax, -1 / view.YMin }, view.ZNear, view.ZFar);
 }
 
 GmRect GmFrustum::GetWindowAtDepth(float depth) const

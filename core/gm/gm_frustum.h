@@ -20,10 +20,10 @@ struct GmFrustum {
     GmFrustum& ScaleWindow(float x, float y);
     GmFrustum& SetAspectFromX(float aspect); // keeps the width, and changes the height
     GmFrustum& SetAspectFromY(float aspect); // keeps the height, and changes the width
-    // Set the view of a second camera, which is turned by 90 degrees from that of `source`: about y in SetComplementX,
-    // about x in SetComplementY. The view begins at the edge of the view of `source`.
-    GmFrustum& SetComplementX(const GmFrustum& source);
-    GmFrustum& SetComplementY(const GmFrustum& source);
+    // Set the view of a second camera, which is turned by 90 degrees from that of `perpendicularView`: about y in
+    // SetComplementX, about x in SetComplementY. The view begins at the edge of the view of `perpendicularView`.
+    GmFrustum& SetComplementX(const GmFrustum& perpendicularView);
+    GmFrustum& SetComplementY(const GmFrustum& perpendicularView);
 
     GmRect GetWindowAtDepth(float depth) const;
     std::array<GmVec3, 4> GetCornersAtDepth(float depth) const;

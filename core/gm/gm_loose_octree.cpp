@@ -38,7 +38,7 @@ void GmLooseOctree::Clear()
     m_Root = {};
     m_Outside = {};
     m_Keys.clear();
-    m_GridCellCount = m_ObjectCount = 0;
+    m_GridCellCount = m_GridObjectCount = 0;
 }
 
 GmOctreeCell& GmLooseOctree::Insert(const GmOctreeObject& object, const GmBoxAligned* box)
@@ -50,7 +50,7 @@ GmOctreeCell& GmLooseOctree::Insert(const GmOctreeObject& object, const GmBoxAli
     cell.Objects.push_back(copy);
     GrowWithAncestors(cell, bounds);
     m_Keys[copy.Owner] = cell.Key;
-    m_ObjectCount += cell.Key.IsInGrid();
+    m_GridObjectCount += cell.Key.IsInGrid();
     return cell;
 }
 
@@ -64,7 +64,7 @@ bool GmLooseOctree::Remove(const void* owner, GmOctreeObject* removed)
     object = objects.back();
     objects.pop_back();
     m_Keys.erase(owner);
-    m_ObjectCount -= key.IsInGrid();
+    m_GridObjectCount -= key.IsInGrid();
     DeleteCellIfUnused(key);
     return true;
 }
@@ -137,12 +137,12 @@ GmOctreeCell& GmLooseOctree::GetOrAddCell(GmOctreeKey key)
     return *slot->Cell;
 }
 
-void GmLooseOctree::OnCellCreated(GmOctreeCell& cell)
+void GmLooseOctree::OnCellCreated(GmOctreeCell& coarseCell)
 {
-    DescendFrom(cell.Key, [&](const GmOctreeCell& below) {
-        if (&below == &cell) return true;
-        cell.Grow(below.Box);
-        cell.Flags |= below.Flags;
+    DescendFrom(coarseCell.Key, [&](const GmOctreeCell& below) {
+        if (&below == &coarseCell) return true;
+        coarseCell.Grow(below.Box);
+        coarseCell.Flags |= below.Flags;
         return below.Box.IsEmpty();
     });
 }
@@ -176,11 +176,11 @@ void GmLooseOctree::GrowWithAncestors(GmOctreeCell& cell, const GmBoxAligned& bo
     for (GmOctreeCell* ancestor : GetAncestors(cell.Key)) ancestor->Grow(box);
 }
 
-void GmLooseOctree::PropagateFlags(GmOctreeCell& cell, u16 mask)
+void GmLooseOctree::PropagateFlags(GmOctreeCell& cell, u16 flagsToSet)
 {
-    if ((cell.Flags & mask) == mask) return;
-    cell.Flags |= mask;
-    for (GmOctreeCell* ancestor : GetAncestors(cell.Key)) ancestor->Flags |= mask;
+    if ((cell.Flags & flagsToSet) == flagsToSet) return;
+    cell.Flags |= flagsToSet;
+    for (GmOctreeCell* ancestor : GetAncestors(cell.Key)) ancestor->Flags |= flagsToSet;
 }
 
 std::vector<GmOctreeCell*> GmLooseOctree::GetGridCells() const
@@ -221,23 +221,24 @@ void GmLooseOctree::DescendFrom(GmOctreeKey key, const Visitor& visit) const
     if (const SSlot* slot = GetSlot(key)) slot->Descend(visit);
 }
 
-void GmLooseOctree::MarkSubtreeVisible(GmOctreeKey key)
+void GmLooseOctree::MarkSubtreeVisible(GmOctreeKey keyOfChange)
 {
-    HasMarkedSubtree = true;
-    DescendFrom(key, [](GmOctreeCell& cell) {
+    HasChangedSubtree = true;
+    DescendFrom(keyOfChange, [](GmOctreeCell& cell) {
         return std::exchange(cell.ChangedPart, GmOctreeCell::EChangedPart::Whole) != GmOctreeCell::EChangedPart::Whole;
     });
 }
 
-void GmLooseOctree::MarkVisibleInBox(const GmBoxAligned& box)
+void GmLooseOctree::MarkVisibleInBox(const GmBoxAligned& boxOfChange)
 {
     using EVisit = GmOctreeCell::EChangedPart;
-    if (GmOctreeCell* outside = GetOutsideCell(); outside && !outside->Box.IsEmpty() && outside->Box.Intersects(box))
+    if (GmOctreeCell* outside = GetOutsideCell();
+        outside && !outside->Box.IsEmpty() && outside->Box.Intersects(boxOfChange))
         outside->ChangedPart = EVisit::Touched;
     Descend([&](GmOctreeCell& cell) {
         if (cell.Box.IsEmpty()) return true;
-        if (!cell.Box.Intersects(box)) return false;
-        if (cell.Box.IsInside(box)) {
+        if (!cell.Box.Intersects(boxOfChange)) return false;
+        if (cell.Box.IsInside(boxOfChange)) {
             MarkSubtreeVisible(cell.Key);
             return false;
         }

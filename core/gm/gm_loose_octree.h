@@ -71,7 +71,7 @@ public:
     GmOctreeCell& GetOrAddCell(GmOctreeKey key); // `key` must come from FindSlot
     void DeleteCellIfUnused(GmOctreeKey key);
     void GrowWithAncestors(GmOctreeCell& cell, const GmBoxAligned& box);
-    void PropagateFlags(GmOctreeCell& cell, u16 mask); // sets the flags of the cell and its ancestors
+    void PropagateFlags(GmOctreeCell& cell, u16 flagsToSet); // sets the flags of the cell and its ancestors
 
     GmOctreeCell* GetOutsideCell() const { return m_Outside.Cell.get(); }
     std::vector<GmOctreeCell*> GetGridCells() const;                // the finest level first, then by z, y and x
@@ -81,11 +81,11 @@ public:
     // Visits the place `key` itself, and then what lies below it.
     void DescendFrom(GmOctreeKey key, const Visitor& visit) const;
 
-    // Mark cells as changed, in their member Visit: MarkSubtreeVisible marks the cell `key` and all cells below it,
-    // MarkVisibleInBox the cells whose boxes meet `box`.
-    void MarkSubtreeVisible(GmOctreeKey key);
-    void MarkVisibleInBox(const GmBoxAligned& box);
-    bool HasMarkedSubtree = false;
+    // Mark cells as changed, in their member ChangedPart: MarkSubtreeVisible marks the cell `keyOfChange` and all cells
+    // below it, MarkVisibleInBox the cells whose boxes meet `boxOfChange`.
+    void MarkSubtreeVisible(GmOctreeKey keyOfChange);
+    void MarkVisibleInBox(const GmBoxAligned& boxOfChange);
+    bool HasChangedSubtree = false;
 
     const GmBoxAligned& GetBox() const { return m_Box; }
     const GmNat3& GetCellCountExponents() const { return m_CellCountExponents; }
@@ -93,14 +93,14 @@ public:
     {
         return std::max({ m_CellCountExponents.x, m_CellCountExponents.y, m_CellCountExponents.z }) + 1;
     }
-    u32 GetGridCellCount() const { return m_GridCellCount; } // without the outside cell, like GetObjectCount
-    u32 GetObjectCount() const { return m_ObjectCount; }
+    u32 GetGridCellCount() const { return m_GridCellCount; } // without the outside cell, like GetGridObjectCount
+    u32 GetGridObjectCount() const { return m_GridObjectCount; }
 
 protected:
     virtual std::unique_ptr<GmOctreeCell> NewCell() const { return std::make_unique<GmOctreeCell>(); }
     // Called for a new cell above the finest level. There may already be cells below it: their boxes and flags are
     // added to those of the new cell.
-    virtual void OnCellCreated(GmOctreeCell& cell);
+    virtual void OnCellCreated(GmOctreeCell& coarseCell);
 
 private:
     // A place in the tree. Its children exist only while there are cells in them or below them, so that empty space
@@ -118,5 +118,5 @@ private:
     GmNat3 m_CellCountExponents;
     SSlot m_Root, m_Outside;
     std::unordered_map<const void*, GmOctreeKey> m_Keys;
-    u32 m_GridCellCount = 0, m_ObjectCount = 0;
+    u32 m_GridCellCount = 0, m_GridObjectCount = 0;
 };

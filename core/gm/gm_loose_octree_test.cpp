@@ -65,7 +65,7 @@ TEST(LooseOctree, QueriesEqualAPlainLoopThroughAddsAndRemoves)
             if (tree.FindSlot(box).IsInGrid()) keys.insert(std::bit_cast<u32>(tree.GetKey(&box)));
         }
         ASSERT_EQ(found, expected);
-        ASSERT_EQ(tree.GetObjectCount(), keys.size());
+        ASSERT_EQ(tree.GetGridObjectCount(), keys.size());
         ASSERT_EQ(tree.GetGridCellCount(), std::set(keys.begin(), keys.end()).size());
         ASSERT_EQ(tree.GetGridCells().size(), tree.GetGridCellCount());
     }

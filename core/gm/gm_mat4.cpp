@@ -27,13 +27,13 @@ GmMat4& GmMat4::SetFromIso4(const GmIso4& place)
 
 GmMat4& GmMat4::SetFromIso3(const GmIso3& place) { return SetFromIso4(GmIso4().SetFromIso3(place)); }
 
-GmMat4& GmMat4::SetMult(const GmMat4& a, const GmMat4& b)
+GmMat4& GmMat4::SetMult(const GmMat4& next, const GmMat4& first)
 {
     GmMat4 product;
     for (u32 i = 0; i < 4; ++i) {
-        const GmVec4 k = a.Rows[i];
+        const GmVec4 k = next.Rows[i];
         const auto sum = [&](float GmVec4::*c) {
-            return k.x * b.Rows[0].*c + k.y * b.Rows[1].*c + k.z * b.Rows[2].*c + k.w * b.Rows[3].*c;
+            return k.x * first.Rows[0].*c + k.y * first.Rows[1].*c + k.z * first.Rows[2].*c + k.w * first.Rows[3].*c;
         };
         product.Rows[i] = { sum(&GmVec4::x), sum(&GmVec4::y), sum(&GmVec4::z), sum(&GmVec4::w) };
     }

@@ -19,11 +19,11 @@ void GmApproachProportional(float* value, float target, const GmApproachParams& 
     GmApproach(value, target, rate < minRate ? minRate : std::min(rate, maxRate), dt);
 }
 
-void GmPlanarPoseIntegrate(GmPlanarPose* pose, const GmPlanarPose& delta)
+void GmPlanarPoseIntegrate(GmPlanarPose* pose, const GmPlanarPose& parent)
 {
-    const GmVec2 turned = GmVec2{ pose->Pos.x, pose->Pos.z }.MultMat2(GmMat2().SetRotation(delta.Heading));
-    pose->Pos = GmVec3{ turned.x, pose->Pos.y, turned.y } + delta.Pos;
-    pose->Heading += delta.Heading;
+    const GmVec2 turned = GmVec2{ pose->Pos.x, pose->Pos.z }.MultMat2(GmMat2().SetRotation(parent.Heading));
+    pose->Pos = GmVec3{ turned.x, pose->Pos.y, turned.y } + parent.Pos;
+    pose->Heading += parent.Heading;
 }
 
 static GmTransQuat Blend(const GmTransQuat& a, const GmTransQuat& b, float x)
@@ -42,7 +42,7 @@ void GmTransQuatBlendArrays(std::span<const GmTransQuat> a, std::span<const GmTr
 }
 
 void GmTransQuatBlendIndexed(std::span<const GmTransQuat> a, std::span<const GmTransQuat> b,
-                             std::span<const u16> indices, float weightOfB, std::span<GmTransQuat> blended)
+                             std::span<const u16> indices, float weightOfB, std::span<GmTransQuat> blendedWithoutGaps)
 {
-    for (size_t i = 0; i < indices.size(); ++i) blended[i] = Blend(a[indices[i]], b[indices[i]], weightOfB);
+    for (size_t i = 0; i < indices.size(); ++i) blendedWithoutGaps[i] = Blend(a[indices[i]], b[indices[i]], weightOfB);
 }

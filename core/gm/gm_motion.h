@@ -21,11 +21,10 @@ struct GmPlanarPose {
     float Heading = 0;
 };
 // Turns the pose about the origin, then moves it.
-void GmPlanarPoseIntegrate(GmPlanarPose* pose, const GmPlanarPose& delta);
+void GmPlanarPoseIntegrate(GmPlanarPose* pose, const GmPlanarPose& parent);
 
-// Blend lists of poses that have the same length. The indexed form blends only the poses that `indices` names, and puts
-// them into `blended` without gaps.
+// Blend lists of poses that have the same length. The indexed form blends only the poses that `indices` names.
 void GmTransQuatBlendArrays(std::span<const GmTransQuat> a, std::span<const GmTransQuat> b, float weightOfB,
                             std::span<GmTransQuat> blended);
 void GmTransQuatBlendIndexed(std::span<const GmTransQuat> a, std::span<const GmTransQuat> b,
-                             std::span<const u16> indices, float weightOfB, std::span<GmTransQuat> blended);
+                             std::span<const u16> indices, float weightOfB, std::span<GmTransQuat> blendedWithoutGaps);

@@ -19,11 +19,11 @@ GmPlane& GmPlane::Transform(const GmIso4& place)
     return *this;
 }
 
-bool GmPlane::IntersectRay(const GmVec3& origin, const GmVec3& dir, float* t) const
+bool GmPlane::IntersectRay(const GmVec3& origin, const GmVec3& dir, float* tOnWholeLine) const
 {
     const float slope = Dot(Normal, dir);
     if (!(std::fabs(slope) > 1e-5f)) return false;
-    *t = -GetDistance(origin) / slope;
+    *tOnWholeLine = -GetDistance(origin) / slope;
     return true;
 }
 
@@ -42,10 +42,10 @@ bool GmPlane::IntersectPlane(const GmPlane& other, GmLine* line) const
     return true;
 }
 
-bool GmPlane::IntersectRayPoint(const GmVec3& origin, const GmVec3& dir, GmVec3* point) const
+bool GmPlane::IntersectRayPoint(const GmVec3& origin, const GmVec3& dir, GmVec3* pointOnWholeLine) const
 {
     float t;
     if (!IntersectRay(origin, dir, &t)) return false;
-    *point = origin + dir * t;
+    *pointOnWholeLine = origin + dir * t;
     return true;
 }

@@ -15,8 +15,8 @@ struct GmPlane {
     GmPlane& Transform(const GmIso4& place);
 
     float GetDistance(const GmVec3& point) const { return Dot(Normal, point) + D; }
-    bool IntersectRay(const GmVec3& origin, const GmVec3& dir, float* t) const; // t may be negative
-    bool IntersectRayPoint(const GmVec3& origin, const GmVec3& dir, GmVec3* point) const;
+    bool IntersectRay(const GmVec3& origin, const GmVec3& dir, float* tOnWholeLine) const; // t may be negative
+    bool IntersectRayPoint(const GmVec3& origin, const GmVec3& dir, GmVec3* pointOnWholeLine) const;
     bool IntersectPlane(const GmPlane& other, GmLine* line) const;
 
     bool operator==(const GmPlane&) const = default;

@@ -23,19 +23,20 @@ GmQuat& GmQuat::RotateX(float angle) { return *this = GmQuat().SetRotX(angle) * 
 GmQuat& GmQuat::RotateZ(float angle) { return *this = GmQuat().SetRotZ(angle) * *this; }
 
 // Gives the product of the three turns with all signs reversed, which does not change the turn.
-GmQuat& GmQuat::SetFromEuler(float a, float b, float c)
+GmQuat& GmQuat::SetFromEuler(float yaw, float pitch, float roll)
 {
-    const float sa = std::sin(a * 0.5f), ca = std::cos(a * 0.5f);
-    const float sb = std::sin(b * 0.5f), cb = std::cos(b * 0.5f);
-    const float sc = std::sin(c * 0.5f), cc = std::cos(c * 0.5f);
-    return *this = { sb * sa * sc - cb * ca * cc, -cb * sa * sc - sb * ca * cc, -sb * ca * sc - cb * sa * cc,
-                     sb * sa * cc - cb * ca * sc };
+    const float sy = std::sin(yaw * 0.5f), cy = std::cos(yaw * 0.5f);
+    const float sp = std::sin(pitch * 0.5f), cp = std::cos(pitch * 0.5f);
+    const float sr = std::sin(roll * 0.5f), cc = std::cos(roll * 0.5f);
+    return *this = { sp * sy * sr - cp * cy * cc, -cp * sy * sr - sp * cy * cc, -sp * cy * sr - cp * sy * cc,
+                     sp * sy * cc - cp * cy * sr };
 }
 
 GmVec3 GmQuat::GetEuler() const
 {
     const float e = w * z + x * y;
-    if (std::fabs(e) > 0.5f - 1e-5f) { // c is a quarter turn, so a and b turn about the same axis: a takes all of it
+    // At a roll of a quarter turn, yaw and pitch turn about the same axis: the yaw takes all of it.
+    if (std::fabs(e) > 0.5f - 1e-5f) {
         const float side = std::copysign(1.f, e);
         return { side * std::atan2(2 * x * w, w * w - x * x), 0, side * (kPi / 2) };
     }
@@ -63,10 +64,10 @@ GmQuat& GmQuat::SetFromMat3(const GmMat3& rot)
     return *this = { (m[k][j] - m[j][k]) * f, v.x, v.y, v.z };
 }
 
-GmQuat& GmQuat::SetFromTwoVectors(const GmVec3& from, const GmVec3& to)
+GmQuat& GmQuat::SetFromTwoVectors(const GmVec3& unitFrom, const GmVec3& unitTo)
 {
-    GmVec3 axis = Cross(from, to);
-    return *this = axis.Normalize() ? FromHalfAngle(AcosClamped(Dot(from, to)) / 2, axis) : GmQuat();
+    GmVec3 axis = Cross(unitFrom, unitTo);
+    return *this = axis.Normalize() ? FromHalfAngle(AcosClamped(Dot(unitFrom, unitTo)) / 2, axis) : GmQuat();
 }
 
 bool GmQuat::SetFromArc(const GmVec3& center, const GmVec3& from, const GmVec3& to)

@@ -26,11 +26,11 @@ std::vector<GmRect> MakeRects(u32 count)
 TEST(RectTree, FindsWhatAPlainLoopFinds)
 {
     const std::vector<GmRect> rects = MakeRects(200);
-    for (const u32 leafSize : { 0, 4, 200 }) {
+    for (const u32 maxUnsplitItems : { 0, 4, 200 }) {
         std::vector<GmRectTree::SItem> items;
         for (const GmRect& rect : rects) items.push_back({ rect, u32(items.size()) });
         GmRectTree tree;
-        tree.Build(items, leafSize);
+        tree.Build(items, maxUnsplitItems);
         for (const GmRect& wanted : MakeRects(30)) {
             std::multiset<u32> found, expected;
             for (GmRectTreeQuery query(tree, wanted); query.Next();) found.insert(query.Current);

@@ -23,9 +23,9 @@ size_t Split(CItems items)
     return count / 3 < front && front + 1 < count - count / 3 ? front : count / 2;
 }
 
-void AddRange(std::vector<GmRectTree::SNode>& nodes, CItems items, u32 leafSize)
+void AddRange(std::vector<GmRectTree::SNode>& nodes, CItems items, u32 maxUnsplitItems)
 {
-    if (items.size() <= leafSize) {
+    if (items.size() <= maxUnsplitItems) {
         for (const auto& [rect, index] : items) nodes.push_back({ rect, index * 2 + 1 });
         return;
     }
@@ -33,18 +33,18 @@ void AddRange(std::vector<GmRectTree::SNode>& nodes, CItems items, u32 leafSize)
     for (const auto& item : items) bounds = Union(bounds, item.Rect);
     const size_t first = nodes.size(), split = Split(items);
     nodes.push_back({ bounds, 0 });
-    AddRange(nodes, items.first(split), leafSize);
-    AddRange(nodes, items.subspan(split), leafSize);
+    AddRange(nodes, items.first(split), maxUnsplitItems);
+    AddRange(nodes, items.subspan(split), maxUnsplitItems);
     nodes[first].Link = u32(nodes.size() - first) * 2;
 }
 
 } // namespace
 
-void GmRectTree::Build(std::span<SItem> items, u32 leafSize)
+void GmRectTree::Build(std::span<SItem> items, u32 maxUnsplitItems)
 {
     Nodes.clear();
     Nodes.reserve(2 * items.size());
-    AddRange(Nodes, items, std::max(leafSize, 1u));
+    AddRange(Nodes, items, std::max(maxUnsplitItems, 1u));
 }
 
 bool GmRectTreeQuery::Next()

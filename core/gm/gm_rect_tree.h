@@ -24,7 +24,7 @@ struct GmRectTree {
         u32 Link; // for an item: Index * 2 + 1; for other nodes: twice the number of nodes up to the next sibling
     };
 
-    void Build(std::span<SItem> items, u32 leafSize); // brings the items into the order of the tree
+    void Build(std::span<SItem> items, u32 maxUnsplitItems); // brings the items into the order of the tree
 
     std::vector<SNode> Nodes;
 };

@@ -6,9 +6,9 @@ void GmRigidBodyParams::SetSphereInertia(float radius)
     InvInertia = GmMat3().Scale(float(1 / volume)).Scale(1 / Mass);
 }
 
-void GmRigidBodyParams::SetBoxInertia(float mass, const GmVec3& halfDiag)
+void GmRigidBodyParams::SetBoxInertia(float inertiaMass, const GmVec3& halfDiag)
 {
     const GmVec3 size = halfDiag * 2;
-    const float k = 12 / mass, x = size.x * size.x, y = size.y * size.y, z = size.z * size.z;
+    const float k = 12 / inertiaMass, x = size.x * size.x, y = size.y * size.y, z = size.z * size.z;
     InvInertia = GmMat3().SetFromAxes({ k / (y + z), 0, 0 }, { 0, k / (x + z), 0 }, { 0, 0, k / (x + y) });
 }

@@ -12,5 +12,5 @@ struct GmRigidBodyParams {
 
     GmRigidBodyParams() { SetSphereInertia(1); }
     void SetSphereInertia(float radius); // takes Mass times the sphere's volume as the moment of inertia
-    void SetBoxInertia(float mass, const GmVec3& halfDiag);
+    void SetBoxInertia(float inertiaMass, const GmVec3& halfDiag);
 };

@@ -20,15 +20,15 @@ static bool IntersectFacing(const GmVec3& origin, const GmVec3& dir, const GmVec
 }
 
 bool GmIntersectRayTriangle(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,
-                            const GmVec3& p2, GmTriangleHit* hit)
+                            const GmVec3& p2, GmTriangleHit* hitOnWholeLine)
 {
-    return IntersectFacing(origin, dir, p0, p1, p2, false, hit);
+    return IntersectFacing(origin, dir, p0, p1, p2, false, hitOnWholeLine);
 }
 
 bool GmIntersectRayTriangleTwoSided(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,
-                                    const GmVec3& p2, GmTriangleHit* hit)
+                                    const GmVec3& p2, GmTriangleHit* hitOnWholeLine)
 {
-    return IntersectFacing(origin, dir, p0, p1, p2, true, hit);
+    return IntersectFacing(origin, dir, p0, p1, p2, true, hitOnWholeLine);
 }
 
 bool GmTriangleUvGradients(const std::array<GmVec3, 3>& positions, const std::array<GmVec2, 3>& uvs,

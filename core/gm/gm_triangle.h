@@ -9,9 +9,9 @@ struct GmTriangleHit {
 // Return false if the ray misses the triangle. GmIntersectRayTriangle also does so if the ray comes from behind: in the
 // direction of Cross(p1 - p0, p2 - p0).
 bool GmIntersectRayTriangle(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,
-                            const GmVec3& p2, GmTriangleHit* hit);
+                            const GmVec3& p2, GmTriangleHit* hitOnWholeLine);
 bool GmIntersectRayTriangleTwoSided(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,
-                                    const GmVec3& p2, GmTriangleHit* hit);
+                                    const GmVec3& p2, GmTriangleHit* hitOnWholeLine);
 
 template <class V> V GmTriangleInterpolate(const V& p0, const V& p1, const V& p2, float u, float v)
 {

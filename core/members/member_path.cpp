@@ -75,7 +75,7 @@ struct SPlace {
     {
         const SMwValueKindInfo& info = GetValueKindInfo(Type);
         if (!Value || entry.Kind != SEntry::Index) return kParamNotPossible;
-        if (entry.Value == SMwMemberPath::kLengthComponent && HasLength(Type)) {
+        if (entry.Value == SMwMemberPath::kVectorLengthComponent && HasLength(Type)) {
             float sum = 0;
             for (u32 i = 0; i < info.Components.size(); ++i) {
                 const float component = static_cast<const float*>(Value)[i];
@@ -122,7 +122,7 @@ int Follow(CMwNod& nod, std::span<const SEntry> entries, SMwParamValue& room, SP
 bool Accepts(const SMwMemberInfo& member, const void* value)
 {
     const CMwNod* nod = static_cast<const CMwNod*>(value);
-    return nod ? nod->IsKindOf(member.TargetClass()) : !(member.Access & kNeverNull);
+    return nod ? nod->IsKindOf(member.TargetClass()) : !(member.Access & kRefusesNull);
 }
 
 int Call(const SPlace& place, std::span<const SMwArgValue> args)
@@ -180,7 +180,7 @@ void MoveWithinList(const SPlace& place, const void* nod)
 int SetNod(const SPlace& place, const void* value)
 {
     if (!place.Slot || !place.Member->Slot.Set || !Accepts(*place.Member, value)) return kParamNotPossible;
-    if (value && place.Member->Access & kEachOnce) MoveWithinList(place, value);
+    if (value && place.Member->Access & kWriteMovesNode) MoveWithinList(place, value);
     place.Member->Slot.Set(place.Slot, static_cast<CMwNod*>(const_cast<void*>(value)));
     TakeListOver(place);
     return kParamDone;
@@ -293,13 +293,13 @@ std::optional<SEntry> FindElement(const SPlace& list, const CMwNod& target)
     return {};
 }
 
-// Returns the component that a token names, or kLengthComponent for "length". If the token names none, returns the
-// number of components.
+// Returns the component that a token names, or kVectorLengthComponent for "length". If the token names none, returns
+// the number of components.
 u32 FindComponent(EMwParam type, std::string_view token)
 {
     const std::span<const char* const> names = GetValueKindInfo(type).Components;
     u32 index = 0;
-    if (token == "length" && SPlace::HasLength(type)) return SMwMemberPath::kLengthComponent;
+    if (token == "length" && SPlace::HasLength(type)) return SMwMemberPath::kVectorLengthComponent;
     if (token.find_first_not_of("0123456789") == token.npos && ParseNatural(token, &index) && index < names.size())
         return index;
     return u32(std::ranges::find(names, token, [](const char* name) { return std::string_view(name); }) -
@@ -412,12 +412,12 @@ int CMwNod::ParamAddByPath(const SMwMemberPath& path, const void* value)
     return IsList(place.Type) ? Append(place, value) : Change(place, value, AddValue);
 }
 
-int CMwNod::ParamSubByPath(const SMwMemberPath& path, const void* value)
+int CMwNod::ParamSubByPath(const SMwMemberPath& path, const void* indexOrAmount)
 {
     SMwParamValue room;
     SPlace place;
     if (const int result = Follow(*this, path.Entries, room, place)) return result;
-    return IsList(place.Type) ? Remove(place, value) : Change(place, value, SubValue);
+    return IsList(place.Type) ? Remove(place, indexOrAmount) : Change(place, indexOrAmount, SubValue);
 }
 
 bool CMwNod::FindChildPath(const CMwNod& target, SMwMemberPath* path)
@@ -435,7 +435,7 @@ bool CMwNod::FindChildPath(const CMwNod& target, SMwMemberPath* path)
         return true;
     };
     for (const CMwClassInfo* info = &GetClassInfo(); info; info = info->ParentInfo)
-        if (info->FindRow(leadsThere)) return true;
+        if (info->FindOwnMember(leadsThere)) return true;
     return false;
 }
 

@@ -8,7 +8,7 @@
 class SMwMemberPath {
 public:
     // Stands in the place of a component's index, and leads to the length of a vector: "Pos.length".
-    static constexpr u32 kLengthComponent = 0xFFFFFFFF;
+    static constexpr u32 kVectorLengthComponent = 0xFFFFFFFF;
 
     struct SEntry {
         enum EKind { Member, Index, IdKey } Kind;

@@ -31,7 +31,7 @@ constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
 }
 
 // Part of a member's access: the member refuses null. In a list, each element does.
-inline constexpr u32 kNeverNull = 0x100;
+inline constexpr u32 kRefusesNull = 0x100;
 // Part of a member's access: the length of the list follows from something else, such as another list. Its elements can
 // be changed, but none can be added or removed.
 inline constexpr u32 kFixedLength = 0x200;
@@ -39,4 +39,4 @@ inline constexpr u32 kFixedLength = 0x200;
 inline constexpr u32 kNamedValuesOnly = 0x400;
 // Part of a member's access: if a node of the list is written to another element, it moves there, and the nodes between
 // shift by one.
-inline constexpr u32 kEachOnce = 0x800;
+inline constexpr u32 kWriteMovesNode = 0x800;

@@ -187,14 +187,14 @@ bool CMwMemberValueReader::ReadBool(std::string_view name, bool* value)
     return true;
 }
 
-bool CMwMemberValueReader::ReadString(std::string_view name, CFastString* text, u32 maxLength, u32 bitsPerChar)
+bool CMwMemberValueReader::ReadString(std::string_view name, CFastString* text, u32 maxSizeWithNull, u32 bitsPerChar)
 {
     CFastString read;
     u32 length = 0;
     if (m_Mode == EMemberValueMode::Tags) {
-        if (!ReadTagged(name, &read) || read.size() >= maxLength) return false;
+        if (!ReadTagged(name, &read) || read.size() >= maxSizeWithNull) return false;
     } else {
-        if (!ReadNumber(&length, 8, 4) || length >= maxLength) return false;
+        if (!ReadNumber(&length, 8, 4) || length >= maxSizeWithNull) return false;
         for (u32 c; read.size() < length; read += char(c))
             if (!ReadNumber(&c, bitsPerChar, 1)) return false;
     }

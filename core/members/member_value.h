@@ -58,8 +58,8 @@ public:
     bool ReadNat(std::string_view name, u32* value, u32 bits);
     bool ReadInt(std::string_view name, s32* value, u32 bits);
     bool ReadRaw(std::string_view name, u32* pattern, u32 bits);
-    // Also returns false if the text is not shorter than `maxLength`.
-    bool ReadString(std::string_view name, CFastString* text, u32 maxLength, u32 bitsPerChar);
+    // Also returns false if the text is too long.
+    bool ReadString(std::string_view name, CFastString* text, u32 maxSizeWithNull, u32 bitsPerChar);
     bool ExpectTag(std::string_view name) { return m_Mode != EMemberValueMode::Tags || Expect("<", name); }
     bool ExpectEndTag(std::string_view name) { return m_Mode != EMemberValueMode::Tags || Expect("</", name); }
 

@@ -102,7 +102,7 @@ CFastStringInt FormatArgs(std::u16string_view format, std::span<const std::u16st
         const size_t index = clean[i] - '1';
         const bool isClosed = out.ends_with(u"$<") && std::u16string_view(clean).substr(i + 1).starts_with(u"$>");
         const CFastStringInt text = index < args.size() ? FilterText(args[index]) : u"<XXX>";
-        out += isClosed ? CloseStyleScopes(text) : text;
+        out += isClosed ? BalanceStyleBrackets(text) : text;
     }
     return out;
 }

@@ -51,11 +51,12 @@ std::string_view I18nSkipContextTag(std::string_view text)
     return end == text.npos ? std::string_view() : text.substr(end + 1);
 }
 
-u32 CompareLanguageCode(std::string_view code, std::string_view other)
+u32 CompareLanguageCode(std::string_view codeOrPrefix, std::string_view other)
 {
-    if (code.size() < 2 || other.size() < 2 || !EqualsNoCase(code.substr(0, 2), other.substr(0, 2))) return 0;
-    if (EqualsNoCase(code, other)) return 2;
-    return code.size() == 2 ? 1 : 0;
+    if (codeOrPrefix.size() < 2 || other.size() < 2 || !EqualsNoCase(codeOrPrefix.substr(0, 2), other.substr(0, 2)))
+        return 0;
+    if (EqualsNoCase(codeOrPrefix, other)) return 2;
+    return codeOrPrefix.size() == 2 ? 1 : 0;
 }
 
 CFastString GetLanguagePrefix(std::string_view code) { return CFastString(code.size() < 2 ? "xx" : code.substr(0, 2)); }

@@ -32,6 +32,6 @@ private:
 std::u16string_view I18nSkipContextTag(std::u16string_view text);
 std::string_view I18nSkipContextTag(std::string_view text);
 
-// Returns 2 if both codes are the same, 1 if `code` has no region and names the language of `other`, and else 0.
-u32 CompareLanguageCode(std::string_view code, std::string_view other);
+// Returns 2 if both codes are the same, 1 if `codeOrPrefix` is only the language of `other`, and else 0.
+u32 CompareLanguageCode(std::string_view codeOrPrefix, std::string_view other);
 CFastString GetLanguagePrefix(std::string_view code); // returns the code without its region

@@ -13,14 +13,14 @@ void MakeOneLine(CFastStringInt& text)
 namespace {
 
 // Reads the codes for styles as fonts do. Adds a "$>" at the end for each "$<" that has none.
-struct SClosedStyleScopes {
-    explicit SClosedStyleScopes(std::u16string_view text);
+struct SBalancedStyleBrackets {
+    explicit SBalancedStyleBrackets(std::u16string_view text);
 
     CFastStringInt Text;
     bool IsLink = false, TakesTarget = false; // at the end of Text: a link is open; a "[" would begin a link's target
 };
 
-SClosedStyleScopes::SClosedStyleScopes(std::u16string_view text)
+SBalancedStyleBrackets::SBalancedStyleBrackets(std::u16string_view text)
 {
     std::vector<bool> kept;                 // whether there was a link at each open "$<"
     while (!text.empty() && text != u"$") { // a "$" at the end would take the next character as its code
@@ -54,11 +54,11 @@ SClosedStyleScopes::SClosedStyleScopes(std::u16string_view text)
 
 } // namespace
 
-CFastStringInt CloseStyleScopes(std::u16string_view text) { return SClosedStyleScopes(text).Text; }
+CFastStringInt BalanceStyleBrackets(std::u16string_view text) { return SBalancedStyleBrackets(text).Text; }
 
 CFastStringInt CloseLinks(std::u16string_view text)
 {
-    SClosedStyleScopes closed(text);
+    SBalancedStyleBrackets closed(text);
     if (closed.IsLink) closed.Text += u"$l";
     // "$s" twice changes nothing, but ends an unfinished code before it.
     if (closed.IsLink || closed.TakesTarget) closed.Text += u"$s$s";

@@ -24,11 +24,11 @@ void SetAdvertisingContext(CGameCtnApp& app, const CGameCtnChallenge* map, bool 
                   .Author = map->Identifier.Author.GetText(true),
                   .VehicleName = article ? ToUtf8(article->Name) : CFastString(),
                   .VehicleAuthor = vehicle.Author.GetText(true),
-                  .Host = server ? *server->GetServerHostName() : "(none)",
-                  .Login = player ? player->GetLogin() : CFastString(),
-                  .Suffix = server ? server->AdvertisingSuffix : CFastString() };
-        if (place.Suffix.empty() && app.OfficialRunTerms->CustomEnabled)
-            place.Suffix = app.OfficialRunTerms->CustomAdSuffix;
+                  .ServerHostName = server ? *server->GetServerHostName() : "(none)",
+                  .PlayerLogin = player ? player->GetLogin() : CFastString(),
+                  .PlaceNameSuffix = server ? server->AdvertisingSuffix : CFastString() };
+        if (place.PlaceNameSuffix.empty() && app.OfficialRunTerms->CustomEnabled)
+            place.PlaceNameSuffix = app.OfficialRunTerms->CustomAdSuffix;
     }
     app.Advertising->SetZone(place);
 }

@@ -154,7 +154,7 @@ struct CGameApp::SFormerState {
     {
         if (Viewport && Picker) Viewport->Picker = Picker;
         CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-        if (!core || (s_Current && s_Current != &App)) return; // a newer application still uses the present state
+        if (!core || (s_Newest && s_Newest != &App)) return; // a newer application still uses the present state
         core->IsSimulationEnabled = IsSimulationEnabled;
         if (!IsSimulationEnabled) core->StopSimulation();
         core->IsEnabled = IsEnabled;
@@ -172,7 +172,7 @@ CGameApp::CGameApp()
       InputRouting(new CGameInputRouting(*this)), LinkHandler(new CGameLinkHandler(*this)),
       Sounds(new CGameMenuSounds(*this)), m_OverlayHost(new SOverlayHost(*this))
 {
-    s_Current = this;
+    s_Newest = this;
     Game.MakeCurrent();
     Game.IsDedicatedServer = CPlugEngine::s_IsDedicatedServer;
     Game.Dialogs = BasicDialogs.Get();
@@ -180,7 +180,7 @@ CGameApp::CGameApp()
     AddFastCall(MwBind<&CGameInputRouting::Update>(*InputRouting), kMomentInputRouting);
     AddFastCall(MwBind<&CGameLinkHandler::Update>(*LinkHandler), kMomentInputRouting);
     AddFastCall(MwBind<&CGameInputRouting::UpdatePicking>(*InputRouting), kMomentUpdate);
-    AddFastCall(MwBind<&CGameApp::UpdateOverlay>(*this), kMomentUpdate);
+    AddFastCall(MwBind<&CGameApp::UpdateSystemOverlay>(*this), kMomentUpdate);
 }
 
 CGameApp::~CGameApp()
@@ -189,8 +189,8 @@ CGameApp::~CGameApp()
     BasicDialogs->MenuContext = nullptr;
     if (AudioPort) AudioPort->DestroyOneShotSounds(true);
     // Resets the values that all applications share, unless a newer application uses them now.
-    if (s_Current == this) s_Current = nullptr;
-    if (!Config || CSystemConfig::s_Instance != Config.Get() || (s_Current && s_Current->Config == Config)) return;
+    if (s_Newest == this) s_Newest = nullptr;
+    if (!Config || CSystemConfig::s_Instance != Config.Get() || (s_Newest && s_Newest->Config == Config)) return;
     CSystemConfig::s_Instance = nullptr;
     CHmsLightMap::s_Display = nullptr;
 }
@@ -226,12 +226,12 @@ void CGameApp::Shutdown()
     Game.PlaceholderMusic = {};
     m_StateBeforeStart = nullptr;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (!packs || s_Current != this) return;
+    if (!packs || s_Newest != this) return;
     packs->RemoveAllRequests();
     UpdatePacksAvailabilityAndUse(true);
 }
 
-void CGameApp::UpdateOverlay() { SystemOverlay->Update(MwGetTime(EMwClock::Computer)); }
+void CGameApp::UpdateSystemOverlay() { SystemOverlay->Update(MwGetTime(EMwClock::Computer)); }
 
 void CGameApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 {

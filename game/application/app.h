@@ -66,13 +66,13 @@ class CGameApp : public CGameProcess {
     // For the class table. Returns null while an application runs, so that one from a file cannot displace it.
     template <class App> static CMwNod* NewUnlessOneRuns()
     {
-        return s_Current && s_Current->IsStarted() ? nullptr : new App;
+        return s_Newest && s_Newest->IsStarted() ? nullptr : new App;
     }
 
     void SetResources(CMwNod* resources) { Resources.SetNod(resources), Game.Resources.SetNod(resources); }
 
-    static inline CGameApp* s_Current = nullptr; // the newest application
-    SCurrentGame Game;                           // what other code sees of the running game
+    static inline CGameApp* s_Newest = nullptr;
+    SCurrentGame Game; // what other code sees of the running game
 
     // Set by the code that creates the application.
     CMwNodLink<CSystemWindow> Window;
@@ -88,7 +88,7 @@ class CGameApp : public CGameProcess {
     protected:
         ~CWindowFrame() = default;
     };
-    CWindowFrame* WindowFrame = nullptr; // null: the player cannot change the window
+    CWindowFrame* ChangeableWindowFrame = nullptr; // null: the player cannot change the window
 
     CMwNodRef<CSystemConfig> Config;
     CMwNodRef<CGameResources> Resources;
@@ -121,7 +121,7 @@ private:
     CFastString GetOSLocalTime() const;
     const CFastString& GetCmdLineUrl() const;
     void SetCmdLineUrl(const CFastString& link);
-    void UpdateOverlay();
+    void UpdateSystemOverlay();
 
     const std::unique_ptr<SOverlayHost> m_OverlayHost; // the application as dialogs and overlay know it
     std::unique_ptr<SFormerState> m_StateBeforeStart;  // null unless the application runs

@@ -117,7 +117,7 @@ namespace {
 struct SSurroundings {
     const CSystemConfig* Config = CSystemConfig::s_Instance;
     const CSystemConfigDisplay* Display = CHmsLightMap::s_Display;
-    const CGameApp* App = CGameApp::s_Current;
+    const CGameApp* App = CGameApp::s_Newest;
     const SCurrentGame* Game = &CurrentGame();
     bool HasLinks = bool(CControlUrlLinks::s_UrlLinkOpenHook) || bool(CControlUrlLinks::s_UrlLinkHoverHook);
     bool IsRunning = CMwCmdBufferCore::s_Instance->IsEnabled || CMwCmdBufferCore::s_Instance->IsSimulationEnabled;
@@ -161,7 +161,7 @@ TEST(Application, NewestInstanceIsCurrent)
         MapInfoCache().AddToCache(*map);
         (isOlderFirst ? older : newer) = nullptr;
         EXPECT_EQ(bool(CControlUrlLinks::s_UrlLinkOpenHook), !isOlderFirst) << "links go to whom they were given";
-        EXPECT_EQ(CGameApp::s_Current, newer.Get());
+        EXPECT_EQ(CGameApp::s_Newest, newer.Get());
         EXPECT_EQ(CurrentGame().Catalog.Get(), isOlderFirst ? newer->GlobalCatalog.Get() : nullptr);
         EXPECT_EQ(MapInfoCache().GetInfos().size(), isOlderFirst);
         older = newer = nullptr;

@@ -25,9 +25,9 @@ CSystemPackDesc* GetAvatarFid(const CGameApp& app, s32 index)
     return u32(index) < files.size() ? files[index].Get() : nullptr;
 }
 
-CMwNodRef<CGameAvatar> CreateAvatar(const CGameApp& app, s32 index)
+CMwNodRef<CGameAvatar> CreateAvatar(const CGameApp& app, s32 avatarIndex)
 {
-    CSystemPackDesc* const file = GetAvatarFid(app, index);
+    CSystemPackDesc* const file = GetAvatarFid(app, avatarIndex);
     return file ? CGameAvatar::CreateFromPack(file) : nullptr;
 }
 

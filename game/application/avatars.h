@@ -9,7 +9,7 @@ class CGameCtnApp;
 // The pictures that players can choose. These functions return null or -1 if there is no such picture.
 s32 FindAvatarIndex(const CGameApp& app, std::u16string_view name); // -1: none
 CSystemPackDesc* GetAvatarFid(const CGameApp& app, s32 index);
-CMwNodRef<CGameAvatar> CreateAvatar(const CGameApp& app, s32 index);
+CMwNodRef<CGameAvatar> CreateAvatar(const CGameApp& app, s32 avatarIndex);
 s32 PickRandomAvatar(const CGameApp& app);
 
 // Gives the profile the avatar of the country that `zonePath` lies in, or a random avatar if there is none.

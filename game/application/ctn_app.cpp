@@ -201,8 +201,9 @@ CGameCtnApp::CGameCtnApp()
     LoadProgress = new CGameCtnLoadProgress(*this);
     Game.Catalog = GlobalCatalog.Get();
     InputRouting->OnNewDevices = [this] { BindNewInputDevices(*this); };
-    RegisterInputBindingSet(*this, { "PlaygroundCommonBase", "", 13, AddPlayButtons, BindPlayButtons });
-    RegisterInputBindingSet(*this, { "PlaygroundCommon", "PlaygroundCommonBase", 12, AddPlayAxes, BindPlayAxes });
+    RegisterInputBindingSet(*this, { "PlaygroundCommonBase", "", 13, AddCommonPlayButtons, BindCommonPlayButtons });
+    RegisterInputBindingSet(*this,
+                            { "PlaygroundCommon", "PlaygroundCommonBase", 12, AddCommonPlayAxes, BindCommonPlayAxes });
     g_PlayerServices.FindBuiltInSkin = [this](const SGameCtnIdentifier& model, std::u16string_view name) {
         return Countries->FindSkinInCountries(name, model);
     };
@@ -229,7 +230,7 @@ CGameCtnApp::CGameCtnApp()
     g_MediaBlockServices.ShowPage = ShowPageOverClip;
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
         packs->FileAddressHook = [this](std::string_view url) { return ResolveAvatarUrl(*this, url); };
-    AddFastCall(MwBind<&CGameCtnApp::UseNewContent>(*this), kMomentUpdate);
+    AddFastCall(MwBind<&CGameCtnApp::UpdateShownContent>(*this), kMomentUpdate);
     GmRandSeed(s32(u32(time(nullptr)) ^ 0xBB40E64E));
 }
 
@@ -238,7 +239,7 @@ CGameCtnApp::~CGameCtnApp()
     Shutdown();
     CGameCtnApp::UnloadChallenge();
     Switcher = {};
-    if (s_Current != this) return;
+    if (s_Newest != this) return;
     g_PlayerServices = {};
     g_SceneGhostServices = {};
     g_MediaBlockServices = {};
@@ -321,12 +322,12 @@ CMwRoutine CGameFlow::WaitForDiskWarning()
     while (!DiskWarning.IsIdle()) co_await NextFrame();
 }
 
-void CGameCtnApp::SetChallenge(CGameCtnChallenge* map, bool isEdited)
+void CGameCtnApp::SetChallenge(CGameCtnChallenge* map, bool isForEditor)
 {
     if (map == GetChallenge()) return;
     const CMwNodRef<CGameCtnChallenge> next = map;
     m_Map = nullptr; // the old map ends first, because both maps may use the same decoration
-    if (map) m_Map = std::make_unique<CRunningMap>(*this, *map, isEdited);
+    if (map) m_Map = std::make_unique<CRunningMap>(*this, *map, isForEditor);
 }
 
 CMwNodRef<CGameCtnChallengeParameters> CGameCtnApp::NewChallengeParameters() const
@@ -359,11 +360,11 @@ void CGameCtnApp::ResetModules()
 
 CMwRoutineOf<CGameCtnApp::SServerScriptSettings> CGameCtnApp::GetServerScriptSettings()
 {
-    return NetworkServices ? NetworkServices->GetScriptSettings() : CMwRoutineOf<SServerScriptSettings>();
+    return NetworkGameServices ? NetworkGameServices->GetScriptSettings() : CMwRoutineOf<SServerScriptSettings>();
 }
 const CGameAvatar* CGameCtnApp::FindAvatarOfPlayer(const CFastString& login) const
 {
-    return NetworkServices ? NetworkServices->FindAvatarOfPlayer(login) : nullptr;
+    return NetworkGameServices ? NetworkGameServices->FindAvatarOfPlayer(login) : nullptr;
 }
 
 CMwRoutine CGameCtnApp::ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile)

@@ -84,7 +84,7 @@ class CGameCtnApp : public CGameApp {
 
     // The current map. `SetChallenge` starts it. It ends, together with its scene, when another map or null is set:
     // game/application/maps/running_map.h
-    void SetChallenge(CGameCtnChallenge* map, bool isEdited = false);
+    void SetChallenge(CGameCtnChallenge* map, bool isForEditor = false);
     CGameCtnChallenge* GetChallenge() const;
     virtual void CreateChallengeScene(); // replaces the scene if there is one
     virtual void DestroyChallengeScene();
@@ -158,7 +158,7 @@ class CGameCtnApp : public CGameApp {
         EMedal FormerMedal, Medal;
         u32 FormerRecord, Record;           // ms or points
         u32 FormerSkillPoints, SkillPoints; // the player's skill points in all campaigns; 0xFFFFFFFF: unknown
-        bool IsOnline, ShowsSkillPoints, ShowsCustomRankings;
+        bool IsNetworkGame, ShowsSkillPoints, ShowsCustomServerRankings;
     };
     virtual CMwRoutine DialogEndRaceSummary(SRaceSummary run);
     CMwRoutine ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile);
@@ -175,7 +175,7 @@ class CGameCtnApp : public CGameApp {
         CMwNodRef<CGameCtnChapter> Chapter;
         u32 ClassId;
         CFastStringInt Title;
-        CMwNodRef<CGameCtnArticle> Selected; // the page with this article is shown first
+        CMwNodRef<CGameCtnArticle> Preselected; // the page with this article is shown first
     };
     struct SArticleChoice {
         bool IsCancelled = true;
@@ -195,7 +195,8 @@ class CGameCtnApp : public CGameApp {
     // Returns the name of the folder for the title's kind of game, inside script folders such as "Scripts\Modes\".
     virtual CFastStringInt GetTitleScriptFolder() const { return {}; }
     virtual bool SaveCurrentProfile(); // saves all changed profiles; false: this failed, or none is current
-    virtual bool OffersAllMaps() const { return true; } // true: solo players may choose all maps, even unfinished ones
+    // Returns true if solo players may choose all maps, even unfinished ones.
+    virtual bool OffersMapsOfAllKinds() const { return true; }
     virtual CMwNodRef<CGamePlayerInfo> CreateSplitScreenPlayer(CGamePlayerProfile&, const CFastString& /*login*/)
     {
         return {};
@@ -245,8 +246,8 @@ class CGameCtnApp : public CGameApp {
     bool DrovaCodeIdle = true;
     std::optional<SGamePendingAction> RunningAction; // what the menus have started; empty again when they come back
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // the replay that the player wants to race against
-    // Set while the network runs, even if the player plays alone. `IsRunning` tells whether there is a networked game.
-    SGameNetworkServices* NetworkServices = nullptr;
+    // Set while the network runs, even if the player plays alone. `IsGameRunning` tells whether there is a networked game.
+    SNetworkGameServices* NetworkGameServices = nullptr;
 
     CRunningMap* GetRunningMap() const { return m_Map.get(); } // null if there is no current map
 
@@ -290,10 +291,10 @@ private:
 
     void ArchiveCampaigns(CClassicArchive& archive);
     void ReadSkinRulesOfDefaultVehicle();
-    void UseNewContent();
+    void UpdateShownContent();
     CMwRoutine CloseMenusAndReset();
     CMwRoutine QuitTask();
-    void EndSession();
+    void SaveAndDisconnectQuickly();
 
     std::unique_ptr<CRunningMap> m_Map;
     CGameTask m_MainLoop, m_Quit, m_Disconnection;

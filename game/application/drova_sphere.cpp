@@ -96,13 +96,13 @@ const char* CGameDrovaSphere::GetPlayBindingSet() const
 }
 u32 CGameDrovaSphere::GetMapSceneValue() const
 {
-    return LoadedCore ? LoadedCore->GetMapSceneValue() : CGameCtnApp::GetMapSceneValue();
+    return LoadedCore ? LoadedCore->GetUnusedMapSceneValue() : CGameCtnApp::GetMapSceneValue();
 }
 u32 CGameDrovaSphere::GetMapSceneValue2() const
 {
-    return LoadedCore ? LoadedCore->GetMapSceneValue2() : CGameCtnApp::GetMapSceneValue2();
+    return LoadedCore ? LoadedCore->GetMapShadowMode() : CGameCtnApp::GetMapSceneValue2();
 }
-bool CGameDrovaSphere::OffersAllMaps() const { return !LoadedCore || LoadedCore->OffersAllMaps(); }
+bool CGameDrovaSphere::OffersMapsOfAllKinds() const { return !LoadedCore || LoadedCore->OffersMapsOfAllKinds(); }
 
 void CGameDrovaSphere::CreateChallengeScene()
 {

@@ -40,8 +40,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwId StartupDrovaTitle; // if assigned, the program offers only this title
     CFastBuffer<CMwNodRef<CGameStation>> Stations;
 
-    // `StartupCampaign` is used in place of the title's own campaign: see SetStartupCampaign.
-    CMwNodRef<CGameCtnCampaign> TitleCampaign, StartupCampaign;
+    CMwNodRef<CGameCtnCampaign> TitleCampaign, CampaignOverride; // for the override, see SetStartupCampaign
     CFastStringInt DefaultMapType; // the type of new maps, unless the player has chosen another one
     CGamePacks Packs;
     CGameTitleData TitleData;
@@ -66,7 +65,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     const char* GetPlayBindingSet() const override;
     u32 GetMapSceneValue() const override;
     u32 GetMapSceneValue2() const override;
-    bool OffersAllMaps() const override;
+    bool OffersMapsOfAllKinds() const override;
     // Events of a map's scene: the base class acts, and the core is told. DestroyChallengeScene tells it before the
     // scene is destroyed, CreateChallengeScene and OnChallengeEntered afterwards.
     void CreateChallengeScene() override;
@@ -92,11 +91,11 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwRoutine InviteAsBuddy(CFastString address) override;
     void AddFavourite(const CFastString& server) override;
     CGameCoverFlowDesc* GetCoverFlowDesc() const override;
-    CFastBuffer<FTitle>* GetTitles() override { return &DrovaTitles; }
+    CFastBuffer<FTitle>* GetKnownTitles() override { return &DrovaTitles; }
     CFastBuffer<CMwNodRef<CGameStation>>* GetStations() override { return &Stations; }
     void RefreshStations() override;
-    CMwRoutineOf<bool> LoadTitleInStation(FTitle title, CMwNodRef<CGameStation> station) override;
-    CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation> station) override;
+    CMwRoutineOf<bool> InstallTitleInStation(FTitle title, CMwNodRef<CGameStation> station) override;
+    CMwRoutineOf<bool> RemoveTitleFromStation(CMwNodRef<CGameStation> station) override;
     bool OffersOnlyOneTitle() const override { return StartupDrovaTitle.IsAssigned(); }
     bool IsTitleTested() const override { return bool(TestedTitle); }
 
@@ -108,5 +107,5 @@ private:
     void SetStartupTitle(const CFastString& id) { StartupDrovaTitle.SetText(id); }
     void ArchiveCoverFlow(CClassicArchive& archive);
 
-    CGameTask m_FavouriteTask;
+    CGameTask m_AddFavouriteTask;
 };

@@ -48,7 +48,7 @@ CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringIn
     co_return co_await ask(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
 }
 
-CMwRoutineOf<bool> ConfirmOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName)
+CMwRoutineOf<bool> AskToOverwriteExternalChanges(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName)
 {
     const CFastStringInt question = FormatArgs(
         Translated(u"Another program has changed the file \"$<%1$>\" meanwhile.\nOverwrite it?"), { shownName });

@@ -22,4 +22,4 @@ CMwRoutineOf<bool> ConfirmOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<C
 // Asks whether to overwrite the file, without looking whether it exists or is read-only.
 CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, bool isOpenedFile = false);
 // Asks whether to overwrite the file that is edited, although another program has written it since.
-CMwRoutineOf<bool> ConfirmOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName);
+CMwRoutineOf<bool> AskToOverwriteExternalChanges(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName);

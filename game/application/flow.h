@@ -23,7 +23,7 @@ public:
     explicit CGameFlow(CGameCtnApp& app) : App(app) {}
     virtual ~CGameFlow() = default;
 
-    std::shared_ptr<const EDialogAnswer> LoadingMessage; // the wait message while the game scans its content
+    std::shared_ptr<const EDialogAnswer> ContentLoadingMessage; // the wait message while the game scans its content
 
     // What the game does in place of the main menu, before it quits. The code that creates the application has to set
     // these values, except LastAverageFps.
@@ -53,7 +53,7 @@ public:
         u32 Mode = kAloneMode;
         CFastStringInt ModeScriptName; // empty: `Mode` decides
         // One list for each seat, with the profile of the player who sits there, or null if the seat is free.
-        std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> Profiles;
+        std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> ProfilesBySeat;
         std::vector<SPlayerDevice> Devices; // the input device of each player
         SPlayScreens ScreenLayout = {};
         std::vector<SLocalPlayer> Players = {}; // the players of the running game
@@ -120,7 +120,7 @@ public:
     CFastStringInt NetworkModeScriptName, EditorModeScriptName;
 
     // Called before the player drives a ghost for the cut scenes. If it returns false, the player does not drive.
-    virtual CMwRoutineOf<bool> PrepareCutSceneGhost() { co_return true; }
+    virtual CMwRoutineOf<bool> PrepareToRecordCutSceneGhost() { co_return true; }
 
     // What a player can do with a replay. The dialogs are in game/menu_pages/local/replay_dialogs.cpp. Videos need a
     // renderer.

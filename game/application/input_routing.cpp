@@ -62,8 +62,8 @@ void CGameInputRouting::Update()
         picker->ProcessHover();
     SInputEventIterator events = port->NextFrameEvents();
     if (!IsRouting() || port->GetInputsMode() == EInputsMode::Config) return;
-    m_AxisX = port->GetFormerState(Input("_MenuXAxis")).AsReal();
-    m_AxisY = port->GetFormerState(Input("_MenuYAxis")).AsReal();
+    m_AxisX = port->GetFormerState(Input("_MenuXAxis")).BitsAsReal();
+    m_AxisY = port->GetFormerState(Input("_MenuYAxis")).BitsAsReal();
     for (SInputEvent event; events.Next(&event) && IsRouting();) {
         const SInputValue input = ToMenuInput(event);
         FollowMouse(input);
@@ -100,7 +100,7 @@ bool CGameInputRouting::IsDoubleClickOnNewPage(const SInputValue& event)
 SInputValue CGameInputRouting::ToMenuInput(const SInputValue& event)
 {
     const auto push = [&event](float* axis, const SInputDesc* below, const SInputDesc* above) -> SInputValue {
-        const float former = std::exchange(*axis, event.AsReal());
+        const float former = std::exchange(*axis, event.BitsAsReal());
         if (*axis < -0.5f && former >= -0.5f) return { below, 1 };
         if (*axis > 0.5f && former <= 0.5f) return { above, 1 };
         return event;
@@ -108,7 +108,7 @@ SInputValue CGameInputRouting::ToMenuInput(const SInputValue& event)
     if (event.Input == Input("_MenuXAxis")) return push(&m_AxisX, Input("_Right"), Input("_Left"));
     if (event.Input == Input("_MenuYAxis")) return push(&m_AxisY, Input("_Down"), Input("_Up"));
     if (event.Input != Input("_MenuPov")) return event;
-    const float angle = event.AsReal();
+    const float angle = event.BitsAsReal();
     if (265 <= angle && angle <= 275) return { Input("_Left"), 1 };
     if (175 < angle && angle <= 185) return { Input("_Down"), 1 };
     if (85 < angle && angle <= 95) return { Input("_Right"), 1 };
@@ -118,8 +118,8 @@ SInputValue CGameInputRouting::ToMenuInput(const SInputValue& event)
 
 void CGameInputRouting::FollowMouse(const SInputValue& event)
 {
-    if (event.Input == Input("_MouseX")) SetPointer({ event.AsReal(), m_Pointer.y });
-    if (event.Input == Input("_MouseY")) SetPointer({ m_Pointer.x, event.AsReal() });
+    if (event.Input == Input("_MouseX")) SetPointer({ event.BitsAsReal(), m_Pointer.y });
+    if (event.Input == Input("_MouseY")) SetPointer({ m_Pointer.x, event.BitsAsReal() });
 }
 
 bool CGameInputRouting::DispatchInputEvent(const SInputValue& event)
@@ -169,7 +169,7 @@ void CGameInputRouting::UpdatePicking()
     if (!m_IsPicking || !picker) return;
     const CInputPort* const port = m_App.InputPort.Get();
     const CInputDeviceMouse* const mouse = port ? port->Mouse : nullptr;
-    if (port && port->IsMouseCaptured())
+    if (port && port->MustCaptureMouse())
         SetPointer({});
     else if (mouse && mouse->IsInsideWindow)
         SetPointer(mouse->PosInViewport); // needed if the mouse has moved while nothing read the events
@@ -220,7 +220,7 @@ CGameInputRouting::~CGameInputRouting()
     for (SMenuKeys* user : m_KeyUsers) user->Routing = nullptr, user->IsOver = true;
 }
 
-std::shared_ptr<void> CGameInputRouting::HoldMenuKeys() { return std::make_shared<SMenuKeys>(*this, false); }
+std::shared_ptr<void> CGameInputRouting::KeepMenuKeysActive() { return std::make_shared<SMenuKeys>(*this, false); }
 
 bool CGameInputRouting::EndKeyWaits()
 {

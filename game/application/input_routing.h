@@ -42,7 +42,7 @@ public:
     static constexpr u32 kNoTimeout = 0xFFFFFFFF;
     // At a server, where nobody presses keys, it waits for the timeout, or not at all if there is none.
     CMwRoutine WaitUntilKeyPressed(u32 timeoutMs);
-    std::shared_ptr<void> HoldMenuKeys(); // the menus' keys are in force for as long as it is held
+    std::shared_ptr<void> KeepMenuKeysActive(); // the menus' keys are in force for as long as it is held
     bool IsRouting() const { return m_HasMenus || !m_KeyUsers.empty(); }
 
 private:
@@ -60,8 +60,8 @@ private:
     bool m_IsStarted = false, m_WasPolling = false;
     bool m_HasMenus = false;
     std::vector<SMenuKeys*> m_KeyUsers;
-    // `HoldMenuKeys` and `WaitUntilKeyPressed` put the keys of the menus in force. This is the action map that was in
-    // force before, with its mode, so that it can be restored afterwards.
+    // `KeepMenuKeysActive` and `WaitUntilKeyPressed` put the keys of the menus in force. This is the action map that
+    // was in force before, with its mode, so that it can be restored afterwards.
     struct SKeys {
         SInputActionMap* Map = nullptr;
         EInputsMode Mode = {};

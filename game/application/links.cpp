@@ -58,11 +58,11 @@ void CGameLinkHandler::ShowLinkText(const SUrlLinkInfo& hovered)
 void CGameLinkHandler::Update()
 {
     const SUrlLinkInfo link = std::exchange(m_Pending, {});
-    if (!link.Url.empty() && !Follow(link) && m_Pending.Url.empty()) m_Pending = link;
-    if (m_IsReady) RunCmdLineUrl();
+    if (!link.Url.empty() && !FollowUnlessBusy(link) && m_Pending.Url.empty()) m_Pending = link;
+    if (m_IsReady) FollowLinksFromOutside();
 }
 
-bool CGameLinkHandler::Follow(const SUrlLinkInfo& link)
+bool CGameLinkHandler::FollowUnlessBusy(const SUrlLinkInfo& link)
 {
     if (link.Kind == Address) {
         const CFastString url = ToUtf8(link.Url);
@@ -175,7 +175,7 @@ bool CGameLinkHandler::CanOpenDrovalinksAnywhere() const
     return !m_App.Game.IsConnectedToMasterServer || IsOfferedOnline("DrovalinksAnywhere");
 }
 
-void CGameLinkHandler::RunCmdLineUrl()
+void CGameLinkHandler::FollowLinksFromOutside()
 {
     if (!PendingWideLink.empty()) m_App.OnPendingWideLink();
     const CFastString link = std::exchange(m_CmdLineUrl, {});

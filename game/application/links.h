@@ -40,8 +40,8 @@ public:
 private:
     void OpenLinkRecord(const SUrlLinkInfo& clicked);
     void ShowLinkText(const SUrlLinkInfo& hovered);
-    bool Follow(const SUrlLinkInfo& link); // returns false if the link has to wait
-    void RunCmdLineUrl();
+    bool FollowUnlessBusy(const SUrlLinkInfo& link); // returns false if the link has to wait
+    void FollowLinksFromOutside();
 
     CGameApp& m_App;
     SUrlLinkInfo m_Pending;

@@ -55,11 +55,11 @@ void PlayClipInScene(CGameCtnApp& app, const CMwNodRef<CGameCtnMediaClip>& clip)
     viewer->Start(1);
 }
 
-std::vector<u32> ListMediaBlockClassIds(u32 clipKind, u32 track)
+std::vector<u32> ListMediaBlockClassIds(u32 clipKind, u32 clipGroup)
 {
     std::vector<u32> classIds;
     for (const CMwClassInfo* info : CollectCreatableClasses(CGameCtnMediaBlock::ClassInfo))
-        if (info->ClassId != ClassIdOf<CGameCtnMediaBlockTime> || (clipKind == 5 && track == 4))
+        if (info->ClassId != ClassIdOf<CGameCtnMediaBlockTime> || (clipKind == 5 && clipGroup == 4))
             classIds.push_back(info->ClassId);
     return classIds;
 }
@@ -71,6 +71,6 @@ CMwNodRef<CGameCtnZizuzUzevedaContext> CreateZizuzUzevedaContext(CGameCtnApp& ap
     context->Map = app.GetChallenge();
     context->BlockKinds = ListMediaBlockClassIds(5, 4);
     if (CGamePlayerProfile* const profile = app.Game.Profile.Get())
-        context->VideoParams = profile->GetGameSettings().ShootParamsVideo;
+        context->DefaultVideoParams = profile->GetGameSettings().ShootParamsVideo;
     return context;
 }

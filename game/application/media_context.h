@@ -17,6 +17,6 @@ void PlayClipInScene(CGameCtnApp& app, const CMwNodRef<CGameCtnMediaClip>& clip)
 // Creates the context for the editor of cut scenes, with the current map.
 CMwNodRef<CGameCtnZizuzUzevedaContext> CreateZizuzUzevedaContext(CGameCtnApp& app);
 // Returns the classes of the blocks that may be inserted into a clip. For the clips of a map, `clipKind` is an
-// EMapClip, and `track` an EMapClipGroup. For all other clips, such as those of replays, they are 5 and 4. Only these
-// clips may have blocks that change the time.
-std::vector<u32> ListMediaBlockClassIds(u32 clipKind, u32 track);
+// EMapClip, and `clipGroup` an EMapClipGroup. For all other clips, such as those of replays, they are 5 and 4. Only
+// these clips may have blocks that change the time.
+std::vector<u32> ListMediaBlockClassIds(u32 clipKind, u32 clipGroup);

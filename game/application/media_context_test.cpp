@@ -6,7 +6,8 @@
 
 TEST(MediaContext, OffersTimeBlocksOnlyForClipsOutsideMaps)
 {
-    for (const auto& [clip, track, isOffered] : { std::tuple(5u, 4u, true), { 5u, 3u, false }, { 4u, 4u, false } })
-        EXPECT_EQ(std::ranges::count(ListMediaBlockClassIds(clip, track), ClassIdOf<CGameCtnMediaBlockTime>), isOffered)
-            << clip << " " << track;
+    for (const auto& [clip, clipGroup, isOffered] : { std::tuple(5u, 4u, true), { 5u, 3u, false }, { 4u, 4u, false } })
+        EXPECT_EQ(std::ranges::count(ListMediaBlockClassIds(clip, clipGroup), ClassIdOf<CGameCtnMediaBlockTime>),
+                  isOffered)
+            << clip << " " << clipGroup;
 }

@@ -94,7 +94,7 @@ CMwNodRef<CPlugMusic> CGameMenuSounds::PickEnvironmentMusic(u32 slot)
 void CGameMenuSounds::FadeInMusic(CAudioSound& sound, u32 slot)
 {
     CAudioPort& port = *m_App.AudioPort;
-    m_MenuMusic = &sound;
+    m_MainMusic = &sound;
     m_Slot = slot;
     port.FadeIn(&sound, 0.75f);
     port.InsertInPlayList(&sound, 0);
@@ -105,7 +105,7 @@ constexpr u32 kMaxTries = 1000;
 void CGameMenuSounds::PlayMenuMusic(u32 slot, bool force)
 {
     const CMwNodRef<CAudioPort> port = m_App.AudioPort.Get();
-    if (!port || (!force && slot == m_Slot && m_MenuMusic && m_MenuMusic->IsActuallyPlaying())) return;
+    if (!port || (!force && slot == m_Slot && m_MainMusic && m_MainMusic->IsActuallyPlaying())) return;
     CMwNodRef<CPlugMusic> music = GetSlotMusic(slot);
     if (!music && slot == Replay) return PlayMenuMusic(Race, force);
     if (!music && !force) return;
@@ -124,7 +124,7 @@ void CGameMenuSounds::PlayMusicResource(CPlugMusic* music)
 {
     CAudioPort* const port = m_App.AudioPort.Get();
     const bool isHeard =
-        m_Slot == kNoSlot && m_MenuMusic && m_MenuMusic->PlugSound.Get() == music && m_MenuMusic->IsActuallyPlaying();
+        m_Slot == kNoSlot && m_MainMusic && m_MainMusic->PlugSound.Get() == music && m_MainMusic->IsActuallyPlaying();
     if (!port || !music || isHeard) return;
     const CMwNodRef<CPlugMusic> held = music;
     StopMenuMusic();
@@ -133,8 +133,8 @@ void CGameMenuSounds::PlayMusicResource(CPlugMusic* music)
 
 void CGameMenuSounds::StopMenuMusic()
 {
-    if (m_MenuMusic && m_App.AudioPort) m_App.AudioPort->FadeOut(m_MenuMusic.Get(), 1, true);
-    m_MenuMusic = nullptr;
+    if (m_MainMusic && m_App.AudioPort) m_App.AudioPort->FadeOut(m_MainMusic.Get(), 1, true);
+    m_MainMusic = nullptr;
     m_Slot = kNoSlot;
 }
 
@@ -143,7 +143,7 @@ void CGameMenuSounds::StopMenuMusic()
 static void StartNewMapMusic(CGameMenuSounds& sounds, CGameCtnChallenge* map)
 {
     const CMwNodRef<CPlugMusic> music = map ? map->CustomMusic : nullptr;
-    const CAudioSound* const current = sounds.GetMenuMusic().Get();
+    const CAudioSound* const current = sounds.GetMainMusic().Get();
     if (!music || !current || current->PlugSound.Get() != music.Get()) return;
     if (!std::exchange(map->CustomMusicChanged, false) || current->IsActuallyPlaying()) return;
     sounds.PlayMusicResource(music.Get());
@@ -152,16 +152,16 @@ static void StartNewMapMusic(CGameMenuSounds& sounds, CGameCtnChallenge* map)
 void CGameMenuSounds::UpdateMenuMusic()
 {
     StartNewMapMusic(*this, m_App.Game.Map.Get());
-    if (m_MenuMusic && !m_MenuMusic->PlugSound->IsLooping && !m_MenuMusic->IsActuallyPlaying() && m_Slot != kNoSlot)
+    if (m_MainMusic && !m_MainMusic->PlugSound->IsLooping && !m_MainMusic->IsActuallyPlaying() && m_Slot != kNoSlot)
         PlayMenuMusic(m_Slot, true);
 }
 
 // Sounds and music of single menus.
 
-void CGameMenuSounds::OnShow(CGameMenu& menu, bool isShownAlready)
+void CGameMenuSounds::OnShow(CGameMenu& menu, bool isPageChange)
 {
     CPlugSound* const sound =
-        isShownAlready && menu.SoundPageChanged ? menu.SoundPageChanged.Get() : menu.SoundDisplayed.Get();
+        isPageChange && menu.SoundPageChanged ? menu.SoundPageChanged.Get() : menu.SoundDisplayed.Get();
     if (!menu.SoundDisplayed && !menu.SoundPageChanged)
         PlayInterfaceSound(kOnDialogDisplayed);
     else if (m_App.AudioPort)

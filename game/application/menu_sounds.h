@@ -38,7 +38,7 @@ public:
     void UpdateMenuMusic(); // starts the next music when one has ended
     CMwNodRef<CPlugMusic> GetSlotMusic(u32 slot);
     u32 GetSlot() const { return m_Slot; }
-    const CMwNodLink<CAudioSound>& GetMenuMusic() const { return m_MenuMusic; }
+    const CMwNodLink<CAudioSound>& GetMainMusic() const { return m_MainMusic; }
 
     struct SPlayList {
         CMwNodRef<CPlugMusic> GetNext();
@@ -53,7 +53,7 @@ public:
     void RemoveMenuBalance() { m_MenuBalance = nullptr; }
 
     // What is heard of a single menu: its own sounds, or else those that all menus share, and its own music.
-    void OnShow(CGameMenu& menu, bool isShownAlready);
+    void OnShow(CGameMenu& menu, bool isPageChange);
     void StartMusicOf(CGameMenu& menu);
     void StopMusicOf(CGameMenu& menu);
     void OnHide(CGameMenu& menu);
@@ -63,7 +63,7 @@ private:
     void FadeInMusic(CAudioSound& sound, u32 slot);
 
     CGameApp& m_App;
-    CMwNodLink<CAudioSound> m_MenuMusic; // the port owns the sound
+    CMwNodLink<CAudioSound> m_MainMusic; // the port owns the sound
     u32 m_Slot = kNoSlot;
     std::unique_ptr<CScopedAudioBalance> m_MenuBalance;
     std::vector<std::pair<const CGameMenu*, CMwNodLink<CAudioSound>>> m_MusicOfMenus;

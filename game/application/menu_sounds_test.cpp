@@ -36,7 +36,7 @@ struct MenuSounds : testing::Test {
     }
     s32 Playing() const // returns the number of the music that plays; -1: silence
     {
-        CAudioSound* const sound = Sounds.GetMenuMusic().Get();
+        CAudioSound* const sound = Sounds.GetMainMusic().Get();
         for (s32 i = 0; i < 3; ++i)
             if (sound && sound->IsActuallyPlaying() && sound->PlugSound.Get() == Musics[i].Get()) return i;
         return -1;

@@ -34,7 +34,7 @@ void CGameCtnApp::CloseMenusDialogs()
 
 // Uses content that has newly arrived, in menus and on maps. While menus are shown, it also releases unused content, at
 // most once in `kPeriod` milliseconds.
-void CGameCtnApp::UseNewContent()
+void CGameCtnApp::UpdateShownContent()
 {
     constexpr u32 kPeriod = 15000;
     if (Game.IsDedicatedServer || (ActiveMenus.empty() && !GetChallenge())) return;

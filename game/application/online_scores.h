@@ -69,7 +69,7 @@ private:
 
     void PurgeUnusedCampaignScores();
     void EnsureCampaignPlayerScoresZones();
-    void RankPlayer();
+    void RankPlayerInLadder();
     void LinkCampaignScores(CGameCtnCampaign& campaign);
     void UnlinkCampaignScores(CGameCtnCampaign& campaign);
 
@@ -92,5 +92,5 @@ private:
     // The campaigns that are being updated, all at the same time; an update may add another campaign.
     using FCampaignUpdates = std::list<SCampaignUpdate>;
     std::shared_ptr<FCampaignUpdates> m_CampaignUpdates = std::make_shared<FCampaignUpdates>();
-    CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_ExtraCampaigns;
+    CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_GroupCampaigns;
 };

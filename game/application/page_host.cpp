@@ -115,12 +115,13 @@ SGameDrovalinkHost::SMenus CGamePageHost::GetMenus() const
 u32 CGamePageHost::GetGameWill() const { return m_App.Menus ? u32(m_App.Menus->MenuResult) : 0; }
 CGameSystemOverlay* CGamePageHost::GetSystemOverlay() const { return m_App.SystemOverlay.Get(); }
 
-// A link of the kind `kLinkInPlace` opens in place of the page that holds it. On a page over the game or an editor
-// (kPageInGame), it does nothing. All other links, and those of pages in the in-game browser, go to that browser.
+// A link of the kind `kLinkInPlaceOfPage` opens in place of the page that holds it. On a page over the game or an
+// editor (kPageInGame), it does nothing. All other links, and those of pages in the in-game browser, go to that
+// browser.
 bool CGamePageHost::OpenPage(const SUrlLinkInfo& link)
 {
     CGameSystemOverlay& overlay = *m_App.SystemOverlay;
-    if (link.Kind == kLinkInPlace) switch (link.PageContext) {
+    if (link.Kind == kLinkInPlaceOfPage) switch (link.PageContext) {
         case kPageOfPlayer:
         case kPageOfTitle:
             if (m_App.Menus) m_App.Menus->ShowDrovalinkPage(link.PageContext, { link.Url, link.OpenerWebHost });

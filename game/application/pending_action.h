@@ -21,8 +21,8 @@ struct SGamePendingAction {
     };
 
     EKind Kind;
-    CMwId Title = {};       // unassigned: the title of the map or replay
-    s32 ReopensBrowser = 0; // 1: a downloaded document asked for the action
+    CMwId Title = {};                // unassigned: the title of the map or replay
+    s32 ReopensDrovalinkBrowser = 0; // 1: a downloaded document asked for the action
     // What the action needs, such as a login or an address. For maps, the servers that keep the records.
     std::array<CFastString, 6> Texts = {};
     std::array<CFastStringInt, 2> Wides = {}; // for example a file's full name

@@ -29,7 +29,8 @@ static u32 GetState(const CGameCtnApp& app)
 bool IsBeyondMenus(const CGameCtnApp& app)
 {
     const u32 state = GetState(app);
-    return state == kNetMenus ? app.NetworkServices && app.NetworkServices->IsGameRunning() : state > kStateMenus;
+    return state == kNetMenus ? app.NetworkGameServices && app.NetworkGameServices->IsGameRunning()
+                              : state > kStateMenus;
 }
 
 bool HasPendingWork(const CGameCtnApp& app)
@@ -48,7 +49,7 @@ static void EndMessages(CGameDialogs& dialogs)
     if (!wait || !wait->GetIsVisible()) dialogs.HideDialogs();
 }
 
-CFastString RequestServerForTool(CGameCtnApp& app, SGameServerRequest request)
+CFastString RequestNetworkGameForTool(CGameCtnApp& app, SGameServerRequest request)
 {
     const u32 state = GetState(app);
     if (state == kStateMenus || state == kNetMenus) EndMessages(*app.BasicDialogs);

@@ -20,7 +20,7 @@ void DropPendingActions(CGameCtnApp& app);
 
 // Asks the menus to start or join a networked game, for a tool. Returns the reason if this is refused, else an empty
 // text. It is refused while something is played, watched or edited, because nobody knows how long that takes.
-CFastString RequestServerForTool(CGameCtnApp& app, SGameServerRequest request);
+CFastString RequestNetworkGameForTool(CGameCtnApp& app, SGameServerRequest request);
 
 // Plays a map, or shows a replay, as soon as the menus have time for it.
 void OpenFile(CGameCtnApp& app, CSystemFid& file);

@@ -59,7 +59,7 @@ static xmlrpc_value* Fail(xmlrpc_env* fault, const CFastString& message)
 
 static xmlrpc_value* Ask(CGameCtnApp& app, xmlrpc_env* fault, SGameServerRequest request)
 {
-    const CFastString refusal = RequestServerForTool(app, std::move(request));
+    const CFastString refusal = RequestNetworkGameForTool(app, std::move(request));
     return refusal.empty() ? xmlrpc_build_value(fault, "b", true) : Fail(fault, refusal);
 }
 
@@ -69,10 +69,10 @@ static xmlrpc_value* StartServer(CGameCtnApp& app, xmlrpc_env* fault, bool isLan
         return Fail(fault, "Not connected to the masterserver. Please run the game with a valid online account and "
                            "without /lan.");
     if (!app.Game.Title) return Fail(fault, "There must be a title to start server");
-    if (!app.NetworkServices || !app.NetworkServices->HasMaps())
+    if (!app.NetworkGameServices || !app.NetworkGameServices->HasMapsInPlaylist())
         return Fail(fault, "There must be at least one challenge to start server");
     CFastString whyNot;
-    if (!app.NetworkServices->HasMapsForSettings(&whyNot))
+    if (!app.NetworkGameServices->HasMapsForSettings(&whyNot))
         return Fail(fault, "No challenges in the playlist match the server settings: " + whyNot);
     return Ask(app, fault, { SGameServerRequest::Start, isLan });
 }
@@ -126,22 +126,23 @@ void CGameRemoteControl::RegisterStartAndJoinMethods()
 CGameRemoteControl::~CGameRemoteControl()
 {
     m_Listener = nullptr;
-    if (CGameApp::s_Current != &m_App) return; // the methods now belong to a CGameApp that was created later
+    if (CGameApp::s_Newest != &m_App) return; // the methods now belong to a CGameApp that was created later
     RpcShutdown();
     g_RpcHooks = {};
 }
 
 CNetIPC* CGameRemoteControl::GetListener() const { return m_Listener.Get(); }
 
-void CGameRemoteControl::StartRemoteControl(const SSockAddr& allowedPeer, u16 port, const SSockAddr& bindAddress)
+void CGameRemoteControl::StartRemoteControl(const SSockAddr& allowedOtherMachine, u16 port,
+                                            const SSockAddr& bindAddress)
 {
     m_Listener = new CNetIPC;
-    if (!m_Listener->Listen(allowedPeer, port, bindAddress))
+    if (!m_Listener->Listen(allowedOtherMachine, port, bindAddress))
         return Log(Format("Cannot listen for xml-rpc commands on port %d.", port));
     const bool isTaken = port != 0 && m_Listener->Port != port;
     Log(isTaken ? Format("Port %d is taken: listening for xml-rpc commands on port %d.", port, m_Listener->Port)
                 : Format("Listening for xml-rpc commands on port %d.", m_Listener->Port));
-    if (allowedPeer.Ip == 0 && RpcDefaultPasswordsInUse())
+    if (allowedOtherMachine.Ip == 0 && RpcDefaultPasswordsInUse())
         Log("\nWARNING:\n  * The xml-rpc connection is open to any ip, \n  * but the Admin / SuperAdmin password "
             "hasn't "
             "been changed! \n  * Anybody can remotely control the server.\n");

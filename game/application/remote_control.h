@@ -11,9 +11,9 @@ public:
     explicit CGameRemoteControl(CGameCtnApp& app);
     ~CGameRemoteControl();
 
-    // Tools on other machines may only connect from `allowedPeer`. If its address consists of zeros, anybody may
-    // connect.
-    void StartRemoteControl(const SSockAddr& allowedPeer, u16 port, const SSockAddr& bindAddress);
+    // Tools on other machines may only connect from `allowedOtherMachine`. If its address consists of zeros, anybody
+    // may connect.
+    void StartRemoteControl(const SSockAddr& allowedOtherMachine, u16 port, const SSockAddr& bindAddress);
     CNetIPC* GetListener() const;
 
 private:

@@ -92,8 +92,8 @@ TEST(RemoteControl, SaysWhereItListens)
 
 TEST(RemoteControl, RequestsServerStartsAndJoinsOrSaysWhyNot)
 {
-    struct : SGameNetworkServices {
-        bool HasMaps() const override { return true; }
+    struct : SNetworkGameServices {
+        bool HasMapsInPlaylist() const override { return true; }
         bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = Refusal, Refusal.empty(); }
         CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override { return {}; }
         const CGameAvatar* FindAvatarOfPlayer(const CFastString&) const override { return nullptr; }
@@ -104,14 +104,14 @@ TEST(RemoteControl, RequestsServerStartsAndJoinsOrSaysWhyNot)
     const auto fails = [](const CFastString& answer, const char* text) { return answer.find(text) != answer.npos; };
     EXPECT_TRUE(fails(Call("StartServerLan", "", admin), "Permission denied."));
     EXPECT_TRUE(fails(Call("StartServerInternet", "", superAdmin), "Not connected to the masterserver."));
-    app->NetworkServices = &maps;
+    app->NetworkGameServices = &maps;
     EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "There must be a title to start server"));
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     app->Game.Title = title.Get();
     EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "match the server settings: too large"));
-    app->NetworkServices = nullptr;
+    app->NetworkGameServices = nullptr;
     EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "There must be at least one challenge to start server"));
-    app->NetworkServices = &maps;
+    app->NetworkGameServices = &maps;
     EXPECT_EQ(app->ServerRequest.Kind, SGameServerRequest::None);
     maps.Refusal.clear();
     EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "<boolean>1"));

@@ -120,7 +120,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
         ReplayRecordInfos().GetInfos(), { .Message = message, .Name = proposedName, .Path = proposedFolder });
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return {};
 
-    CFastStringInt path = PathCanonical(dialogs->GetPath(), true) + PathSanitize(dialogs->GetChosenName(), 0);
+    CFastStringInt path = PathCanonical(dialogs->GetChosenFolder(), true) + PathSanitize(dialogs->GetChosenName(), 0);
     if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, path, true);
     const bool isOpenedFile = replay->SourceFiles.size() == 1 && replay->SourceFiles[0].Get() == file.Get();
@@ -146,11 +146,11 @@ static CMwNodRef<CMwNod> LoadFrom(s32 folder, std::u16string_view name)
     return nod;
 }
 
-CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isInternal)
+CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isForEditedMap)
 {
     for (const CFastStringInt& name : { GetNameWithFolders(map), map.MapName }) {
         const CMwNodRef<CGameCtnGhost> ghost =
-            NodAs<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, GetDefaultGhostFileName(name, isInternal)).Get());
+            NodAs<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, GetDefaultGhostFileName(name, isForEditedMap)).Get());
         if (ghost && (!ghost->GhostTag.IsAssigned() || ghost->GhostTag == GetCourseTag(map))) return ghost;
     }
     return nullptr;

@@ -35,9 +35,9 @@ struct SGameServerScriptSettings {
 };
 
 // What the application needs of the networked game.
-class SGameNetworkServices {
+class SNetworkGameServices {
 public:
-    virtual bool HasMaps() const = 0; // returns true if there is a map in the playlist for servers
+    virtual bool HasMapsInPlaylist() const = 0; // the playlist for servers
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
     // Asks the server that the player is on for the settings of its mode's script.
     virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0;
@@ -46,8 +46,8 @@ public:
     // The mods and the music that the server has chosen for its maps. Null or empty if it has chosen none.
     virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; }
     // The files that the map of the server needs. Null unless the player is a guest on a server, during a round.
-    virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMap() const { return nullptr; }
+    virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMapAsGuest() const { return nullptr; }
 
 protected:
-    ~SGameNetworkServices() = default;
+    ~SNetworkGameServices() = default;
 };

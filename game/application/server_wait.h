@@ -22,7 +22,7 @@ inline CMwRoutineOf<SGameMasterResult> AskUntilCancelled(CMwNodRef<CGameDialogs>
     const CShownDialog waiting(*dialogs, dialogs->DoWaitMessage({ .Message = message, .Abort = u"Cancel" }));
     auto asking = AskMasterServer(request);
     while (asking.Resume()) {
-        if (waiting.IsCancelled()) request->Cancel();
+        if (waiting.IsWaitCancelled()) request->Cancel();
         co_await NextFrame();
     }
     co_return co_await std::move(asking);

@@ -22,7 +22,7 @@ void CGameApp::SetConfig(CSystemConfig* config)
     if (!config) return;
     if (AudioPort) AudioPort->ApplyConfig(*config);
     if (InputPort) InputPort->ApplyConfig(*config);
-    CSceneToySea::ApplyConfig(*config);
+    CSceneToySea::ApplyConfigToNewSeas(*config);
     // Without a language, texts stay English.
     if (!config->Language.empty()) CClassicI18n::s_Instance.SetDictionary({}, config->Language);
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)

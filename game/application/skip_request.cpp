@@ -11,6 +11,6 @@ bool IsSkipRequested(const CGameCtnApp& app)
     SInputEvent event;
     for (SInputEventIterator events = app.InputPort->GetFrameEvents(); events.Next(&event);)
         for (const SInputDesc* const key : { Input("_Escape"), Input("_Return"), Input("_MouseButLeft") })
-            if (AsClick(event).Input == key && event.Value != 0) return true;
+            if (AsSingleClick(event).Input == key && event.Value != 0) return true;
     return app.CommandLine.GetOptionBool("/silent", false);
 }

@@ -178,7 +178,7 @@ TEST(PlainApplication, HasNoEditorAndNoMenus)
 
     EXPECT_EQ(app->GetMapSceneValue(), 8u);
     EXPECT_EQ(app->GetMapSceneValue2(), 0u);
-    EXPECT_TRUE(app->OffersAllMaps());
+    EXPECT_TRUE(app->OffersMapsOfAllKinds());
     bool isOffline = false;
     [](CGameCtnApp& app, bool& isOffline) -> CMwRoutine {
         isOffline = (co_await app.DialogRegisterAccountChoice(true)).StaysOffline;

@@ -30,5 +30,5 @@ CFastStringInt CGameDrovaTitleCore::CheckChallengePlayable(const CGameCtnChallen
 {
     return DrovaSphere->CGameCtnApp::CheckChallengePlayable(map);
 }
-u32 CGameDrovaTitleCore::GetMapSceneValue() const { return DrovaSphere->CGameCtnApp::GetMapSceneValue(); }
-u32 CGameDrovaTitleCore::GetMapSceneValue2() const { return DrovaSphere->CGameCtnApp::GetMapSceneValue2(); }
+u32 CGameDrovaTitleCore::GetUnusedMapSceneValue() const { return DrovaSphere->CGameCtnApp::GetMapSceneValue(); }
+u32 CGameDrovaTitleCore::GetMapShadowMode() const { return DrovaSphere->CGameCtnApp::GetMapSceneValue2(); }

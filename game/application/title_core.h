@@ -31,9 +31,9 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule();
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
     virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;
-    virtual u32 GetMapSceneValue() const;
-    virtual u32 GetMapSceneValue2() const;
-    virtual bool OffersAllMaps() const { return true; }
+    virtual u32 GetUnusedMapSceneValue() const;
+    virtual u32 GetMapShadowMode() const;
+    virtual bool OffersMapsOfAllKinds() const { return true; }
     virtual void OnChallengeSceneCreated() {}
     virtual void OnChallengeSceneDestroyed() {}
     virtual void OnChallengeEntered() {}
@@ -47,7 +47,7 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual SGameTitleModule* GetTitleModule() { return nullptr; } // the title's rules for networked games
 
     CFastString DisplayName;
-    CFastString NetworkName;                  // the name under which the master server knows this core's games
+    CFastString NameForMasterServer;
     CMwNodLink<CGameDrovaSphere> DrovaSphere; // null unless the core is attached
     FidNodRef<CMwNod> CollectionCommonFid;    // a collection that all titles with this core share
     CFastStringInt ModeScriptFolderName;      // below "Scripts\Modes\"

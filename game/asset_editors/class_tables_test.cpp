@@ -32,7 +32,7 @@ TEST(AssetEditorClasses, KeepTheirIdsAndMemberCounts)
         EXPECT_EQ(info->ClassId, classId);
         EXPECT_STREQ((info->ParentInfo ? info->ParentInfo : info->Base)->Name, parent);
         size_t count = 0;
-        info->FindRow([&](const SMwMemberInfo&) { return ++count, false; });
+        info->FindOwnMember([&](const SMwMemberInfo&) { return ++count, false; });
         EXPECT_EQ(count, memberCount);
         EXPECT_EQ(bool(CMwNodRef<CMwNod>(CreateNodByClassId(classId))), isCreatedById);
     }

@@ -37,7 +37,7 @@ void CGameControlCameraMaster::Shutdown()
     Clear();
 }
 
-bool CGameControlCameraMaster::Switch(const SView& fromView, const SView& toView, u32 durationMs)
+bool CGameControlCameraMaster::Switch(const SCamOrFixedView& fromView, const SCamOrFixedView& toView, u32 durationMs)
 {
     const SViewWithCam from = GetViewWithCam(fromView), to = GetViewWithCam(toView);
     if (from.IsGone() || to.IsGone()) return false;
@@ -96,9 +96,9 @@ void CGameControlCameraMaster::Update(u32 timeMs, float period)
     GlobalEffects->Update(timeMs, period);
     const CMwNodRef<CGameControlCamera> current = GetCurrentCam(), former = IsSwitching ? m_From.Cam : nullptr;
     for (const auto& cam : { current, former })
-        if (cam && !cam->IsUpToDate) cam->Update(timeMs, period);
+        if (cam && !cam->SkipsNextUpdate) cam->Update(timeMs, period);
     for (const auto& cam : ManagedCams)
-        if (cam) cam->IsUpToDate = false;
+        if (cam) cam->SkipsNextUpdate = false;
 }
 
 void CGameControlCameraMaster::UpdateSwitch(float period)

@@ -11,10 +11,10 @@ inline const CMwId kDefaultCam("<Default>"); // stands for the master's DefaultC
 class CGameControlCameraMaster : public CMwNod {
     MW_CLASS(CGameControlCameraMaster, CMwNod)
 
-    // A view to switch to: that of one of the cameras, or a fixed one.
-    struct SView {
-        SView(u32 cam) : Cam(cam) {}
-        SView(const SCameraDesc& desc) : IsFixed(true), Desc(desc) {}
+    // A view to switch from or to.
+    struct SCamOrFixedView {
+        SCamOrFixedView(u32 cam) : Cam(cam) {}
+        SCamOrFixedView(const SCameraDesc& desc) : IsFixed(true), Desc(desc) {}
 
         u32 Cam = kNoCam;
         bool IsFixed = false;
@@ -26,7 +26,7 @@ class CGameControlCameraMaster : public CMwNod {
 
     // Returns false if a camera does not exist. Nothing changes then. A switch during another one begins at the current
     // view.
-    virtual bool Switch(const SView& from, const SView& to, u32 durationMs);
+    virtual bool Switch(const SCamOrFixedView& from, const SCamOrFixedView& to, u32 durationMs);
     bool SwitchToCamera(u32 index, u32 durationMs); // starts from the view that is shown now
     void EndSwitch();
     void Deactivate(); // ends a switch; nothing is shown any more
@@ -62,10 +62,13 @@ private:
         SCameraDesc GetDesc() const;
         bool IsGone() const { return !View.IsFixed && !Cam; }
 
-        SView View = kNoCam;
+        SCamOrFixedView View = kNoCam;
         CMwNodRef<CGameControlCamera> Cam;
     };
-    SViewWithCam GetViewWithCam(const SView& view) const { return { view, view.IsFixed ? nullptr : GetCam(view.Cam) }; }
+    SViewWithCam GetViewWithCam(const SCamOrFixedView& view) const
+    {
+        return { view, view.IsFixed ? nullptr : GetCam(view.Cam) };
+    }
     void Show(const SViewWithCam& next);
     bool StepSwitchAndCheckEnd(float period);
 

@@ -43,7 +43,7 @@ class CGameControlCamera : public CSceneController {
     virtual void SetWaterTop(float /*height*/) {} // the height of the water, for a camera that takes over under water
 
     CMwId Id;
-    bool IsUpToDate = false; // set by `UpdateAndGetView`: the next update of the camera master skips the camera
+    bool SkipsNextUpdate = false; // set by CGamePlayerCameraSet::UpdateAndGetView, for the camera master
     bool IsFirstPerson = false, IsFirstPersonView = false;
     bool UseAlternateCam = false;
     float PlaneDist = 4, MinDist = 0.1f, MaxDist = 3.5f;

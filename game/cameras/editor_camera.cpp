@@ -253,7 +253,7 @@ void CGameControlCameraEditorOrbital::PanTo(GmVec2 pointer)
 bool CGameControlCameraEditorOrbital::OnInputEvent(const SInputValue& event)
 {
     const SCameraUser user;
-    const SInputDesc* const input = AsClick(event).Input;
+    const SInputDesc* const input = AsSingleClick(event).Input;
     if (!user.Mouse) return false;
     const GmVec2 pointer = user.Mouse->PosInViewport;
     const bool isInside = std::max(std::fabs(pointer.x), std::fabs(pointer.y)) <= 1.01f;
@@ -274,8 +274,8 @@ bool CGameControlCameraEditorOrbital::OnInputEvent(const SInputValue& event)
             RotateTo(pointer);
         else if (m_IsPanning)
             PanTo(pointer);
-    } else if (event.Input == Input("_MouseZ") && std::fabs(event.AsReal()) > 0.01f) {
-        ZoomStep(event.AsReal() > 0 ? -1 : 1);
+    } else if (event.Input == Input("_MouseZ") && std::fabs(event.BitsAsReal()) > 0.01f) {
+        ZoomStep(event.BitsAsReal() > 0 ? -1 : 1);
         return true;
     }
     return false;

@@ -48,7 +48,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     void TurnRight() { Turn(1); }
     u32 GetQuadrant(); // returns the ECardinalDir that is nearest to where the camera looks
     bool IsDragging() const { return m_IsPanning || m_IsRotating; }
-    bool IsMoving() const { return IsDragging() || m_IsTurning || m_IsAutoPanning; } // does not count border scrolling
+    bool IsDraggingOrGliding() const { return IsDragging() || m_IsTurning || m_IsAutoPanning; }
     bool IsScrolling() const { return m_IsScrolling; } // true once the pointer has waited at the border
     void ZoomIn() { ZoomStep(-1); }
     void ZoomOut() { ZoomStep(1); }

@@ -44,8 +44,8 @@ TEST(EditorCamera, TurnsByQuarters)
     stage.Camera->SetLimits({ .DefaultDistance = 100, .DefaultHAngle = 0.1f });
     const auto turn = [&](bool isRight) {
         isRight ? stage.Camera->TurnRight() : stage.Camera->TurnLeft();
-        for (u32 i = 0; i < 100 && stage.Camera->IsMoving(); ++i) stage.Frame(16);
-        EXPECT_FALSE(stage.Camera->IsMoving());
+        for (u32 i = 0; i < 100 && stage.Camera->IsDraggingOrGliding(); ++i) stage.Frame(16);
+        EXPECT_FALSE(stage.Camera->IsDraggingOrGliding());
         return stage.GetHAngle() / (kPi / 2);
     };
     EXPECT_NEAR(turn(false), 0, 1e-5f);
@@ -76,7 +76,7 @@ TEST(EditorCamera, ScrollsAtTheSameSpeedAtAnyFrameRate)
             const float speed = isSimple ? 8 * 32 : 4 * 32, step = speed * float(std::max(frameMs, 30u)) * 0.001f;
             EXPECT_NEAR(Member<GmVec3>(*stage.Camera, "TargetedPosition").x, speed * 1.96f, step * 1.5f);
             EXPECT_TRUE(stage.Camera->IsScrolling());
-            EXPECT_FALSE(stage.Camera->IsMoving()) << "the mouse is heard further";
+            EXPECT_FALSE(stage.Camera->IsDraggingOrGliding()) << "the mouse is heard further";
             stage.Point({});
             stage.Frame(frameMs);
             EXPECT_FALSE(stage.Camera->IsScrolling());
@@ -123,5 +123,5 @@ TEST(EditorCamera, GlidesToItsDestination)
     EXPECT_NEARLY(Member<GmVec3>(*stage.Camera, "TargetedPosition"), (GmVec3{ 15, 0, 20 }));
     stage.Frame(110);
     EXPECT_EQ(Member<GmVec3>(*stage.Camera, "TargetedPosition"), (GmVec3{ 30, 0, 40 }));
-    EXPECT_FALSE(stage.Camera->IsMoving());
+    EXPECT_FALSE(stage.Camera->IsDraggingOrGliding());
 }

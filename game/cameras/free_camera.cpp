@@ -145,7 +145,7 @@ bool CGameControlCameraFree::OnInputEvent(const SInputValue& event)
     if (isPressOf(Actions.SpeedDown)) return SetMoveSpeedCoef(MoveSpeedCoef - 1), true;
 
     if (event.Input != Input("_MouseZ") || (DisableMouseZ && !SCameraUser().IsDown(Actions.Drag))) return false;
-    const float vote = GetWheelDirection(event);
+    const float vote = GetWheelTurnToUser(event);
     if (TargetIsEnabled) {
         m_WheelInput = vote;
         return false;
@@ -167,7 +167,7 @@ void CGameControlCameraFree::Update(u32, float period)
     if (UseGlobalClock && CMwCmdBufferCore::s_Instance) period = CMwCmdBufferCore::s_Instance->Timer.StepSeconds;
 
     const SCameraUser user{ &m_Held };
-    UpdateDrag(user);
+    StartOrEndDrag(user);
     period = ClampReal(period, 0, 0.1f);
 
     m_MoveByInertia = m_Move * MoveInertia;
@@ -221,7 +221,7 @@ void CGameControlCameraFree::LookAtMobil()
     m_Pose.Pitch = Pitch = std::atan2(-way.y, std::hypot(way.x, way.z));
 }
 
-void CGameControlCameraFree::UpdateDrag(const SCameraUser& user)
+void CGameControlCameraFree::StartOrEndDrag(const SCameraUser& user)
 {
     const bool isDragging = DragFrustum && user.Mouse &&
                             (user.HoldsForCamera(Input("_MouseButMiddle")) ||

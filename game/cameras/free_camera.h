@@ -84,7 +84,7 @@ private:
     void ApplyAngles(const SCameraFreeKey& base = {});
     void Follow();
     void LookAtMobil();
-    void UpdateDrag(const SCameraUser& user);
+    void StartOrEndDrag(const SCameraUser& user);
     std::optional<GmVec3> FindDraggedPoint(const SDrag& drag, GmVec2 pointer) const;
     void ApplyMouseAndKeys(const SCameraUser& user, float period);
     void ApplyMoveKeys(const SCameraUser& user, float period);

@@ -12,7 +12,7 @@ void CGameCtnEdControlCam::SetIsActive(bool isActive)
     if (std::exchange(m_IsActive, isActive) != isActive) m_Held.ForgetAll();
 }
 
-void CGameCtnEdControlCam::SetSpeedCoef(u32 coef) { m_SpeedCoef = std::clamp(coef, 1u, m_MaxSpeedCoef); }
+void CGameCtnEdControlCam::SetSpeedStep(u32 coef) { m_SpeedCoef = std::clamp(coef, 1u, m_MaxSpeedCoef); }
 
 CGameCtnEdControlCam::SPlayer CGameCtnEdControlCam::FindPlayer(s32 index) const
 {
@@ -26,7 +26,7 @@ bool CGameCtnEdControlCam::OnInputEvent(const SInputValue& event)
     if (!m_IsActive) return false;
     m_Held.OnInputEvent(event);
     if (m_Key && event.Input == Input("_MouseZ"))
-        m_Key->Value.Fov = ClampReal(m_Key->Value.Fov + 5 * GetWheelDirection(event), 10, 100);
+        m_Key->Value.Fov = ClampReal(m_Key->Value.Fov + 5 * GetWheelTurnToUser(event), 10, 100);
     return false;
 }
 
@@ -97,16 +97,16 @@ void CGameCtnEdControlCam::Update(u32 elapsedMs)
         GmVec3& offset = m_Key->Value.TargetPos;
         offset = user.HoldsForCamera(Input("_Return"))
                      ? GmVec3()
-                     : offset + flight.Way * (kTargetSpeed * flight.SecondsTimesSpeed);
+                     : offset + flight.Way * (kTargetPosSpeed * flight.SecondsTimesSpeed);
         flight.Way = {};
     }
     if (const SPlayer target = FindPlayer(m_Key->Target); target.IsThere)
-        return MoveFacingTarget(flight, target.Location);
-    Turn(flight);
+        return MoveAroundTarget(flight, target.Location);
+    TurnByMouse(flight);
     MoveInView(flight.Way * (kMoveSpeed * flight.SecondsTimesSpeed));
 }
 
-void CGameCtnEdControlCam::Turn(const SFlight& flight)
+void CGameCtnEdControlCam::TurnByMouse(const SFlight& flight)
 {
     SCameraTrackKey::SValue& value = m_Key->Value;
     const float speed = kRotateSpeed * 2 * std::sin(value.Fov * (kPi / 360));
@@ -124,7 +124,7 @@ void CGameCtnEdControlCam::MoveInView(const GmVec3& way)
     m_Key->Value.Pos = GmVec3(eye).InverseTransform(frame);
 }
 
-void CGameCtnEdControlCam::MoveFacingTarget(const SFlight& flight, const GmIso4&)
+void CGameCtnEdControlCam::MoveAroundTarget(const SFlight& flight, const GmIso4&)
 {
     MoveInView(flight.Way * (kMoveSpeed * flight.SecondsTimesSpeed));
 }
@@ -172,7 +172,7 @@ void CGameCtnEdControlCamCustom::SetAnglesFromView(const GmIso4& view)
     m_Key->Value.Yaw = own.Yaw, m_Key->Value.Pitch = own.Pitch, m_Key->Value.Roll = own.Roll;
 }
 
-void CGameCtnEdControlCamCustom::MoveFacingTarget(const SFlight& flight, const GmIso4& target)
+void CGameCtnEdControlCamCustom::MoveAroundTarget(const SFlight& flight, const GmIso4& target)
 {
     constexpr float kNearest = 0.1f;
     SCameraTrackKey::SValue& value = m_Key->Value;

@@ -24,8 +24,8 @@ class CGameCtnEdControlCam : public CMwNod {
     virtual void Update(u32 elapsedMs);
     virtual void ResetRoll();
     virtual void ResetPitch();
-    virtual void SpeedUp() { SetSpeedCoef(m_SpeedCoef + 1); }
-    virtual void SpeedDown() { SetSpeedCoef(m_SpeedCoef - 1); }
+    virtual void SpeedUp() { SetSpeedStep(m_SpeedCoef + 1); }
+    virtual void SpeedDown() { SetSpeedStep(m_SpeedCoef - 1); }
     virtual void NextTarget();
     virtual void PreviousTarget();
     virtual void NextAnchor();
@@ -34,7 +34,7 @@ class CGameCtnEdControlCam : public CMwNod {
 protected:
     explicit CGameCtnEdControlCam(u32 maxSpeedCoef) : m_MaxSpeedCoef(maxSpeedCoef) {}
 
-    static constexpr float kMoveSpeed = 200, kTargetSpeed = 20, kRotateSpeed = 1.5707964f;
+    static constexpr float kMoveSpeed = 200, kTargetPosSpeed = 20, kRotateSpeed = 1.5707964f;
 
     struct SPlayer {
         const GmIso4* Get() const { return IsThere ? &Location : nullptr; }
@@ -56,16 +56,16 @@ protected:
         float Speed = 1;             // 1 is the default speed
         float SecondsTimesSpeed = 0; // the length of the frame, times `Speed`
     };
-    virtual void MoveFacingTarget(const SFlight& flight, const GmIso4& target);
+    virtual void MoveAroundTarget(const SFlight& flight, const GmIso4& target);
     void MoveInView(const GmVec3& way);
 
     SCameraTrackKey* m_Key = nullptr;
 
 private:
-    void SetSpeedCoef(u32 coef);
+    void SetSpeedStep(u32 coef);
     void SetTarget(s32 index);
     void SetAnchor(s32 index);
-    void Turn(const SFlight& flight);
+    void TurnByMouse(const SFlight& flight);
 
     const SCameraKeyPlayers* m_Owner = nullptr;
     bool m_IsActive = false;
@@ -100,5 +100,5 @@ class CGameCtnEdControlCamCustom : public CGameCtnEdControlCam {
 private:
     GmIso4 GetView() const override;
     void SetAnglesFromView(const GmIso4& view) override;
-    void MoveFacingTarget(const SFlight& flight, const GmIso4& target) override;
+    void MoveAroundTarget(const SFlight& flight, const GmIso4& target) override;
 };

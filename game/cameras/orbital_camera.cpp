@@ -112,7 +112,7 @@ bool CGameControlCameraOrbital3d::OnInputEvent(const SInputValue& event)
 {
     m_Held.OnInputEvent(event);
     if (event.Input != Input("_MouseZ") || !CanCameraZoom || !MouseActions.IsWheelEnabled) return false;
-    Zoom(WheelSensitivity * GetWheelDirection(event));
+    Zoom(WheelSensitivity * GetWheelTurnToUser(event));
     return true;
 }
 

@@ -35,7 +35,7 @@ class CGameControlCameraOrbital3d : public CGameControlCameraTarget {
     void RotateLatitude(float x);
     void Zoom(float x);
     void ChangeFov(float x);
-    void MoveRelativeTarget(const GmVec3& way) { RelativeTargetLocation.Transl += way; }
+    void MoveRelativeTarget(const GmVec3& wayAlongMapAxes) { RelativeTargetLocation.Transl += wayAlongMapAxes; }
     SCameraOrbitalKey GetOrbitKey() const;
 
     SMouseActions MouseActions;

@@ -40,12 +40,13 @@ void CGamePlayerCameraSet::ResetAll()
     if (AlternateCam) AlternateCam->Reset();
 }
 
-SGameCameraState CGamePlayerCameraSet::UpdateAndGetView(CGameControlCamera& cam, u32 mobilId, u32 timeMs, float period)
+SGameCameraState CGamePlayerCameraSet::UpdateAndGetView(CGameControlCamera& cam, u32 mobilIdToFollow, u32 timeMs,
+                                                        float period)
 {
-    SetFollowedMobilId(mobilId);
+    SetFollowedMobilId(mobilIdToFollow);
     cam.SetIsActive(true);
     cam.Update(timeMs, period);
-    cam.IsUpToDate = true;
+    cam.SkipsNextUpdate = true;
     SGameCameraState state;
     cam.GetCameraState(&state);
     return state;

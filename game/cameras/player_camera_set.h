@@ -25,9 +25,10 @@ class CGamePlayerCameraSet : public CMwNod {
 
     // Sets the object to follow, updates `cam`, and returns its view. `cam` need not be the current camera. The next
     // `Update` skips it, because it is up to date.
-    SGameCameraState UpdateAndGetView(CGameControlCamera& cam, u32 mobilId, u32 timeMs, float period);
+    SGameCameraState UpdateAndGetView(CGameControlCamera& cam, u32 mobilIdToFollow, u32 timeMs, float period);
     void Update(u32 timeMs, float period);
-    // `state` must hold the view that is to be shown. If `AlternateCam` takes over, its view replaces that one.
+    // `state` must hold the view that is to be shown. If `AlternateCam` takes over, its view replaces
+    // that one.
     void GetCameraState(SGameCameraState* state);
     bool OnInputEvent(const SInputValue& event) { return CamsMaster->OnInputEvent(event); }
 

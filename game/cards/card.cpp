@@ -173,7 +173,7 @@ void CGameControlCard::DisconnectChilds()
     for (CMwNodLink<CControlBase>& child : m_Found) child = nullptr;
 }
 
-CControlBase* CGameControlCard::FindChild(std::string_view name) const
+CControlBase* CGameControlCard::FindListedChild(std::string_view name) const
 {
     const auto row = std::ranges::find(m_Childs, name, &SGameCardChild::Name);
     return row != m_Childs.end() ? m_Found[row - m_Childs.begin()].Get() : nullptr;
@@ -238,11 +238,11 @@ void CGameControlCard::SetSelectionMember(CMwNod* owner, std::string_view member
     RebindSelection();
 }
 
-void CGameControlCard::SetSelectionCallback(const CMwNodCall<>& call)
+void CGameControlCard::SetSelectionCallback(const CMwNodCall<>& onClick)
 {
     m_SelectionOwner = nullptr;
     m_SelectionMember.clear();
-    m_SelectionCallback = call;
+    m_SelectionCallback = onClick;
     RebindSelection();
 }
 

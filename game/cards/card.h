@@ -58,14 +58,14 @@ class CGameControlCard : public CControlFrame {
     // The selection. The button in the card does not select the card by itself. It calls the selection callback, or
     // runs or changes the member that SetSelectionMember names.
     void SetSelectionEnabled(bool isEnabled);
-    void SetSelectionCallback(const CMwNodCall<>& call);
+    void SetSelectionCallback(const CMwNodCall<>& onClick);
     void SetSelectionMember(CMwNod* owner, std::string_view member);
     virtual void SetCardSelected(bool isSelected);
     bool IsCardSelected() const { return CardSelected; }
 
     virtual void OnCardFocusGained();
     virtual void OnCardFocusLost();
-    bool HasCardFocus() const { return CardFocused; }
+    bool IsCardFocused() const { return CardFocused; }
     void SetFocusGainedCommand(const CMwNodCall<>& call) { m_FocusGainedCommand = call; }
     void SetFocusLostCommand(const CMwNodCall<>& call) { m_FocusLostCommand = call; }
     CMwNodCall<CGameControlCard*> FocusGainedCallback, FocusLostCallback;
@@ -100,9 +100,9 @@ protected:
     virtual void UpdateFromDisplayedNod();
 
     // Returns the control called `name`, or null if the screen has none. Finds only controls that `m_Childs` lists.
-    template <class T = CControlBase> T* GetChild(std::string_view name) const
+    template <class T = CControlBase> T* GetListedChild(std::string_view name) const
     {
-        return static_cast<T*>(FindChild(name));
+        return static_cast<T*>(FindListedChild(name));
     }
     const CMwNodCall<>& GetSelectionCallback() const { return m_SelectionCallback; }
     static u32 GetTime(); // the time of the current frame in ms, by EMwClock::Computer
@@ -119,7 +119,7 @@ private:
     void UpdateVisualStates();
     void ShowStateFrame();
     void GrayBackgroundIfLocked();
-    CControlBase* FindChild(std::string_view name) const;
+    CControlBase* FindListedChild(std::string_view name) const;
 
     const u32 m_ShownClass;
     const std::span<const SGameCardChild> m_Childs;

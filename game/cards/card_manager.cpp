@@ -24,7 +24,7 @@ MW_CLASS_TABLE(CGameControlCardManager) = {
     .ClassId = 0x0309B000,
     .Factory = MwNew<CGameControlCardManager>,
     .Members = {
-        NODE(DataTypes, CGameControlDataType, .Access = kReadWrite | kAdd | kRemove | kNeverNull),
+        NODE(DataTypes, CGameControlDataType, .Access = kReadWrite | kAdd | kRemove | kRefusesNull),
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(archive.DoNodList(&it.DataTypes))},
@@ -76,8 +76,8 @@ CMwNodRef<CControlBase> CGameControlCardManager::CreateCardByTypeName(std::strin
     return type ? CreateCardFromDataType(*type) : nullptr;
 }
 
-CMwNodRef<CControlBase> CGameControlCardManager::CreateCardForNod(CMwNod* nod) const
+CMwNodRef<CControlBase> CGameControlCardManager::CreateCardForNod(CMwNod* nodForType) const
 {
-    const CGameControlDataType* const type = FindDataTypeForNod(nod);
+    const CGameControlDataType* const type = FindDataTypeForNod(nodForType);
     return type ? CreateCardFromDataType(*type) : nullptr;
 }

@@ -29,7 +29,7 @@ class CGameControlCardManager : public CMwNod {
     // template for it.
     CMwNodRef<CControlBase> CreateCardFromDataType(const CGameControlDataType& type) const;
     CMwNodRef<CControlBase> CreateCardByTypeName(std::string_view name) const;
-    CMwNodRef<CControlBase> CreateCardForNod(CMwNod* nod) const;
+    CMwNodRef<CControlBase> CreateCardForNod(CMwNod* nodForType) const;
 
     CFastBuffer<CMwNodRef<CGameControlDataType>> DataTypes;
     bool UseFirstAsDefault = false; // uses the first type for objects for which `TypeNameCallback` gives no name

@@ -256,7 +256,7 @@ TEST_F(Cards, CallTheirOwnerOnSelectionAndFocus)
     card->SetFocusLostCommand({ *owner, &CListener::OnLost });
     card->SetDisplayedNod(nullptr);
     EXPECT_TRUE(FocusControlOrCardContent(card.Get()));
-    EXPECT_TRUE(card->HasCardFocus());
+    EXPECT_TRUE(card->IsCardFocused());
     Click(*card, "ButtonSelection");
     Unfocus(card.Get());
     EXPECT_EQ(CListener::Log, "+s-");

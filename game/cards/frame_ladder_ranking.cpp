@@ -2,7 +2,7 @@
 
 #include "control/lookup.h"
 
-void CGameControlFrameLadderRanking::Bind(CControlContainer& root, const FNameType& nameType)
+void CGameControlFrameLadderRanking::Bind(CControlContainer& root, const FNameCardType& nameCardType)
 {
     Root = &root;
     LabelRank = FindNamed<CControlLabel>(&root, "LabelRank");
@@ -13,7 +13,7 @@ void CGameControlFrameLadderRanking::Bind(CControlContainer& root, const FNameTy
         GridRankings->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
         GridRankings->RemoveCards();
         if (CGameControlCardManager* const manager = GridRankings->GetCardManager())
-            manager->TypeNameCallback = nameType;
+            manager->TypeNameCallback = nameCardType;
     }
     SetControlVisible(&root, false);
 }

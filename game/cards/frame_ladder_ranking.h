@@ -7,9 +7,9 @@
 // The rankings of a ladder in a frame of a menu. The caller names the card of each ranking, and fills the grid.
 class CGameControlFrameLadderRanking : public CMwNod {
 public:
-    using FNameType = CMwNodCall<CMwNod*, CFastString*>;
+    using FNameCardType = CMwNodCall<CMwNod*, CFastString*>;
 
-    void Bind(CControlContainer& root, const FNameType& nameType); // also hides `root`
+    void Bind(CControlContainer& root, const FNameCardType& nameCardType); // also hides `root`
     void Unbind();
 
     CMwNodLink<CControlContainer> Root;

@@ -46,7 +46,7 @@ MW_CLASS_TABLE(CGameControlGrid) = {
         ACTION(OnNextPage),
         ACTION(OnFastNextPage),
         ACTION(OnLastPage),
-        FIELD(StrPageCounter, SET(SetPageCounter)),
+        FIELD(StrPageCounter, SET(GoToTypedPage)),
         VALUE(u32, Remote_TotalCount, .Access = kRead, GET(GetRemoteTotalCount)),
         VALUE(CFastString, Remote_SpecificOverTotalCount, .Access = kRead, GET(GetRemoteCounts)),
         NODE(Remote_Pool, CGameRemoteBufferPool, SET(SetRemotePool)),
@@ -57,7 +57,7 @@ MW_CLASS_TABLE(CGameControlGrid) = {
         {0x002, kSaved, STORES(it.ForceHideArrows)},
         {0x003, kSaved, STORES(it.ForceHidePageCounter)},
         {0x004, kReadOnly, STORES(it.BaseLocalData, it.HaveLocalData, it.HideLocalDataIfNone)},
-        {0x005, kSaved, RUNS(it.ArchiveLocalData(archive))},
+        {0x005, kSaved, RUNS(it.ArchiveLocalDataControl(archive))},
     },
 };
 // clang-format on
@@ -70,7 +70,7 @@ void CGameControlGrid::ArchivePages(CClassicArchive& archive)
              ButtonFastPreviousPage, EntryPageCounter);
 }
 
-void CGameControlGrid::ArchiveLocalData(CClassicArchive& archive)
+void CGameControlGrid::ArchiveLocalDataControl(CClassicArchive& archive)
 {
     CMwNodRef<CSceneMobil> control = BaseLocalData.Get();
     DoMobilPtr(archive, &control, true);
@@ -87,7 +87,7 @@ void CGameControlGrid::OnArchiveRead()
 
 // The pages of the grid.
 
-bool CGameControlGrid::SetPageSize(u32 rows, u32 columns)
+bool CGameControlGrid::TryToSetPageSize(u32 rows, u32 columns)
 {
     if (u64(rows) * columns > kMaxItemsPerPage) return false;
     MaxPerColumn = rows;
@@ -95,8 +95,8 @@ bool CGameControlGrid::SetPageSize(u32 rows, u32 columns)
     return true;
 }
 
-void CGameControlGrid::SetMaxPerColumn(u32 rows) { g_MwIsValueRefused = !SetPageSize(rows, MaxPerRow); }
-void CGameControlGrid::SetMaxPerRow(u32 columns) { g_MwIsValueRefused = !SetPageSize(MaxPerColumn, columns); }
+void CGameControlGrid::SetMaxPerColumn(u32 rows) { g_MwIsValueRefused = !TryToSetPageSize(rows, MaxPerRow); }
+void CGameControlGrid::SetMaxPerRow(u32 columns) { g_MwIsValueRefused = !TryToSetPageSize(MaxPerColumn, columns); }
 
 u32 CGameControlGrid::CountPages(u32 itemCount) const
 {
@@ -112,12 +112,12 @@ u32 CGameControlGrid::GetItemCountOnPage(u32 page) const
     return page + 1 == PageCount ? (itemCount - 1) % std::max(GetItemsPerPage(), 1u) + 1 : GetItemsPerPage();
 }
 
-// Returns `page`, or the last of `count` pages if there are fewer. If `count` is unknown, the limit is a page whose
-// items can still be numbered in 32 bits.
-u32 CGameControlGrid::ClampPage(u64 page, u32 count) const
+// Returns `page`, or the last of `pageCount` pages if there are fewer. If `pageCount` is unknown, the limit is a page
+// whose items can still be numbered in 32 bits.
+u32 CGameControlGrid::ClampPage(u64 page, u32 pageCount) const
 {
-    if (count == kUnknown) count = kUnknown / std::max(GetItemsPerPage(), 1u);
-    return u32(std::min<u64>(page, std::max(count, 1u) - 1));
+    if (pageCount == kUnknown) pageCount = kUnknown / std::max(GetItemsPerPage(), 1u);
+    return u32(std::min<u64>(page, std::max(pageCount, 1u) - 1));
 }
 
 void CGameControlGrid::SetDataMode(u32 mode)
@@ -218,7 +218,7 @@ void CGameControlGrid::UpdatePageCounter()
     if (PageCount != kUnknown && PageCount != 0) StrPageCounter += '/' + Grouped(PageCount);
 }
 
-void CGameControlGrid::SetPageCounter(const CFastString& text)
+void CGameControlGrid::GoToTypedPage(const CFastString& text)
 {
     u32 page = 0;
     if (!ParseNatural(std::string_view(text).substr(0, text.find('/')), &page)) return;
@@ -244,8 +244,8 @@ void CGameControlGrid::UpdateLocalData()
     if (BaseLocalData.Get() == this || m_IsUpdatingLocalData) return;
     const auto held = Hold(this);
     m_IsUpdatingLocalData = true;
-    if (m_IsLocalDataHidden || HideLocalDataIfNone)
-        SetControlVisible(BaseLocalData.Get(), HaveLocalData && !m_IsLocalDataHidden);
+    if (m_IsLocalDataControlHidden || HideLocalDataIfNone)
+        SetControlVisible(BaseLocalData.Get(), HaveLocalData && !m_IsLocalDataControlHidden);
     RefreshControl(BaseLocalData.Get());
     m_IsUpdatingLocalData = false;
 }

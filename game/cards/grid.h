@@ -23,15 +23,15 @@ class CGameControlGrid : public CControlGrid {
     virtual void SetDataMode(u32 mode); // modes that are not in `EDataMode` leave `PageCount` as it is
     u32 GetDataMode() const { return DataMode; }
     virtual u32 GetItemCount() const { return u32(GetChilds().size()); }
-    virtual bool SetPageSize(u32 rows, u32 columns); // returns false if a page would have too many items
+    virtual bool TryToSetPageSize(u32 rows, u32 columns); // returns false if a page would have too many items
     u32 GetItemsPerPage() const { return MaxPerColumn * MaxPerRow; }
     u32 GetPageCount() const { return PageCount; }
     u32 GetCurrentPage() const { return CurrentPage; }
     u32 GetItemCountOnPage(u32 page) const;
     u32 GetItemCountOnCurrentPage() const { return GetItemCountOnPage(CurrentPage); }
 
-    void SetCurrentPage(u64 page, bool force = false);             // goes to the last page if there are not so many
-    void GoToFirstPage(bool notify) { SetCurrentPage(0, notify); } // `notify`: updates the page even if it is shown
+    void SetCurrentPage(u64 page, bool force = false);           // goes to the last page if there are not so many
+    void GoToFirstPage(bool force) { SetCurrentPage(0, force); } // `force`: updates the page even if it is shown
     void OnFirstPage() { SetCurrentPage(0); }
     void OnFastPreviousPage();
     void OnPreviousPage();
@@ -46,7 +46,7 @@ class CGameControlGrid : public CControlGrid {
     void UpdateNavigationButtons();
     void UpdateLocalData();
     // With `isHidden`, BaseLocalData is hidden, whatever HaveLocalData says.
-    void SetLocalDataHidden(bool isHidden) { m_IsLocalDataHidden = isHidden; }
+    void SetLocalDataControlHidden(bool isHidden) { m_IsLocalDataControlHidden = isHidden; }
 
     // The pool with the lists of the master server, and the parameters that choose a list. A page is shown when it has
     // come.
@@ -74,7 +74,7 @@ protected:
     bool IsRangeOnPage(u32 page, u32 first, u32 last) const;
     bool IsRangeShownOrAwaited(u32 first, u32 last) const;
     u32 GetFirstItemOf(u32 page) const { return page * std::max(GetItemsPerPage(), 1u); }
-    u32 ClampPage(u64 page, u32 count) const;
+    u32 ClampPage(u64 page, u32 pageCount) const;
     u32 CountPages(u32 itemCount) const;
 
     u32 MaxPerColumn = 10, MaxPerRow = 1; // the rows and the columns of a page
@@ -96,17 +96,17 @@ private:
     void SetMaxPerColumn(u32 rows);
     void SetMaxPerRow(u32 columns);
     void SetPageMember(u32 page) { SetCurrentPage(page); }
-    void SetPageCounter(const CFastString& text);
+    void GoToTypedPage(const CFastString& text);
     template <auto Control> void SetNavigationControl(CControlBase* control);
     void BindNavigation();
     void ArchivePages(CClassicArchive& archive);
-    void ArchiveLocalData(CClassicArchive& archive);
+    void ArchiveLocalDataControl(CClassicArchive& archive);
 
     CMwNodRef<CControlBase> ButtonFirstPage, ButtonFastPreviousPage, ButtonPreviousPage, EntryPageCounter,
         ButtonNextPage, ButtonFastNextPage, ButtonLastPage;
     CFastString StrPageCounter;
     CMwNodCall<> m_PageChangedCallback;
-    bool m_IsLocalDataHidden = false, m_IsUpdatingLocalData = false;
+    bool m_IsLocalDataControlHidden = false, m_IsUpdatingLocalData = false;
 
     CMwNodLink<CGameRemoteBufferPool> Remote_Pool;
     CGameMasterServerRequestParams m_RemoteParams;

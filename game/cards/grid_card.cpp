@@ -91,12 +91,12 @@ void CGameControlGridCard::PopNodsToDisplay(u32 count, bool update)
     if (update) UpdateFromDatas();
 }
 
-void CGameControlGridCard::SetLocalData(CMwNod* nod)
+void CGameControlGridCard::SetLocalData(CMwNod* nodOnEveryPage)
 {
     auto* const card = NodAs<CGameControlCard>(BaseLocalData.Get());
     if (!card) return;
-    card->SetDisplayedNod(nod);
-    HaveLocalData = nod;
+    card->SetDisplayedNod(nodOnEveryPage);
+    HaveLocalData = nodOnEveryPage;
     UpdateLocalData();
 }
 
@@ -161,7 +161,7 @@ void CGameControlGridCard::UpdateOnlyCards()
     if (!CardManager) return;
     const auto held = Hold(this);
     const CMwNodRef<CGameControlCardManager> manager = CardManager;
-    const u32 cellCount = GetItemsPerPage(), first = GetFirstItem();
+    const u32 cellCount = GetItemsPerPage(), first = GetPageStartInNods();
     NodCards.resize(cellCount);
     m_CellCardTypes.resize(cellCount);
     const CMwNodRef<CGameControlDataType> defaultType =
@@ -174,7 +174,7 @@ void CGameControlGridCard::UpdateOnlyCards()
     }
 }
 
-u32 CGameControlGridCard::GetFirstItem() const { return m_HoldsOnePage ? 0 : CurrentPage * GetItemsPerPage(); }
+u32 CGameControlGridCard::GetPageStartInNods() const { return m_HoldsOnePage ? 0 : CurrentPage * GetItemsPerPage(); }
 
 // Shows an item in a cell, on a card of `type`. If `item` is kNoPlace, the card shows no object. Without a type the
 // cell is emptied.
@@ -239,9 +239,9 @@ template <auto Order> void CGameControlGridCard::SetFillOrder(bool isOn)
     UpdateOnlyCards();
 }
 
-bool CGameControlGridCard::SetPageSize(u32 rows, u32 columns)
+bool CGameControlGridCard::TryToSetPageSize(u32 rows, u32 columns)
 {
-    if (!CGameControlGrid::SetPageSize(rows, columns)) return false;
+    if (!CGameControlGrid::TryToSetPageSize(rows, columns)) return false;
     RemoveCards();
     CleanCaches();
     UpdateFromDatas();

@@ -31,7 +31,7 @@ class CGameControlGridCard : public CGameControlGrid {
     // Shows only the objects at these places of NodsToDisplay. Without a value it shows all of them again, as
     // PopNodsToDisplay does.
     void ShowOnly(std::optional<std::vector<u32>> places);
-    void SetLocalData(CMwNod* nod); // does nothing unless BaseLocalData is a card
+    void SetLocalData(CMwNod* nodOnEveryPage); // does nothing unless BaseLocalData is a card
     void ClearLocalData() { SetLocalData(nullptr); }
 
     CGameControlCard* GetCard(u32 cell) const { return cell < NodCards.size() ? NodCards[cell].Get() : nullptr; }
@@ -52,7 +52,7 @@ class CGameControlGridCard : public CGameControlGrid {
     u32 GetFocusedCardIndex() const; // its cell, or kNoPlace
     u32 GetFocusedItemIndex() const; // counted over all pages, without objects that ShowOnly hides; or kNoPlace
 
-    bool SetPageSize(u32 rows, u32 columns) override;
+    bool TryToSetPageSize(u32 rows, u32 columns) override;
     void OnCurrentPageChanged() override;
     void Draw() override;
     void Clean() override;
@@ -74,7 +74,7 @@ private:
     void ForgetRemotePageCount();
     void ClearForNewData(u32 dataMode, CGameControlCardManager* manager);
     GmVec3 GetColumnAndRow(u32 cell) const;
-    u32 GetFirstItem() const; // returns the index by which GetNodToDisplay finds the first object on the page
+    u32 GetPageStartInNods() const; // returns the index by which GetNodToDisplay finds the first object on the page
     u32 GetPlace(u32 item) const { return m_ShownPlaces ? (*m_ShownPlaces)[item] : item; }
     CMwNodRef<CGameControlCard> MakeCard(CGameControlDataType& type);
     CMwNodRef<CGameControlCard>& GetCached(CGameControlDataType& type, u32 cell);

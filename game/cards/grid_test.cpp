@@ -105,7 +105,7 @@ TEST_F(CardGrids, BindTheirCardsToTheObjectsOfThePage)
 
 TEST_F(CardGrids, FillTheirCellsInTheChosenDirection)
 {
-    Grid->SetPageSize(2, 5);
+    Grid->TryToSetPageSize(2, 5);
     Grid->AddNodsToDisplay(GetFirstRows(10), true);
     const struct {
         const char* Member;
@@ -170,7 +170,7 @@ TEST_F(CardGrids, ShowTheRightCardsAfterRandomChanges)
     std::mt19937 random(1);
     std::vector<u32> rows;
     u32 page = 0, height = 2, width = 2;
-    Grid->SetPageSize(height, width);
+    Grid->TryToSetPageSize(height, width);
     const auto any = [&](u32 count) { return u32(random() % count); };
     for (u32 step = 0; step < kSteps; ++step) {
         switch (any(8)) {
@@ -192,7 +192,7 @@ TEST_F(CardGrids, ShowTheRightCardsAfterRandomChanges)
         }
         case 3:
             height = any(4), width = any(4);
-            Grid->SetPageSize(height, width);
+            Grid->TryToSetPageSize(height, width);
             break;
         case 4:
             Grid->SetDataMode(any(2));
@@ -255,10 +255,10 @@ TEST_F(CardGrids, ShowLocalDataOnASeparateCard)
     Grid->SetLocalData(Rows[5].Get());
     EXPECT_TRUE(own->GetIsVisible());
     EXPECT_EQ(own->GetDisplayed(), Rows[5].Get());
-    Grid->SetLocalDataHidden(true);
+    Grid->SetLocalDataControlHidden(true);
     Grid->Draw();
     EXPECT_FALSE(own->GetIsVisible());
-    Grid->SetLocalDataHidden(false);
+    Grid->SetLocalDataControlHidden(false);
     Grid->SetDataMode(CGameControlGrid::kLocalItems);
     EXPECT_FALSE(Grid->HaveLocalData || own->GetIsVisible());
 }
@@ -378,8 +378,8 @@ TEST_F(CardScene, PageButtonsStayBoundInSavedAndCopiedFrames)
             for (CMwNod* const other : { static_cast<CMwNod*>(loaded.Get()), static_cast<CMwNod*>(copy.Get()) }) {
                 ASSERT_TRUE(other);
                 auto* const root = static_cast<CControlFrame*>(other);
-                EXPECT_EQ(FindControlByName(root, "ButtonOwn")->GetOwner(), root);
-                const CMwNod* const owner = FindControlByName(root, "ButtonNextPage")->GetOwner();
+                EXPECT_EQ(FindControlByName(root, "ButtonOwn")->GetMemberOwner(), root);
+                const CMwNod* const owner = FindControlByName(root, "ButtonNextPage")->GetMemberOwner();
                 EXPECT_TRUE(owner && owner == FindControlByName(root, "Pages"));
             }
         }

@@ -65,7 +65,7 @@ void CGameCtnMediaBlockFx::Apply(const SMediaBlockTime& time)
 {
     if (!SceneFx || !m_FxNod) return;
     if (!m_FxNod->GetIsActive() && m_FxNod->SetIsActive(true)) SceneFx->SetIntensity(1);
-    if (IgnoresFadeDuration()) return;
+    if (IsFadedByKeys()) return;
     const float start = GetStart(), end = GetEnd();
     float factor = 1;
     if (!KeepPlaying && time.Time < start + FadeDuration)

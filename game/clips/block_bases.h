@@ -28,7 +28,7 @@ class CGameCtnMediaBlockFx : public CGameCtnMediaBlock {
 
 protected:
     virtual u32 GetFxClassId() const = 0;
-    virtual bool IgnoresFadeDuration() const { return false; }
+    virtual bool IsFadedByKeys() const { return false; }
 
     void OnInstall() override;
     void OnUninstall() override;

@@ -41,7 +41,7 @@ struct SMediaBlockContext {
     float TimeSpeed = 1;   // factor for the speed at which the clip plays, set by blocks
     // Returns true if the clip counts as stopped for good. If it slows down to a stop, it never quite gets there,
     // because its own time slows down as well.
-    bool StandsStill() const { return TimeSpeed < 0.01f; }
+    bool HasStoppedForGood() const { return TimeSpeed < 0.01f; }
 
     // returns the player or ghost with the given index: see GetPlayerLocation
     SMwBoundMethod<CGameMobil*, u32> FindEntry;

@@ -21,7 +21,7 @@ struct SMediaBlockKind {
     GmColor Color;        // the colour of such blocks on the time line
     SMediaBlockPanel Panel;
     // If any track of the clip has a block of this class, editors add this kind only to a track with such a block.
-    u32 SingleTrackClassId = kNone;
+    u32 OneTrackBlockClassId = kNone;
     bool IsHidden = false; // the editor does not offer it for insertion
 };
 

@@ -24,7 +24,7 @@ template <class T> static CMwNodRef<T> CopyWithout(T& model, CMwNod* content)
 
 CMwNodRef<CPlugFileImg> LoadMediaImage(CSystemPackDesc* file) { return LoadContent<CPlugFileImg>(file); }
 
-CMwNodRef<CPlugBitmap> MakeMediaPicture(CSystemPackDesc* file)
+CMwNodRef<CPlugBitmap> MakeMediaPictureOrDefault(CSystemPackDesc* file)
 {
     CGameResources* const resources = CurrentGame().Resources.Get();
     CPlugBitmap* const model = resources ? resources->DefaultMTBlockBitmapFid.GetOrLoad() : nullptr;
@@ -35,7 +35,7 @@ CMwNodRef<CPlugBitmap> MakeMediaPicture(CSystemPackDesc* file)
     return picture;
 }
 
-CMwNodRef<CPlugSound> MakeMediaSound(CSystemPackDesc* file)
+CMwNodRef<CPlugSound> MakeMediaSoundOrDefault(CSystemPackDesc* file)
 {
     CGameResources* const resources = CurrentGame().Resources.Get();
     CPlugSound* const model = resources ? resources->DefaultMTBlockSoundFid.GetOrLoad() : nullptr;

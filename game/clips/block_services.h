@@ -14,8 +14,8 @@ struct SMediaBlockServices {
 inline SMediaBlockServices g_MediaBlockServices;
 
 CMwNodRef<CPlugFileImg> LoadMediaImage(CSystemPackDesc* file); // null if there is no picture that may be shown
-// MakeMediaPicture and MakeMediaSound return copies of the default picture and the default sound in the game's
-// resources. In the copy, the content of `file` takes the place of the default one if it may be shown. They return null
-// if the resources have no such default.
-CMwNodRef<CPlugBitmap> MakeMediaPicture(CSystemPackDesc* file);
-CMwNodRef<CPlugSound> MakeMediaSound(CSystemPackDesc* file);
+// MakeMediaPictureOrDefault and MakeMediaSoundOrDefault return copies of the default picture and the default sound in
+// the game's resources. In the copy, the content of `file` takes the place of the default one if it may be shown. They
+// return null if the resources have no such default.
+CMwNodRef<CPlugBitmap> MakeMediaPictureOrDefault(CSystemPackDesc* file);
+CMwNodRef<CPlugSound> MakeMediaSoundOrDefault(CSystemPackDesc* file);

@@ -24,7 +24,7 @@ MW_CLASS_TABLE(CGameCtnMediaClip) = {
         {0x001, kReadOnly, RUNS(it.ReadAndSortTracks(archive), DoFields(archive, it.Name))},
         {0x002, kReadOnly, RUNS(it.ReadAndSortTracks(archive), DoFields(archive, it.Name, u32()))},
         {0x003, kReadOnly, RUNS(it.ReadAndSortTracks(archive), DoFields(archive, it.Name))},
-        {0x004, kReadOnly, RUNS(SkipNods(archive, 1))},
+        {0x004, kReadOnly, RUNS(DoUnusedNods(archive, 1))},
         {0x005, kSaved, RUNS(it.ArchiveTracks(archive), DoFields(archive, it.Name))},
         {0x006, kReadOnly, STORES(CMwId())},
         {0x007, kSaved, STORES(it.LocalPlayerGhostId)},

@@ -47,7 +47,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     float GameTimeAtStart = 0; // how long the recorded run has lasted when the clip starts, in seconds
     float StopTime = -1;       // above 0: GetDuration returns this value, however long the blocks are
     CMwNodRef<CGameCtnMediaShootParams> ShootParamsVideo, ShootParamsPicture;
-    CFastString InfoText;
+    CFastString BenchReportText;
 
 private:
     void AppendTrack(CGameCtnMediaTrack* track) { AddTrack(track); }

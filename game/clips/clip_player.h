@@ -59,8 +59,8 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void Stop();
     bool IsPlaying() const { return m_PlaySpeed != 0; } // also true while it plays backwards
     struct SMoment {
-        u64 TimeMs;
-        float Period;
+        u64 GameTimeMs;
+        float ScaledDelta;
     };
     SMoment GetTimeMsAndStep() const; // the game time that is shown, and the length of the last step in seconds
 

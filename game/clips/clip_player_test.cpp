@@ -88,12 +88,12 @@ TEST(ClipPlayer, TellsBlocksThatItIsPaused)
     clip.Start(1);
     clip.Frame(1);
     EXPECT_EQ(block->Last.Speed, 1);
-    EXPECT_EQ(clip.Player->GetTimeMsAndStep().TimeMs, 7000u) << "of the game";
+    EXPECT_EQ(clip.Player->GetTimeMsAndStep().GameTimeMs, 7000u) << "of the game";
     clip.Player->SetPlaySpeed(0);
     clip.Frame(1);
     EXPECT_EQ(block->Last.Time, 1);
     EXPECT_EQ(block->Last.Speed, 0);
-    EXPECT_EQ(clip.Player->GetTimeMsAndStep().Period, 0);
+    EXPECT_EQ(clip.Player->GetTimeMsAndStep().ScaledDelta, 0);
 }
 
 namespace {

@@ -51,12 +51,12 @@ static CMwNodRef<CGameCtnMediaClip> Join(CGameCtnMediaClip& clip, const CGameCtn
     return joined;
 }
 
-CMwNodRef<CGameCtnMediaClipPlayer> CGameCtnMediaClipViewer::MakePlayer(bool isRunByEngine) const
+CMwNodRef<CGameCtnMediaClipPlayer> CGameCtnMediaClipViewer::MakePlayer(bool autoAdvance) const
 {
     const CMwNodRef<CGameCtnMediaClipPlayer> player = new CGameCtnMediaClipPlayer;
     player->SetMediaContext(m_Context.Get());
     player->SetViewportRect(m_ViewportRect);
-    player->AutoAdvance = isRunByEngine;
+    player->AutoAdvance = autoAdvance;
     return player;
 }
 
@@ -144,7 +144,7 @@ void CGameCtnMediaClipViewer::Stop()
         m_ApplyCommand->Stop();
     }
     StopGroupPlayer();
-    if (IsPlaying()) {
+    if (IsMainClipInstalled()) {
         ClipPlayer->Stop();
         ClipPlayer->UninstallAll();
         if (m_Context && m_Context->AudioPort) m_Context->AudioPort->RemoveBalance(m_Context->AudioBalance.Get());
@@ -214,8 +214,8 @@ void CGameCtnMediaClipViewer::Tick(float dt)
     const CMwNodRef<CGameCtnMediaClipViewer> held =
         this; // so that `Listener` may release the viewer when the clip stops
     const CMwNodRef<CGameScene> scene = m_Context ? m_Context->GameScene : nullptr;
-    if (IsPlaying()) ClipPlayer->Update(dt);
-    if (IsPlaying()) {
+    if (IsMainClipInstalled()) ClipPlayer->Update(dt);
+    if (IsMainClipInstalled()) {
         const auto [gameTimeMs, period] = ClipPlayer->GetTimeMsAndStep();
         if (scene) scene->BeginFrame(u32(gameTimeMs), period);
         ClipPlayer->UpdateGhosts();
@@ -223,15 +223,15 @@ void CGameCtnMediaClipViewer::Tick(float dt)
     if (IsGroupClipInstalled()) ClipGroupPlayer->Update(dt);
     if (IsGroupClipInstalled()) ClipGroupPlayer->UpdateGhosts();
     if (scene) scene->UpdateManagers();
-    if (IsPlaying() && ClipGroup) CheckTriggers();
-    if (IsPlaying() && DoInputs) HandleInputs();
+    if (IsMainClipInstalled() && ClipGroup) CheckTriggers();
+    if (IsMainClipInstalled() && DoInputs) HandleInputs();
 }
 
 void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
 {
-    if (IsPlaying()) ClipPlayer->ApplyRest();
+    if (IsMainClipInstalled()) ClipPlayer->ApplyRest();
     if (IsGroupClipInstalled()) ClipGroupPlayer->ApplyRest();
-    if (!IsPlaying() || !m_Context) return;
+    if (!IsMainClipInstalled() || !m_Context) return;
 
     const auto [gameTimeMs, period] = ClipPlayer->GetTimeMsAndStep();
     CGamePlayerCameraSet* const cameras = m_Context->CameraSet.Get();
@@ -305,10 +305,10 @@ void CGameCtnMediaClipViewer::HandleInputs()
     const CMwNodRef<CInputPort> port = m_Context && m_Context->InputPort ? m_Context->InputPort.Get() : nullptr;
     if (!port || InputMode == EInputMode::None) return;
     SInputEvent event;
-    for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event) && IsPlaying();) {
+    for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event) && IsMainClipInstalled();) {
         if (Listener && Listener->TakesInput(event)) continue;
         const auto isPressed = [&event](SInputName input) {
-            return AsClick(event).Input == Input(input) && event.Value != 0;
+            return AsSingleClick(event).Input == Input(input) && event.Value != 0;
         };
         const bool isClickExit = isPressed("_MouseButLeft") || event.Input == Input("_TextChar");
         if (InputMode == EInputMode::ClickExits && isPressed("_MouseButRight"))

@@ -42,7 +42,7 @@ class CGameCtnMediaClipViewer : public CMwNod {
     void SetViewportRect(const GmRect& rect);
     CGameCtnMediaClipPlayer* GetClipPlayer() const { return ClipPlayer.Get(); }
     CGameCtnMediaClipPlayer* GetClipGroupPlayer() const { return ClipGroupPlayer.Get(); }
-    u32 GetClipGroupIndex() const { return ClipGroupIndex; }
+    u32 GetLastTriggeredClipIndex() const { return ClipGroupIndex; }
     u32 GetLoopCount() const { return m_LoopCount; }
 
     SMediaViewerListener* Listener = nullptr; // called only while DoInputs is set
@@ -54,7 +54,7 @@ class CGameCtnMediaClipViewer : public CMwNod {
 private:
     static constexpr u32 kNone = 0xFFFFFFFF;
 
-    CMwNodRef<CGameCtnMediaClipPlayer> MakePlayer(bool isRunByEngine) const;
+    CMwNodRef<CGameCtnMediaClipPlayer> MakePlayer(bool autoAdvance) const;
     void TickByEngine();
     void OnClipEnd();
     void CheckTriggers();
@@ -63,7 +63,7 @@ private:
     void StopGroupPlayer();
     void SwitchToLocalPlayerCamera();
     void SetDepthOfField(bool isOn);
-    bool IsPlaying() const { return ClipPlayer && ClipPlayer->AreBlocksInstalled(); }
+    bool IsMainClipInstalled() const { return ClipPlayer && ClipPlayer->AreBlocksInstalled(); }
     bool IsGroupClipInstalled() const { return ClipGroupPlayer && ClipGroupPlayer->AreBlocksInstalled(); }
 
     EStatus ViewerStatus = EStatus::Idle;

@@ -82,11 +82,11 @@ TEST(ClipViewer, TriggersStartTheClipsOfTheGroup)
     EXPECT_FALSE(race.IsGroupPlaying()) << "it has ended, and starts once";
     race.DriveTo(7);
     race.DriveTo(9);
-    EXPECT_EQ(race.Viewer->GetClipGroupIndex(), 1u);
+    EXPECT_EQ(race.Viewer->GetLastTriggeredClipIndex(), 1u);
     EXPECT_TRUE(race.IsGroupPlaying());
     race.DriveTo(20);
     EXPECT_FALSE(race.IsGroupPlaying()) << "the player did not drive there";
-    EXPECT_EQ(race.Viewer->GetClipGroupIndex(), 0xFFFFFFFFu);
+    EXPECT_EQ(race.Viewer->GetLastTriggeredClipIndex(), 0xFFFFFFFFu);
 
     race.Viewer->Release();
     EXPECT_FALSE(FirstBlock(*clip).GetContext());

@@ -106,7 +106,7 @@ protected:
 
     // For members of the class table that show the value of the first key. Setting them changes all keys.
     template <auto Member> using ValueOf = std::remove_cvref_t<decltype(std::declval<Key&>().*Member)>;
-    template <auto Member> ValueOf<Member> GetOfKeys() const
+    template <auto Member> ValueOf<Member> GetOfFirstKey() const
     {
         return GetKeyCount() > 0 ? Keys.Keys[0].*Member : Key().*Member;
     }

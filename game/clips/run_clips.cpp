@@ -30,14 +30,14 @@ static CMwNodRef<CGameCtnMediaTrack> MakeTrack(CFastStringInt name, CGameCtnMedi
     return track;
 }
 
-CMwNodRef<CGameCtnMediaTrack> CreateGhostTrack(const SMediaRun& run, float startTime, float endLimit,
+CMwNodRef<CGameCtnMediaTrack> CreateGhostTrack(const SMediaRun& run, float raceStart, float endLimit,
                                                SMediaRunLook look)
 {
     if (!run.Ghost || !(run.Duration > 0)) return nullptr;
     const CMwNodRef<CGameCtnMediaBlockGhost> block = new CGameCtnMediaBlockGhost;
     block->GhostModel = run.Ghost;
-    block->StartTime = startTime + run.StartInRace;
-    block->EndTime = startTime + run.StartInRace + run.Duration;
+    block->StartTime = raceStart + run.StartInRace;
+    block->EndTime = raceStart + run.StartInRace + run.Duration;
     if (endLimit > 0) block->EndTime = std::min(block->EndTime, endLimit);
     block->HideWhenInactive = look.HideWhenInactive;
     block->SkinFlag = look.SkinFlag;
@@ -66,7 +66,7 @@ CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> run
     float duration = 0;
     for (const SMediaRun& run : runs) duration = std::max(duration, run.StartInRace + run.Duration);
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
-    if (parts.WithTime) AddTimeTrack(*clip, duration);
+    if (parts.WithTimeControl) AddTimeTrack(*clip, duration);
     if (parts.WithCamera) AddCameraTrack(*clip, duration);
     for (const SMediaRun& run : runs) clip->AddTrack(CreateGhostTrack(run, 0, duration, look).Get());
     clip->LocalPlayerGhostId = 0;
@@ -178,10 +178,10 @@ CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SM
         if (track && i == replay.LocalRun) clip->LocalPlayerGhostId = runCount;
         clip->AddTrack(track.Get());
     }
-    if (parts.WithTime) AddTimeTrack(*clip, replay.Duration);
+    if (parts.WithTimeControl) AddTimeTrack(*clip, replay.Duration);
     if (parts.WithCamera && !replay.Runs.empty()) {
         CGameCtnMediaBlockCameraGame& camera = AddCameraTrack(*clip, replay.Duration);
-        if (!parts.WithTime) camera.GhostId = clip->LocalPlayerGhostId;
+        if (!parts.WithTimeControl) camera.GhostId = clip->LocalPlayerGhostId;
     }
     if (replay.Group) AddFilms(*clip, replay, runCount);
     for (const auto& track : clip->Tracks) track->IsKeepPlaying = false;

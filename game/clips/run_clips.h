@@ -16,11 +16,11 @@ struct SMediaRunLook {
 };
 CFastStringInt GetGhostTrackName(const CFastStringInt& playerName);
 // Returns null for a run without duration. The track ends at `endLimit` at the latest, if that is above 0.
-CMwNodRef<CGameCtnMediaTrack> CreateGhostTrack(const SMediaRun& run, float startTime = 0, float endLimit = 0,
+CMwNodRef<CGameCtnMediaTrack> CreateGhostTrack(const SMediaRun& run, float raceStart = 0, float endLimit = 0,
                                                SMediaRunLook look = {});
 
 struct SMediaClipParts {
-    bool WithCamera = false, WithTime = false;
+    bool WithCamera = false, WithTimeControl = false;
 };
 // Makes a clip that lasts until the last run has ended. Returns null without runs.
 CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> runs, SMediaClipParts parts,

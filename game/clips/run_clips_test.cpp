@@ -47,7 +47,8 @@ TEST(RunClips, ShowEachRunOnATrack)
     EXPECT_EQ(CreateGhostTrack(runs[2], 5)->GetEnd(), 27);
     EXPECT_FALSE(CreateClipFromGhosts({}, {}));
 
-    const CMwNodRef<CGameCtnMediaClip> clip = CreateClipFromGhosts(runs, { .WithCamera = true, .WithTime = true });
+    const CMwNodRef<CGameCtnMediaClip> clip =
+        CreateClipFromGhosts(runs, { .WithCamera = true, .WithTimeControl = true });
     ASSERT_EQ(clip->Tracks.size(), 4u);
     EXPECT_EQ(clip->LocalPlayerGhostId, 0u);
     constexpr u32 kKinds[] = { ClassIdOf<CGameCtnMediaBlockTime>, ClassIdOf<CGameCtnMediaBlockCameraGame>,

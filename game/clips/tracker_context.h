@@ -18,17 +18,17 @@ public:
     CMwNodRef<CGameCtnMediaContext> MediaContext;
     CMwNodRef<CGameCtnChallenge> Map;
     // If set, the clips for the end of the race are edited with this replay's ghosts.
-    CMwNodRef<CGameCtnReplayRecord> EndRaceGhosts;
+    CMwNodRef<CGameCtnReplayRecord> GhostsForEndRaceClips;
     EMapClipGroup ClipGroup = EMapClipGroup::None;
     EMapClip Clip = EMapClip::None;
-    // If neither `EndRaceGhosts` nor `ClipGroup` nor `Clip` is set: the clip to edit, such as that of a replay. The
-    // user can also edit its script.
-    CMwNodRef<CGameCtnMediaClip> StandaloneClip;
+    // If neither `GhostsForEndRaceClips` nor `ClipGroup` nor `Clip` is set: the clip to edit, such as that of a replay.
+    // The user can also edit its script.
+    CMwNodRef<CGameCtnMediaClip> ClipOutsideMap;
 
     std::vector<u32> BlockKinds; // the classes that may be inserted
     SSelection InitialSelection; // what is selected when the editor opens
     bool IsReadOnly = false, CanImport = true;
     // The size of the picture that the safe frame marks when the editor opens, in pixels. Both -1: no frame.
     s32 SafeFrame[2] = { -1, -1 };
-    CMwNodRef<CGameCtnMediaShootParams> VideoParams, DefaultPictureParams; // used for clips without own settings
+    CMwNodRef<CGameCtnMediaShootParams> DefaultVideoParams, DefaultPictureParams; // used for clips without own settings
 };

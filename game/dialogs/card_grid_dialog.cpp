@@ -67,10 +67,10 @@ CMwRoutineOf<u32> CCardGridDialog::DialogCardGridLocal(CMwNodRef<CGameCtnMenus> 
     if (cards.Nods.empty()) co_return CDialogLayer::kOk;
     auto& dialog = menus->Part<CCardGridDialog>();
     if (CGameControlGridCard* const grid = dialog.SetUpDialogCardGrid(cards.Buttons)) {
-        if (cards.Rows != 0 && cards.Columns != 0) grid->SetPageSize(cards.Rows, cards.Columns);
+        if (cards.Rows != 0 && cards.Columns != 0) grid->TryToSetPageSize(cards.Rows, cards.Columns);
         grid->SetSelectCallback({ dialog, &CCardGridDialog::OnPick });
         grid->Setup(CGameControlGrid::kLocalItems, cards.Manager.Get(), cards.Nods);
-        grid->SetCurrentPage(cards.First / std::max(grid->GetItemsPerPage(), 1u));
+        grid->SetCurrentPage(cards.FirstShownCard / std::max(grid->GetItemsPerPage(), 1u));
     }
     co_return co_await WaitForAnswer(menus, menus->ShowDialog(dialog.GetFrame()));
 }

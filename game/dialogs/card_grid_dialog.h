@@ -26,7 +26,7 @@ class CCardGridDialog : public CGameMenusPart {
         std::vector<CMwNodRef<CMwNod>> Nods;
         SButtons Buttons = {};
         u32 Rows = 0, Columns = 0; // 0: as the menu sets them
-        u32 First = 0;             // the page with this card is shown first
+        u32 FirstShownCard = 0;    // the page with this card is shown first
     };
     // DialogCardGridLocal returns the answer of a button, or kFirstCard plus the index of the picked card. Without
     // cards, it returns kOk at once.

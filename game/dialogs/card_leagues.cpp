@@ -18,9 +18,9 @@ CFastStringInt MakeSkillpointsTitle(const CGameCtnChallengeInfo* map)
     return FormatArgs(Translated(u"Skillpoints on %1:"), { map ? map->Name : Translated(u"Unknown Map") });
 }
 
-void SetCardTitleByName(CControlBase* card, std::string_view name, const CFastStringInt& text)
+void SetCardTitleByName(CControlBase* root, std::string_view cardName, const CFastStringInt& text)
 {
-    auto* const titled = FindNamed<CGameControlCardGeneric>(card, name);
+    auto* const titled = FindNamed<CGameControlCardGeneric>(root, cardName);
     if (!titled || !titled->UsesOwnData()) return;
     titled->GetOwnData().StrInt1 = text;
     titled->Draw();

@@ -7,9 +7,9 @@ class CGameControlCardCtnChallengeInfo;
 
 // Returns a title such as "Skillpoints on A01:".
 CFastStringInt MakeSkillpointsTitle(const CGameCtnChallengeInfo* map);
-// Sets the title of the card `name` inside of `card`. Does nothing if the card `name` shows an object instead of data
-// of its own.
-void SetCardTitleByName(CControlBase* card, std::string_view name, const CFastStringInt& text);
+// Sets the title of the card `cardName` inside of `root`. Does nothing if this card shows an object instead of data of
+// its own.
+void SetCardTitleByName(CControlBase* root, std::string_view cardName, const CFastStringInt& text);
 
 // Chooses the league whose records the cards of maps show. The player can step from the world to each subscribed group.
 class CCardLeagues : public CGameMenusPart {

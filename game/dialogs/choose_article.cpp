@@ -18,7 +18,7 @@ CMwRoutineOf<CGameCtnApp::SArticleChoice> CGameCtnApp::DialogChooseArticle(SArti
     if (question.Chapter) {
         for (const CMwNodRef<CGameCtnArticle>& article : question.Chapter->GetArticles()) {
             if (!article->IsCollectorOfClass(question.ClassId)) continue;
-            if (article == question.Selected) cards.First = u32(cards.Nods.size());
+            if (article == question.Preselected) cards.FirstShownCard = u32(cards.Nods.size());
             cards.Nods.emplace_back(article.Get());
         }
     }

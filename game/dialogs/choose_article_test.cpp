@@ -34,7 +34,7 @@ struct ChooseArticle : testing::Test, SGameMenus {
     auto Ask(CMwNodRef<CGameCtnArticle> selected = {}, u32 classId = ClassIdOf<CGameCtnDecoration>)
     {
         return Game->DialogChooseArticle(
-            { .Chapter = Chapter, .ClassId = classId, .Title = u"Mood", .Selected = selected });
+            { .Chapter = Chapter, .ClassId = classId, .Title = u"Mood", .Preselected = selected });
     }
     // Runs the question to its end and returns the answer.
     static CGameCtnApp::SArticleChoice Finish(CMwRoutineOf<CGameCtnApp::SArticleChoice> question)

@@ -159,7 +159,7 @@ TEST_F(Dialogs, CreditsCloseWhenFinishedOrCancelled)
     Game->SetResources(new CGameResources);
     Game->Resources->CreditsMusicFid.Fid = &file;
     const auto hasMusic = [&] {
-        const CAudioSound* const sound = Game->Sounds->GetMenuMusic().Get();
+        const CAudioSound* const sound = Game->Sounds->GetMainMusic().Get();
         const CPlugSound* const resource = sound ? sound->PlugSound.Get() : nullptr;
         return resource && resource->PlugFile.Get() == music.Get();
     };

@@ -40,7 +40,7 @@ CGameCtnMenus::CAnswer CMasterServerSearch::ShowDialogRemoteBrowser(SSearchedLis
 void CMasterServerSearch::DialogRemoteBrowser_SetToFind(const CFastStringInt& text)
 {
     DialogRemoteBrowser_ToFind = text;
-    if (m_SearchedList.Search) m_SearchedList.Search(m_SearchedList.Params, text);
+    if (m_SearchedList.SetSearchText) m_SearchedList.SetSearchText(m_SearchedList.Params, text);
     if (CGameControlGridCard* const grid = FindGrid()) grid->SetRemoteParams(m_SearchedList.Params);
 }
 

@@ -17,7 +17,7 @@ class CMasterServerSearch : public CGameMenusPart {
         CMwNodLink<CGameRemoteBufferPool> Pool = {};
         CGameMasterServerRequestParams Params = {};
         std::function<bool(CMwNod& item)> Select = {}; // gets the picked item; true: the dialog closes
-        std::function<void(CGameMasterServerRequestParams& params, const CFastStringInt& text)> Search = {};
+        std::function<void(CGameMasterServerRequestParams& params, const CFastStringInt& text)> SetSearchText = {};
     };
     CGameCtnMenus::CAnswer ShowDialogRemoteBrowser(SSearchedList list);
 

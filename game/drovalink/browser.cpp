@@ -133,14 +133,14 @@ void CGameDrovalinkBrowser::ApplyVisibility()
         if (host) host->PausePageDownloads();
         if (host) host->EndPageTime();
     } else if (!CurrentPage)
-        Open({ GetHistoryUrl() });
+        StartNavigationIfOpen({ GetHistoryUrl() });
     SetControlVisible(m_PageFrame.Get(), IsOpen());
     SetControlVisible(Frame.Get(), Drovalink_Enabled);
 }
 
-CControlBase* CGameDrovalinkBrowser::GetBarFrame() const
+CControlBase* CGameDrovalinkBrowser::GetHeader() const
 {
-    return !IsLocked && Drovalink_Enabled ? m_Header.Get() : nullptr;
+    return !IsNavigationLocked && Drovalink_Enabled ? m_Header.Get() : nullptr;
 }
 
 // Returns true if the browser was open, so that nothing below it gets the event.
@@ -149,7 +149,7 @@ bool CGameDrovalinkBrowser::OnInputEvent(const SInputValue& event)
     if (!Drovalink_Enabled || !Frame) return false;
     const auto held = Hold(this);
     const bool isOpen = IsOpen();
-    if (isOpen && !IsLocked && event.Input == Input("_MouseButRight") && event.Value != 0)
+    if (isOpen && !IsNavigationLocked && event.Input == Input("_MouseButRight") && event.Value != 0)
         DrovalinkBrowser_OnBack();
     else if (isOpen && event.Input == Input("_Escape") && event.Value != 0)
         DrovalinkBrowser_OnQuit();
@@ -160,7 +160,7 @@ bool CGameDrovalinkBrowser::OnInputEvent(const SInputValue& event)
 
 // Opening addresses, and going back and forth between them.
 
-void CGameDrovalinkBrowser::Open(SAddress address)
+void CGameDrovalinkBrowser::StartNavigationIfOpen(SAddress address)
 {
     if (!IsOpen() || (m_Routine && CurrentPage)) return;
     DrovalinkBrowser_Link = address.Url;
@@ -170,7 +170,7 @@ void CGameDrovalinkBrowser::Open(SAddress address)
 void CGameDrovalinkBrowser::OpenUrl(const CFastStringInt& url)
 {
     SetOpen(true);
-    Open({ url });
+    StartNavigationIfOpen({ url });
 }
 
 void CGameDrovalinkBrowser::SetLink(const CFastStringInt& url)
@@ -184,7 +184,7 @@ bool CGameDrovalinkBrowser::OnLinkClicked(const SUrlLinkInfo& link)
     if (!Drovalink_Enabled) return false;
     if (link.Url.empty() || link.Kind == kLinkOutside || (link.OpenerWebHost && !IsOpen())) return true;
     SetOpen(true);
-    Open({ link.Url, link.IsPost, link.PostData, link.IsPostDataFile, link.OpenerWebHost });
+    StartNavigationIfOpen({ link.Url, link.IsPost, link.PostData, link.IsPostDataFile, link.OpenerWebHost });
     return true;
 }
 
@@ -197,14 +197,14 @@ void CGameDrovalinkBrowser::GoHome()
 
 void CGameDrovalinkBrowser::DrovalinkBrowser_OnHome()
 {
-    if (!IsLocked) GoHome();
+    if (!IsNavigationLocked) GoHome();
 }
 
 void CGameDrovalinkBrowser::GoTo(s32 historyIndex)
 {
-    if (IsLocked || m_Routine || historyIndex < 0 || historyIndex >= s32(m_History.size())) return;
+    if (IsNavigationLocked || m_Routine || historyIndex < 0 || historyIndex >= s32(m_History.size())) return;
     const s32 former = std::exchange(m_HistoryIndex, historyIndex);
-    Open({ .Url = GetHistoryUrl(), .FormerIndex = former });
+    StartNavigationIfOpen({ .Url = GetHistoryUrl(), .HistoryIndexIfFailed = former });
 }
 
 CFastStringInt CGameDrovalinkBrowser::GetHistoryUrl() const
@@ -236,7 +236,7 @@ void CGameDrovalinkBrowser::Step()
     const auto held = Hold(this);
     if (m_Routine && !m_Routine.Resume()) m_Routine = {};
     if (!IsOpen()) return;
-    UpdateMusic();
+    StartMusicIfLoaded();
     if (const CMwNodRef<CGameDrovalinkPage> page = CurrentPage) page->Update(true);
 }
 
@@ -257,8 +257,8 @@ CMwRoutine CGameDrovalinkBrowser::Navigate(SAddress address)
     if (document.Resource && !document.HasFailed && FindPageElement(*document.Resource))
         ShowDocument(*document.Resource);
     else {
-        m_HistoryIndex = address.FormerIndex.value_or(m_HistoryIndex);
-        if (IsLocked || !CurrentPage) SetOpen(false);
+        m_HistoryIndex = address.HistoryIndexIfFailed.value_or(m_HistoryIndex);
+        if (IsNavigationLocked || !CurrentPage) SetOpen(false);
     }
     DrovalinkBrowser_Link = GetHistoryUrl();
 }
@@ -301,7 +301,7 @@ void CGameDrovalinkBrowser::ReleasePage()
 
 // Music. It plays on when the next page names the same music.
 
-void CGameDrovalinkBrowser::UpdateMusic()
+void CGameDrovalinkBrowser::StartMusicIfLoaded()
 {
     CAudioPort* const port = CAudioEngine::GetPort();
     if (!m_MusicToStart || !port) return;

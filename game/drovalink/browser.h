@@ -22,12 +22,10 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     void Update(u32) override {} // does nothing, because `FiberCmd` updates the browser
     bool IsOpen() const override { return Frame && m_PageFrame && Drovalink_Enabled && Drovalink_Active; }
     void SetOpen(bool isOpen) override;
-    void
-    CloseTemporarily(); // closes the browser until Return, for example while an action runs that its page has started
-    // Opens the browser again if `isWanted`, and if Leave has closed it.
-    void ReopenIfWanted(bool isWanted);
+    void CloseTemporarily();            // for example while an action runs that its page has started
+    void ReopenIfWanted(bool isWanted); // does nothing unless CloseTemporarily has closed the browser
     bool OnInputEvent(const SInputValue& event) override;
-    CControlBase* GetBarFrame() const override;
+    CControlBase* GetHeader() const override;
 
     // Enables the browser, but disables it if `isAllowed` is false, or if AllowsBrowser of the host returns false.
     void UpdateEnabled(bool isAllowed = true);
@@ -36,7 +34,7 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     void GoHome();                                // also forgets the history
     CGameDrovalinkPage* GetPage() const { return CurrentPage.Get(); }
 
-    bool IsLocked = false; // hides the bar, and the player cannot go home, back or forward
+    bool IsNavigationLocked = false; // also hides the bar
 
 private:
     struct SAddress {
@@ -47,7 +45,7 @@ private:
         // The server of the page whose script has opened the address by itself. Without a value, the player or the
         // program has chosen the address.
         std::optional<CFastString> OpenerWebHost = {};
-        std::optional<s32> FormerIndex = {}; // the index in the history to return to if a step in it fails
+        std::optional<s32> HistoryIndexIfFailed = {}; // the index in the history to return to if a step in it fails
     };
     void SetEnabled(const bool&) { UpdateEnabled(); }
     void SetActive(const bool& isActive) { SetOpen(isActive); }
@@ -61,14 +59,14 @@ private:
     void BindFrame();
     void ApplyVisibility();
     void CountTime();
-    void Open(SAddress address);
+    void StartNavigationIfOpen(SAddress address);
     void GoTo(s32 historyIndex);
     CFastStringInt GetHistoryUrl() const;
     CMwRoutine Navigate(SAddress address);
     void ShowDocument(CGameDrovaNetResource& resource);
     void AddToHistory(const CFastStringInt& url);
     void Step(); // called in each frame
-    void UpdateMusic();
+    void StartMusicIfLoaded();
     void StopMusic();
     void ReleasePage();
 
@@ -88,5 +86,5 @@ private:
     CMwNodRef<CSystemData> m_MusicToStart;
     CMwNodLink<CAudioSound> m_MusicSound; // belongs to the audio port
     u32 m_OpenSince = 0;                  // when the browser was opened, in ms; 0: it is closed
-    bool m_IsTemporarilyClosed = false;   // Leave has closed the browser, and Return was not called yet
+    bool m_IsTemporarilyClosed = false;
 };

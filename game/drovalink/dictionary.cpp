@@ -16,16 +16,18 @@ void SDrovalinkDictionary::ReadDico(const TiXmlElement& dico)
     }
 }
 
-void SDrovalinkDictionary::AddFromElement(const TiXmlElement& element, const char* language)
+void SDrovalinkDictionary::AddFromElement(const TiXmlElement& element, const char* languageForKey)
 {
-    AddPair(element.ValueStr() + (language ? CFastString(".") + language : CFastString()),
+    AddPair(element.ValueStr() + (languageForKey ? CFastString(".") + languageForKey : CFastString()),
             XmlReadElementText(&element));
 }
 
-const CFastString* SDrovalinkDictionary::Find(const CFastString& key) const
+const CFastString* SDrovalinkDictionary::Find(const CFastString& keyWithoutLanguage) const
 {
     for (const CFastString& language :
          { GetLanguagePrefix(CClassicI18n::s_Instance.GetLanguageCode()), CFastString("en") })
-        if (const auto found = m_Texts.find(key + '.' + language); found != m_Texts.end()) return &found->second;
+        if (const auto found = m_TextsInAllLanguages.find(keyWithoutLanguage + '.' + language);
+            found != m_TextsInAllLanguages.end())
+            return &found->second;
     return nullptr;
 }

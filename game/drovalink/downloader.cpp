@@ -21,9 +21,9 @@ static ENetHttpContext GetHttpContext(u32 pageContext)
 
 CGameDrovalinkDownloader::CGameDrovalinkDownloader(SGameDrovalinkHost& host, u32 pageContext)
     : m_Host(host), m_PageContext(pageContext),
-      m_Command(new CMwCmdFastCall(MwBind<&CGameDrovalinkDownloader::Update>(*this)))
+      m_UpdateCommand(new CMwCmdFastCall(MwBind<&CGameDrovalinkDownloader::Update>(*this)))
 {
-    m_Command->SelectBuffer(kMomentUpdate);
+    m_UpdateCommand->SelectBuffer(kMomentUpdate);
 }
 
 CGameDrovalinkDownloader::~CGameDrovalinkDownloader() { Abort(); }
@@ -33,13 +33,13 @@ void CGameDrovalinkDownloader::Start(const SPageAddress& address)
     Abort();
     Drovalink = address.Url;
     m_Routine = Fetch(address.OpenerWebHost);
-    m_Command->Start();
+    m_UpdateCommand->Start();
     Update();
 }
 
 void CGameDrovalinkDownloader::Abort()
 {
-    m_Command->Stop();
+    m_UpdateCommand->Stop();
     m_Routine = {};
     Drovalink.clear();
     m_Resource = nullptr;
@@ -60,7 +60,7 @@ CMwRoutine CGameDrovalinkDownloader::Fetch(std::optional<CFastString> openerWebH
 void CGameDrovalinkDownloader::Update()
 {
     const auto held = Hold(this);
-    if (!m_Routine.Resume()) m_Command->Stop();
+    if (!m_Routine.Resume()) m_UpdateCommand->Stop();
 }
 
 CMwNodRef<CGameDrovaNetResource> CGameDrovalinkDownloader::GetResource() const { return m_Resource; }

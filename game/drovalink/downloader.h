@@ -29,7 +29,7 @@ private:
     CMwNodRef<CGameDrovaNetResource> m_Resource;
     bool m_IsDone = false;
     CMwRoutine m_Routine;
-    const CMwNodRef<CMwCmdFastCall> m_Command;
+    const CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
 };
 
 // Returns the page within a document, or null if there is none.

@@ -3,7 +3,7 @@
 #include "control/text/url_links.h"
 
 // Where a link opens: outside the program, in the in-game browser, or in place of the page that holds it.
-inline constexpr u32 kLinkOutside = 0, kLinkInBrowser = 1, kLinkInPlace = 2;
+inline constexpr u32 kLinkOutside = 0, kLinkInBrowser = 1, kLinkInPlaceOfPage = 2;
 
 // Returns the link that the program follows when `clicked` was clicked. On a page "post(http://h.x/u?n=who,pic)" sends
 // what the user has put into the page's entries: the text of "who", and the file of "pic". The link is empty if pages

@@ -47,7 +47,7 @@ MW_CLASS_TABLE(CGameDrovalinkPage) = {
         FIELD(LinksInhibited, .Access = kReadWrite),
         FIELD(ScriptText, .Access = kRead),
         METHOD(GetClassChildren, "Class", "Frame", "Recursive"),
-        NODE(GetClassChildren_Result, CGameDrovalinkControl, .Access = kRead, .Tags = kForScripts | kOfLastCall),
+        NODE(GetClassChildren_Result, CGameDrovalinkControl, .Access = kRead, .Tags = kForScripts | kRefilledByEachCall),
         NODE(Elements, CGameDrovalinkControl, .Access = kRead, .Tags = kForTools),
     },
 };
@@ -65,7 +65,7 @@ CGameDrovalinkPage::CGameDrovalinkPage(SGameDrovalinkPageParams params)
       m_Http(new CNetScriptHttpManager)
 {
     m_Http->RequestLimit = { m_Params.Budget, &m_Params.Budget->Requests };
-    m_Http->PageHost = GetWebHostName();
+    m_Http->HostWithCookies = GetWebHostName();
     m_Http->ReachesPrivateHosts = m_Params.IsFromPrivateHost || IsPrivateHost(GetWebHostName());
     m_Http->ReachesThisMachine = m_Params.IsFromThisMachine;
 }
@@ -90,12 +90,12 @@ void CGameDrovalinkPage::LogLimitExceeded(const char* what)
 
 // Documents.
 
-bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document,
+bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> documentToReadInSteps,
                                      CMwNodRef<CGameDrovalinkPage> former)
 {
     Clear();
     if (former) former->ReleaseScriptAndBudget();
-    m_Reading.Begin(root, std::move(document), std::move(former));
+    m_Reading.Begin(root, std::move(documentToReadInSteps), std::move(former));
     m_IsNew = true;
     m_PictureRequestTime = MwGetTime(EMwClock::Computer);
     m_Dictionary = m_Params.Dictionary;
@@ -140,8 +140,8 @@ void CGameDrovalinkPage::BindTraits()
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CFastString host = GetWebHostName();
     if (!m_Params.UsePersistentTraits || host.empty() || !profile || !profile->ScriptPersistentTraits_NoTitle) return;
-    m_PersistentTraits = profile->ScriptPersistentTraits_NoTitle;
-    m_Traits.Persistent = &m_PersistentTraits->GetContainer(host);
+    m_ProfileTraits = profile->ScriptPersistentTraits_NoTitle;
+    m_Traits.Persistent = &m_ProfileTraits->GetContainer(host);
 }
 
 void CGameDrovalinkPage::ReleaseScriptAndBudget()
@@ -158,7 +158,7 @@ void CGameDrovalinkPage::Clear()
     m_Reading.End();
     DetachFromFrame();
     m_Traits.Persistent = nullptr;
-    m_PersistentTraits = nullptr;
+    m_ProfileTraits = nullptr;
     m_Entries.clear();
     m_PlayerLists.clear();
     m_ElementsById.clear();
@@ -227,7 +227,7 @@ void CGameDrovalinkPage::DetachFromFrame()
         frame.RemoveFromScene();
 }
 
-void CGameDrovalinkPage::Update(bool isVisible)
+void CGameDrovalinkPage::Update(bool isVisibleForScript)
 {
     const auto held = Hold(this);
     if (IsReadingDocument()) ReadOn();
@@ -235,8 +235,8 @@ void CGameDrovalinkPage::Update(bool isVisible)
     m_IsNew = false;
     if (m_Params.ScriptHandler) {
         AddMouseOverEvents();
-        ScriptStep(isVisible);
-        KeepFocusOnScreen();
+        ScriptStep(isVisibleForScript);
+        UnfocusIfOffScreen();
     }
     UpdateWaitingQuads();
     for (const auto& [place, list] : m_PlayerLists) list->Update();
@@ -247,11 +247,11 @@ void CGameDrovalinkPage::Update(bool isVisible)
 }
 
 // While the script has set `LinksInhibited`, links are not marked as links, also in the texts around the page.
-void CGameDrovalinkPage::UpdateLinksInhibition(bool isShown)
+void CGameDrovalinkPage::UpdateLinksInhibition(bool isAttached)
 {
     SControlLinksOwner* const owner = MainFrame ? MainFrame->GetFrame().GetUrlLinks() : nullptr;
     if (auto* const links = dynamic_cast<CControlUrlLinks*>(owner))
-        links->SetInhibited(*this, LinksInhibited && isShown);
+        links->SetMarksInhibited(*this, LinksInhibited && isAttached);
 }
 
 void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
@@ -264,7 +264,7 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
         AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
     // Escape and the key of the menu lead away from the page, which then loses the rights that a former click or key
     // has given it, such as to open links.
-    m_HasUserAction &= !isLeaving && event.Input != GetPlayAction("Menu");
+    m_HasUserAction &= !isLeaving && event.Input != GetCommonPlayAction("Menu");
 }
 
 // Works like a click on the first visible element with this key.
@@ -451,7 +451,7 @@ CSystemData* CGameDrovalinkPage::FindMedia(const CFastString& url) const
     return found != m_Media.end() ? found->second.Get() : nullptr;
 }
 
-bool CGameDrovalinkPage::ReservePictureMemory(CSystemData& data)
+bool CGameDrovalinkPage::TryToKeepPicture(CSystemData& data)
 {
     const auto [known, isNew] = m_HasRoomFor.try_emplace(&data, true);
     const CPlugFileImg* const image = isNew ? GetLogoImage(&data) : nullptr;

@@ -26,9 +26,10 @@ class CGameDrovalinkPage : public CMwNod {
     explicit CGameDrovalinkPage(SGameDrovalinkPageParams params);
     ~CGameDrovalinkPage() override;
 
-    // Reads the page below `root`. With `document`, reading may go on in later frames. Returns false if no element is
-    // there yet. Until all is read, `former` stays on the screen: its script has ended, but its buttons still answer.
-    bool LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document = nullptr,
+    // Reads the page below `root`. With `documentToReadInSteps`, reading may go on in later frames. Returns false if no
+    // element is there yet. Until all is read, `former` stays on the screen: its script has ended, but its buttons
+    // still answer.
+    bool LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> documentToReadInSteps = nullptr,
                      CMwNodRef<CGameDrovalinkPage> former = {});
     void Clear();
     void AttachToFrame(CControlFrame& frame, float scale = 1);
@@ -38,12 +39,12 @@ class CGameDrovalinkPage : public CMwNod {
     {
         return this == &page || m_Reading.GetFormer() == &page;
     }
-    void Update(bool isVisible); // to be called in each frame
+    void Update(bool isVisibleForScript); // to be called in each frame
     // Returns true while a part of the document is not read yet.
     bool IsReadingDocument() const { return !m_Reading.IsOver(); }
     // Returns true if the whole page was read but never updated, so that nothing has filled in what its script and its
     // lists show.
-    bool AwaitsFirstUpdate() const { return m_IsNew && !IsReadingDocument(); }
+    bool IsReadyForFirstUpdate() const { return m_IsNew && !IsReadingDocument(); }
     void OnInputEvent(const SInputValue& event);
     bool PressActionKey(s32 actionKey); // false: no visible element has this key
 
@@ -56,8 +57,7 @@ class CGameDrovalinkPage : public CMwNod {
 
     // Functions that are mostly called by the elements of the page.
     u32 GetVersion() const { return m_Params.Version; }
-    // Returns the unit of the attributes "sizen" and "posn".
-    float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; }
+    float GetUnitOfPosnAndSizen() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; }
     // Counts `count` new controls in place of `former` ones. Returns false, and counts nothing, if there would be too
     // many: the controls must not be added then.
     bool ReserveControls(u32 count, u32 former = 0);
@@ -65,7 +65,7 @@ class CGameDrovalinkPage : public CMwNod {
     bool TakeText(size_t former, size_t present);
     CPageReading& GetReading() { return m_Reading; }
     u32 AddElement(CGameDrovalinkControl& element);
-    u32 GetElementCount() const { return u32(Elements.size()); } // also counts elements that were removed
+    u32 GetNextElementIndex() const { return u32(Elements.size()); } // removed elements keep theirs
     void RemoveElement(CGameDrovalinkControl& element);
     void OnElementUnloaded(); // called once after an element and all below it were unloaded
     void AddEntry(CGameDrovalinkEntry& entry);
@@ -84,20 +84,20 @@ class CGameDrovalinkPage : public CMwNod {
     CSystemData* FindMedia(const CFastString& url) const;
     // Counts the memory of a picture that has arrived, once for this page. If there is too much, drops the picture and
     // returns false.
-    bool ReservePictureMemory(CSystemData& data);
+    bool TryToKeepPicture(CSystemData& data);
     void AddWaitingQuad(CGameDrovalinkQuad& quad); // the quad looks for its pictures again in the next frame
 
-    // The functions down to MayFocusEntry are defined in game/drovalink/page_script.cpp.
+    // The functions down to TakeRightToFocusEntry are defined in game/drovalink/page_script.cpp.
     void AppendScriptElement(const TiXmlElement& element);
     void AppendScriptText(std::string_view text);
-    void ReadLibrary(const TiXmlElement& element); // a library in the page takes precedence over one of this machine
+    void ReadIncludableLibrary(const TiXmlElement& element); // overrides a library of this machine with the same name
     void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
     void AddMouseOverEvents();              // tells the script which element the pointer or the focus has reached
     bool OpenScriptLink(SUrlLinkInfo link); // false: not allowed, or only after a click or key of the player
     // Asked before a page does what the player must have wanted, such as opening a link. Returns true once after a
     // click or a key that was meant for the page's script, and always for pages of CGameDrovaspherePlugin.
     bool TakeUserAction();
-    bool MayFocusEntry();
+    bool TakeRightToFocusEntry();
     // whether the page may add and invite friends in the player's name; empty until the player was asked
     std::optional<bool> MayAddOrInviteBuddies;
     CXmlScriptManager& GetXml() const;
@@ -126,14 +126,14 @@ private:
     void LogLimitExceeded(const char* what);
     CFastString ResolveUrl(CFastString url) const;
     void UpdateWaitingQuads();
-    void UpdateLinksInhibition(bool isShown);
+    void UpdateLinksInhibition(bool isAttached);
 
     bool IsKeyBoundInGame(u32 key) const;
     void CompileScript();
     void ScriptStep(bool isVisible);
     void ReleaseScript();
     CGameDrovalinkControl* FindListener(const CSceneMobil* reached) const;
-    void KeepFocusOnScreen();
+    void UnfocusIfOffScreen();
 
     CFastString Url;
     SGameDrovalinkPageParams m_Params;
@@ -155,7 +155,7 @@ private:
     std::map<u32, CGameDrovalinkPlayerList*> m_PlayerLists;
     CFastBuffer<CMwNodRef<CGameDrovalinkControl>> GetClassChildren_Result;
     u32 m_NameCount = 0;
-    s64 m_ControlCount = 0, m_TextSize = 0; // `m_TextSize`: how many characters the page has taken from `Share->Text`
+    s64 m_ControlCount = 0, m_TextSize = 0; // `m_TextSize`: taken from `Budget->TextCharactersLeft`
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by URL
     std::vector<CMwNodRef<CGameDrovalinkQuad>> m_WaitingQuads;       // quads that wait for pictures
     std::unordered_map<const CSystemData*, bool> m_HasRoomFor; // for each loaded picture: is it within the budget?
@@ -170,10 +170,10 @@ private:
     CScriptExecutionContext* m_ScriptContext = nullptr;
     CMwNodRef<CXmlScriptManager> m_Xml;
     CMwNodRef<CNetScriptHttpManager> m_Http;
-    CMwNodRef<CScriptTraitsPersistent> m_PersistentTraits; // kept in the player's profile
+    CMwNodRef<CScriptTraitsPersistent> m_ProfileTraits;
     SScriptTraitsSet m_Traits;
     CFastBuffer<CMwNodRef<CGameDrovalinkScriptEvent>> m_Events;
-    CMwNodLink<CGameDrovalinkControl> m_MouseOverElement, m_LastPointed, m_LastFocused;
+    CMwNodLink<CGameDrovalinkControl> m_PointedOrFocused, m_LastPointed, m_LastFocused;
     std::vector<SCustomEvent> m_CustomEvents;
     size_t m_CustomTextSize = 0; // characters in all custom events
     static constexpr u32 kMaxElementChecks = 10'000'000;

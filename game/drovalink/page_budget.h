@@ -10,7 +10,7 @@
 // Lets pages take turns: the first one that finds no time left begins in the next frame.
 class CPageRotation {
 public:
-    template <class F> void ForEach(size_t count, F step) // `step` returns false if it has to wait
+    template <class F> void ForEachFromFirstWaiting(size_t count, F step) // `step` returns false if it has to wait
     {
         const size_t first = std::exchange(m_First, 0);
         bool isNextFirstKnown = false;
@@ -48,9 +48,9 @@ public:
         const u32 frame = CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->FrameCount : 0;
         if (std::exchange(m_Frame, frame) != frame) {
             const u64 now = GetRoughClockNs();
-            m_Time = std::min(m_Time + s64(now - std::exchange(m_LastLook, now)) / 2, kAtOnce);
+            m_Time = std::min(m_Time + s64(now - std::exchange(m_LastRefillTime, now)) / 2, kAtOnce);
         }
-        if (m_Depth != 0) Charge();
+        if (m_Depth != 0) ChargeWorkTime();
         return m_Time > 0 || !IsTimed;
     }
     template <class F> void Spend(F work)
@@ -65,9 +65,10 @@ public:
     bool HasTurn(EAuthor author)
     {
         const bool hasTime = HasTime(); // called in any case, because HasTime also notes that a new frame has begun
-        if (author == m_Latest) return hasTime && !(m_OtherAuthorWaitFrame && m_Frame - *m_OtherAuthorWaitFrame <= 1);
+        if (author == m_Latest)
+            return hasTime && !(m_OtherAuthorLastWaitFrame && m_Frame - *m_OtherAuthorLastWaitFrame <= 1);
         if (hasTime) m_Latest = author;
-        m_OtherAuthorWaitFrame = hasTime ? std::nullopt : std::optional(m_Frame);
+        m_OtherAuthorLastWaitFrame = hasTime ? std::nullopt : std::optional(m_Frame);
         return hasTime;
     }
     bool IsTimed; // true: the pages come from somebody else's server, so their time is limited
@@ -81,21 +82,21 @@ private:
         SSpending(const SSpending&) = delete;
         ~SSpending()
         {
-            Budget.Charge();
+            Budget.ChargeWorkTime();
             --Budget.m_Depth;
         }
         CPageBudget& Budget;
     };
-    void Charge()
+    void ChargeWorkTime()
     {
         const u64 now = GetThreadProcessorNs();
         m_Time -= s64(now - std::exchange(m_Start, now));
     }
 
     s64 m_Time = 0;
-    u64 m_LastLook = 0, m_Start = 0; // `m_Start`: when the present work began
+    u64 m_LastRefillTime = 0, m_Start = 0; // `m_Start`: when the present work began
     u32 m_Frame = 0, m_Depth = 0;
     EAuthor m_Latest = kTools; // the author whose pages last had time
     // the last frame in which pages of the other author than m_Latest found no time
-    std::optional<u32> m_OtherAuthorWaitFrame;
+    std::optional<u32> m_OtherAuthorLastWaitFrame;
 };

@@ -12,9 +12,9 @@ SGameDrovalinkPageContainer::SGameDrovalinkPageContainer(SGameDrovalinkPageParam
 void SGameDrovalinkPageContainer::Navigate(const SPageAddress& address, bool isForced)
 {
     // scripts may ask for the same page in each frame
-    if (address.Url == m_Address.Url && (!isForced || m_Downloader)) return;
+    if (address.Url == m_WantedAddress.Url && (!isForced || m_Downloader)) return;
     m_Downloader = nullptr;
-    m_Address = address;
+    m_WantedAddress = address;
     if (address.Url.empty()) {
         if (m_Page) m_Page->DetachFromFrame();
         m_Page = nullptr;
@@ -31,7 +31,7 @@ void SGameDrovalinkPageContainer::Navigate(const SPageAddress& address, bool isF
 void SGameDrovalinkPageContainer::MoveTo(CControlContainer& frame)
 {
     if (m_Frame.Get() == &frame) return;
-    const SPageAddress address = m_Address;
+    const SPageAddress address = m_WantedAddress;
     Navigate({}, true);
     m_Frame = &frame;
     Navigate(address);
@@ -50,7 +50,7 @@ void SGameDrovalinkPageContainer::ShowDownloadedPage()
     m_Downloader = nullptr;
     auto* const frame = NodAs<CControlFrame>(m_Frame.Get());
     if (!resource || !frame) {
-        m_Address = m_ShownAddress; // if a page is shown, it stays
+        m_WantedAddress = m_ShownAddress; // if a page is shown, it stays
         return;
     }
     if (m_Page) m_Page->DetachFromFrame();
@@ -60,7 +60,7 @@ void SGameDrovalinkPageContainer::ShowDownloadedPage()
     m_Page = new CGameDrovalinkPage(m_Params);
     m_Page->LoadFromXml(FindPageElement(*resource));
     m_Page->AttachToFrame(*frame);
-    m_ShownAddress = m_Address;
+    m_ShownAddress = m_WantedAddress;
 }
 
 bool SGameDrovalinkPageContainer::OnInputEvent(const SInputValue& event)

@@ -20,7 +20,7 @@ public:
     bool IsShown() const override { return bool(m_Page); }
     bool OnInputEvent(const SInputValue& event) override;
     CGameDrovalinkPage* GetPage() const override { return m_Page.Get(); }
-    SPageAddress GetAddress() const override { return m_Address; }
+    SPageAddress GetWantedAddress() const override { return m_WantedAddress; }
 
 private:
     void ShowDownloadedPage();
@@ -29,5 +29,6 @@ private:
     CMwNodLink<CControlContainer> m_Frame;
     CMwNodRef<CGameDrovalinkPage> m_Page;
     CMwNodRef<CGameDrovalinkDownloader> m_Downloader;
-    SPageAddress m_Address, m_ShownAddress; // `m_Address`: of the page that is loading, or else of the shown one
+    // `m_WantedAddress`: of the page that is loading, or else of the shown one
+    SPageAddress m_WantedAddress, m_ShownAddress;
 };

@@ -60,7 +60,7 @@ struct SGameDrovalinkPageParams {
     bool IsRedirectedToOtherHost = false; // another host than that of `Url` sent the page: it has no rights at `Url`
     u32 HttpContext = kPageInBrowser;
     u32 Version = 0;
-    u8 Revision = 0; // sent back to the author with the player's answer, to tell which text the player has seen
+    u8 ContentRevision = 0; // sent back to the author with the player's answer, to tell which text the player has seen
     SDrovalinkDictionary Dictionary = {};
     // Shared with the other pages of the author. If null, the page gets a share of its own.
     std::shared_ptr<CPageBudget> Budget = {};

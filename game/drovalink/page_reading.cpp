@@ -4,17 +4,17 @@
 #include "game/drovalink/page.h"
 #include "game/drovalink/page_budget.h"
 
-void CPageReading::Begin(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document,
+void CPageReading::Begin(const TiXmlElement* root, std::shared_ptr<const CXmlTree> documentToReadInSteps,
                          CMwNodRef<CGameDrovalinkPage> former)
 {
     m_Root = root;
-    m_Document = std::move(document);
+    m_DocumentToReadInSteps = std::move(documentToReadInSteps);
     m_Former = std::move(former);
 }
 
 void CPageReading::ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* first)
 {
-    m_Unread.push_back({ &frame, first });
+    m_OpenFrames.push_back({ &frame, first });
 }
 
 // Reads the elements in the order of the document.
@@ -23,17 +23,17 @@ bool CPageReading::ReadOn(CPageBudget& budget)
     // so many elements and controls are read before the time is checked again; a list has many controls
     constexpr u32 kAtOnce = 50;
     s64 nextLook = budget.ControlCount + kAtOnce;
-    for (s64 count = 0; !m_Unread.empty(); ++count) {
-        if (m_Document && count + budget.ControlCount >= nextLook) {
+    for (s64 count = 0; !m_OpenFrames.empty(); ++count) {
+        if (m_DocumentToReadInSteps && count + budget.ControlCount >= nextLook) {
             if (!budget.HasTime()) return false;
             nextLook = count + budget.ControlCount + kAtOnce;
         }
-        auto& [frame, next] = m_Unread.back();
+        auto& [frame, next] = m_OpenFrames.back();
         if (next && frame->GetPage())
             CMwNodRef(frame)->ReadChild(*std::exchange(next, next->NextSiblingElement()));
         else {
             frame->EndReading();
-            m_Unread.pop_back();
+            m_OpenFrames.pop_back();
         }
     }
     return true;
@@ -41,9 +41,9 @@ bool CPageReading::ReadOn(CPageBudget& budget)
 
 void CPageReading::End()
 {
-    m_Unread.clear();
+    m_OpenFrames.clear();
     m_Root = nullptr;
-    m_Document = nullptr;
+    m_DocumentToReadInSteps = nullptr;
     DropFormer();
 }
 

@@ -12,7 +12,7 @@ class TiXmlElement;
 // Reads the document of a page, which may take several frames. Until the end the former page stays on the screen.
 class CPageReading {
 public:
-    void Begin(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document,
+    void Begin(const TiXmlElement* root, std::shared_ptr<const CXmlTree> documentToReadInSteps,
                CMwNodRef<CGameDrovalinkPage> former);
     // Reads the content of `frame` in a later step, beginning with the element `first`.
     void ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* first);
@@ -20,18 +20,18 @@ public:
     void End();
     void DropFormer();
 
-    bool IsOver() const { return m_Unread.empty(); }
+    bool IsOver() const { return m_OpenFrames.empty(); }
     const TiXmlElement* GetRoot() const { return m_Root; } // null after the end
     CGameDrovalinkPage* GetFormer() const;
 
 private:
-    struct SUnread {
+    struct SOpenFrame {
         CMwNodRef<CGameDrovalinkFrame> Frame;
         const TiXmlElement* Next;
     };
-    std::vector<SUnread> m_Unread; // frames that are not complete, each inside the one before
+    std::vector<SOpenFrame> m_OpenFrames; // frames that are not complete, each inside the one before
     const TiXmlElement* m_Root = nullptr;
-    // Given if the page may be read over several frames; null: it is read at once.
-    std::shared_ptr<const CXmlTree> m_Document;
+    // null: the page is read at once
+    std::shared_ptr<const CXmlTree> m_DocumentToReadInSteps;
     CMwNodRef<CGameDrovalinkPage> m_Former;
 };

@@ -30,7 +30,7 @@ void CGameDrovalinkPage::AppendScriptText(std::string_view text)
     m_IsScriptChanged = true;
 }
 
-void CGameDrovalinkPage::ReadLibrary(const TiXmlElement& element)
+void CGameDrovalinkPage::ReadIncludableLibrary(const TiXmlElement& element)
 {
     if (const char* const name = element.Attribute("name")) m_Libraries[FromUtf8(name)] = XmlReadElementText(&element);
 }
@@ -199,25 +199,25 @@ void CGameDrovalinkPage::AddMouseOverEvents()
     CGameDrovalinkControl* const focused =
         MainFrame ? FindListener(MainFrame->GetFrame().GetDeepestFocused()) : nullptr;
     const CGameDrovalinkControl *const lastPointed = m_LastPointed.Get(), *const lastFocused = m_LastFocused.Get();
-    CGameDrovalinkControl* const former = m_MouseOverElement.Get();
-    CGameDrovalinkControl* mouseOverElement = former;
-    if (pointed != lastPointed && (!mouseOverElement || mouseOverElement == lastPointed)) mouseOverElement = pointed;
-    if (focused != lastFocused && (focused || mouseOverElement == lastFocused))
-        mouseOverElement = focused ? focused : pointed;
+    CGameDrovalinkControl* const former = m_PointedOrFocused.Get();
+    CGameDrovalinkControl* pointedOrFocused = former;
+    if (pointed != lastPointed && (!pointedOrFocused || pointedOrFocused == lastPointed)) pointedOrFocused = pointed;
+    if (focused != lastFocused && (focused || pointedOrFocused == lastFocused))
+        pointedOrFocused = focused ? focused : pointed;
     m_LastPointed = pointed;
     m_LastFocused = focused;
-    if (mouseOverElement == former) return;
+    if (pointedOrFocused == former) return;
     if (former && former->GetPage()) AddEvent(EDrovalinkEvent::MouseOut, former);
-    m_MouseOverElement = mouseOverElement;
-    if (mouseOverElement) AddEvent(EDrovalinkEvent::MouseOver, mouseOverElement);
+    m_PointedOrFocused = pointedOrFocused;
+    if (pointedOrFocused) AddEvent(EDrovalinkEvent::MouseOver, pointedOrFocused);
 }
 
 // Takes the focus from a control that lies off the screen, so that nobody presses it. An entry that is typed into keeps
 // the focus there, because a script may use it to read what is typed.
-void CGameDrovalinkPage::KeepFocusOnScreen()
+void CGameDrovalinkPage::UnfocusIfOffScreen()
 {
     CControlBase* const focused = MainFrame ? MainFrame->GetFrame().GetDeepestFocused() : nullptr;
-    if (focused && !focused->HasCapturedFocus() && !IsOnScreen(*focused)) UnfocusGone(*focused);
+    if (focused && !focused->HasCapturedFocus() && !CanBeOnScreen(*focused)) UnfocusGone(*focused);
 }
 
 bool CGameDrovalinkPage::TakeUserAction()
@@ -228,7 +228,7 @@ bool CGameDrovalinkPage::TakeUserAction()
 
 // Returns whether a script may give the focus to an entry of its page. Pages in the game, and pages of titles, need
 // TakeUserAction for that.
-bool CGameDrovalinkPage::MayFocusEntry()
+bool CGameDrovalinkPage::TakeRightToFocusEntry()
 {
     const bool stays = m_Params.HttpContext == kPageInGame || m_Params.HttpContext == kPageOfTitle;
     return !stays || TakeUserAction();
@@ -238,7 +238,7 @@ bool CGameDrovalinkPage::MayFocusEntry()
 bool CGameDrovalinkPage::OpenScriptLink(SUrlLinkInfo link)
 {
     const auto [isAllowed, needsUserAction] = GetPageLinkRights(ToUtf8(link.Url), link.Kind);
-    const bool staysInPlace = link.Kind == kLinkInPlace || m_Params.HttpContext == kPageInBrowser;
+    const bool staysInPlace = link.Kind == kLinkInPlaceOfPage || m_Params.HttpContext == kPageInBrowser;
     if (!isAllowed) return false;
     if (!TakeUserAction()) link.OpenerWebHost = GetWebHostName();
     if (link.OpenerWebHost && (needsUserAction || !staysInPlace)) return false;

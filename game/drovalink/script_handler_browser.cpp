@@ -84,10 +84,10 @@ CMwRoutine CGameScriptHandlerBrowser::RunBuddyDo(SGameDrovalinkHost::EBuddyActio
 void CGameScriptHandlerBrowser::BeforeScriptRun() { m_BuddyDo.Resume(); }
 
 EMwParamResult CGameScriptHandlerBrowser::SendCustomEvent(const CFastStringInt& type,
-                                                          const CFastBuffer<CFastStringInt>& params)
+                                                          const CFastBuffer<CFastStringInt>& paramsForPlugin)
 {
     constexpr size_t kMaxParams = 10;
-    if (params.size() > kMaxParams) return Refuse("Too many parameters.");
-    if (GetPage()) GetPage()->SendCustomEvent({ type, params });
+    if (paramsForPlugin.size() > kMaxParams) return Refuse("Too many parameters.");
+    if (GetPage()) GetPage()->SendCustomEvent({ type, paramsForPlugin });
     return kParamDone;
 }

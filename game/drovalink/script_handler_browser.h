@@ -16,7 +16,7 @@ class CGameScriptHandlerBrowser : public CGameDrovalinkScriptHandler {
 
     void ShowCurMapCard();
     EMwParamResult BuddyDo(SGameDrovalinkHost::EBuddyAction action, const CFastString& login, bool silent);
-    EMwParamResult SendCustomEvent(const CFastStringInt& type, const CFastBuffer<CFastStringInt>& params);
+    EMwParamResult SendCustomEvent(const CFastStringInt& type, const CFastBuffer<CFastStringInt>& paramsForPlugin);
 
 protected:
     SGameDrovalinkHost& m_Host;

@@ -75,14 +75,14 @@ CFastStringInt CGameScriptHandlerDrovaSphere::GetSubPageUrl() const
     return overlay ? overlay->GetTavokLiveSubPageUrl() : CFastStringInt();
 }
 
-void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
+void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& urlInOverlay)
 {
     CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
     if (!overlay) return;
     // A page of news that sets `SubPageUrl` replaces itself, so there is no former page to come back to.
     const bool isInPlace = GetPage() && GetPage()->GetParams().HttpContext == kPageOfNews;
     if (!m_IsTrusted && !isInPlace && !m_FormerSubPage) m_FormerSubPage = overlay->GetTavokLiveSubPageAddress();
-    SPageAddress address{ url };
+    SPageAddress address{ urlInOverlay };
     if (!m_IsTrusted) address.OpenerWebHost = GetPage() ? GetPage()->GetWebHostName() : CFastString();
     overlay->SetTavokLiveSubPage(address);
 }

@@ -55,9 +55,9 @@ private:
     float GetMusicVolume() const;
     void SetMusicVolume(const float& volume);
     CFastStringInt GetSubPageUrl() const;
-    void SetSubPageUrl(const CFastStringInt& url);
-    bool GetAddsPlayerInfos() const { return s_AddsPlayerInfos; }
-    void SetAddsPlayerInfos(const bool& adds) { s_AddsPlayerInfos = adds; }
+    void SetSubPageUrl(const CFastStringInt& urlInOverlay);
+    bool GetAddsPlayerInfos() const { return s_UnusedAddsPlayerInfos; }
+    void SetAddsPlayerInfos(const bool& adds) { s_UnusedAddsPlayerInfos = adds; }
     CGameDrovalinkPage* GetSubPage() const;
     void SubPageReload();
 
@@ -66,5 +66,5 @@ private:
     // that its pages have set for the music. `m_FormerSubPage`: the subpage that was open before.
     std::optional<float> m_PageMusicVolume;
     std::optional<SPageAddress> m_FormerSubPage;
-    static inline bool s_AddsPlayerInfos = false; // has no effect, but scripts may use it
+    static inline bool s_UnusedAddsPlayerInfos = false; // scripts may set it
 };

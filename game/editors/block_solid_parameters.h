@@ -11,7 +11,7 @@ public:
     CMwNodRef<CGameCtnBlock> Block;
     CMwNodRef<CPlugSolid> Solid; // the solid that the block shows, or the one that was saved last
     // The number that the saved solid gets among the looks of the block's model. Empty if no number is free.
-    std::optional<u32> UnusedLookIndex;
-    bool HasSavedSolid = false;
+    std::optional<u32> IndexForNewLook;
+    bool HasSolidToApply = false;
     SCameraOrbitalKey Camera; // the view, so that it stays the same when one editor hands over to the other
 };

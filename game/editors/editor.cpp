@@ -62,7 +62,7 @@ void CGameCtnEditor::InitEditor(CGameCtnApp& app)
     m_ActionMap = CreateActionMap();
     if (app.Flow->InputsReplayMode != CGameFlow::EInputsReplay::None)
         InputsReplay.Mode = EInputsReplayMode(app.Flow->InputsReplayMode);
-    InputsReplay.Start(GetInputPort(), m_ActionMap);
+    InputsReplay.StartPaused(GetInputPort(), m_ActionMap);
 
     constexpr u32 kOverlayPriority = 5;
     CScene3d* const scene = GameScene ? GameScene->GetScene() : nullptr;
@@ -120,7 +120,7 @@ void CGameCtnEditor::Suspend()
 {
     m_UpdateCommand->Stop();
     m_DrawCommand->Stop();
-    m_HadInputs = false;
+    m_HadInputsAtLastUpdate = false;
     // Test drives and pictures do not show the helpers.
     ShowHelpers({ m_InScene.get(), m_Overlay16By9.get(), m_NormalizedOverlay.get() }, false);
     if (App && !App->GetTopMenu()) App->InputRouting->StopPicker();
@@ -183,7 +183,7 @@ bool CGameCtnEditor::UpdateActionMap()
 {
     CInputPort& port = *GetInputPort();
     const bool isOurs = !IsUnderMenu(), isMapOurs = port.CurrentActionMap == m_ActionMap;
-    const bool wasOurs = std::exchange(m_HadInputs, isOurs);
+    const bool wasOurs = std::exchange(m_HadInputsAtLastUpdate, isOurs);
     if (isOurs == isMapOurs && isOurs == wasOurs) return false;
     if (isOurs != isMapOurs) port.SetActionMap(isOurs ? m_ActionMap : port.MenuInputsMap, EInputsMode::NotTimed);
     ReleaseHeldInputs();
@@ -220,7 +220,7 @@ void CGameCtnEditor::DrawFrameHelpers()
             drawer->SetOverlayRect({ rect.XMin, rect.YMin }, { rect.XMax, rect.YMax });
     }
     DrawHelpers({ .TimeMs = MwGetTime(EMwClock::Computer),
-                  .StepSeconds = InputsReplay.TakeStepSeconds(CMwCmdBufferCore::s_Instance->Timer.StepSeconds),
+                  .StepSeconds = InputsReplay.TakeEditorStepSeconds(CMwCmdBufferCore::s_Instance->Timer.StepSeconds),
                   .Overlay16By9 = *overlay16By9,
                   .NormalizedOverlay = *normalizedOverlay,
                   .Scene = m_InScene ? &m_InScene->TakeDrawSet() : nullptr });

@@ -117,7 +117,7 @@ private:
     EEditorStatus m_Status = EEditorStatus::NeverRun;
     bool m_IsActive = false;
     SInputActionMap* m_ActionMap = nullptr;
-    bool m_HadInputs = false; // whether the editor had the inputs when UpdateActionMap last looked
+    bool m_HadInputsAtLastUpdate = false;
     CMwNodRef<CMwCmdFastCall> m_UpdateCommand, m_DrawCommand;
     std::unique_ptr<CSceneHelperDrawer> m_InScene, m_Overlay16By9, m_NormalizedOverlay;
     std::unique_ptr<CScopedAudioBalance> m_Balance;

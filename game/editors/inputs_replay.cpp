@@ -34,11 +34,11 @@ static void SaveReplay(CInputReplay& replay, const CSystemFid* mapFid)
                                      kSaveWithoutEditorData, true);
 }
 
-void CEditorInputsReplay::Start(CInputPort* port, SInputActionMap* map)
+void CEditorInputsReplay::StartPaused(CInputPort* port, SInputActionMap* map)
 {
     m_Port = port;
     if (!port || Mode == EInputsReplayMode::Off) return;
-    port->LiveTextChar = 0;
+    port->LastTypedCharOrKey = 0;
     if (Mode == EInputsReplayMode::Record) {
         port->StartInputsRecord(map);
     } else {
@@ -63,7 +63,7 @@ void CEditorInputsReplay::Resume()
     m_InputTime = m_Port->GetInputTime();
 }
 
-float CEditorInputsReplay::TakeStepSeconds(float ofFrame)
+float CEditorInputsReplay::TakeEditorStepSeconds(float ofFrame)
 {
     if (!m_Port || !m_Port->IsRecordingOrPlaying()) return ofFrame;
     const u32 now = m_Port->GetInputTime();
@@ -86,7 +86,7 @@ bool CEditorInputsReplay::IsPlaying() const
 
 bool CEditorInputsReplay::IsLastUserKeyEscape() const
 {
-    return m_Port && m_Port->LiveTextChar == SInputKey("ESCAPE") << 16;
+    return m_Port && m_Port->LastTypedCharOrKey == SInputKey("ESCAPE") << 16;
 }
 
 void CEditorInputsReplay::EndRecordingOrPlayback() const { m_Port->InputsReplay_Stop(); }

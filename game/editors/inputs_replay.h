@@ -11,14 +11,14 @@ class CEditorInputsReplay {
 public:
     EInputsReplayMode Mode = EInputsReplayMode::Off; // taken from CGameFlow::InputsReplayMode, unless that is None
 
-    void Start(CInputPort* port, SInputActionMap* map); // begins paused: call Resume after it
+    void StartPaused(CInputPort* port, SInputActionMap* map); // call Resume after it
     void Pause() const;
     void Resume();
     void Stop(CSystemFid* mapFid); // if inputs were recorded, saves them in the user's folder and beside the map's file
     // Returns how many seconds motions in the editor, such as that of the camera, go on in this frame. Usually this is
     // `ofFrame`, the length of the frame. While inputs are recorded or played back, it is the time by which the
     // recording has gone on, because recordings leave out frames without inputs.
-    float TakeStepSeconds(float ofFrame);
+    float TakeEditorStepSeconds(float ofFrame);
     // While a recording plays, the editor cannot be left.
     bool IsPlaying() const;
     bool IsLastUserKeyEscape() const; // recorded keys do not count, only those that the user presses

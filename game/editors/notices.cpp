@@ -6,8 +6,8 @@
 void SGameEditorNotices::Add(const CFastStringInt& text, EColor color)
 {
     constexpr size_t kMaxNotices = 10;
-    if (m_Notices.size() == kMaxNotices) m_Notices.pop_back();
-    m_Notices.push_front({ text, color, MwGetTime(EMwClock::Computer) });
+    if (m_NoticesNewestFirst.size() == kMaxNotices) m_NoticesNewestFirst.pop_back();
+    m_NoticesNewestFirst.push_front({ text, color, MwGetTime(EMwClock::Computer) });
 }
 
 void SGameEditorNotices::Draw(const SSceneHelperDrawSet& set) const
@@ -16,8 +16,8 @@ void SGameEditorNotices::Draw(const SSceneHelperDrawSet& set) const
     constexpr u32 kDuration = 2000;
     constexpr float kHeight = 0.03f;
     const u32 now = MwGetTime(EMwClock::Computer);
-    for (size_t row = 0; row < m_Notices.size(); ++row) {
-        const SNotice& notice = m_Notices[row];
+    for (size_t row = 0; row < m_NoticesNewestFirst.size(); ++row) {
+        const SNotice& notice = m_NoticesNewestFirst[row];
         if (now - notice.Time > kDuration) continue;
         set.DrawText(notice.Text, { -1.57f, -0.87f + kHeight * float(row), 0 },
                      { .TextHeight = kHeight,

@@ -20,5 +20,5 @@ private:
         EColor Color;
         u32 Time;
     };
-    std::deque<SNotice> m_Notices; // the newest first
+    std::deque<SNotice> m_NoticesNewestFirst;
 };

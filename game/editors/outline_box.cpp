@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CGameOutlineBox) = {
     .ClassId = 0x03045000,
     .Factory = MwNew<CGameOutlineBox>,
     .Members = {
-        NODE(Mobil, CSceneMobil, .Access = kReadWrite | kNeverNull),
+        NODE(Mobil, CSceneMobil, .Access = kReadWrite | kRefusesNull),
         FIELD(AdditiveElseBlendSrcA),
         FIELD(IsShowQuads),
         FIELD(IsShowLines),
@@ -207,19 +207,19 @@ bool CGameOutlineBox::SetFromCells(std::span<const u8> cells, const GmNat3& bloc
     return UpdateVisibility();
 }
 
-bool CGameOutlineBox::SetFromBlocks(std::span<const GmNat3> blocks, std::span<const u32> dirs)
+bool CGameOutlineBox::SetFromBlocks(std::span<const GmNat3> markerCoords, std::span<const u32> markerDirs)
 {
-    if (blocks.size() != dirs.size()) return false;
+    if (markerCoords.size() != markerDirs.size()) return false;
     auto& markers = GetVisual<CPlugVisualIndexedTriangles>(m_Markers);
     markers.SetVertexCount(0);
     markers.GetIndices().clear();
     SetLight(*m_Markers.Shader, Scaled(kGreen, 1), true, 1);
     const GmVec3 size{ g_CellGeometry.SquareSize, g_CellGeometry.SquareHeight, g_CellGeometry.SquareSize };
-    for (size_t i = 0; i < blocks.size(); ++i) {
+    for (size_t i = 0; i < markerCoords.size(); ++i) {
         GmIso4 location;
-        location.SetRotYQuarterTurns(dirs[i] < 4 ? RotationIndex(dirs[i]) : 0);
-        location.Transl = { (float(blocks[i].x) + 0.5f) * size.x, (float(blocks[i].y) + 0.5f) * size.y,
-                            (float(blocks[i].z) + 0.5f) * size.z };
+        location.SetRotYQuarterTurns(markerDirs[i] < 4 ? RotationIndex(markerDirs[i]) : 0);
+        location.Transl = { (float(markerCoords[i].x) + 0.5f) * size.x, (float(markerCoords[i].y) + 0.5f) * size.y,
+                            (float(markerCoords[i].z) + 0.5f) * size.z };
         markers.AddDirectionMarker(location, size * 0.5f, kGreen);
     }
     markers.ComputeBBox();

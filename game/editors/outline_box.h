@@ -21,7 +21,7 @@ class CGameOutlineBox : public CMwNod {
     bool SetFromCells(std::span<const u8> cells, const GmNat3& blocks, const GmNat3& subdivisions = { 1, 1, 1 });
     // Makes a marker for each block, which shows in which direction the block is turned. The translucent body stays as
     // it is.
-    bool SetFromBlocks(std::span<const GmNat3> blocks, std::span<const u32> dirs);
+    bool SetFromBlocks(std::span<const GmNat3> markerCoords, std::span<const u32> markerDirs);
     void Show();
     void Hide();
 

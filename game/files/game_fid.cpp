@@ -24,7 +24,7 @@ MW_CLASS_TABLE(CGameFid) = {
 
 using EPlace = SSystemStdFolders::EPlace;
 
-void CGameFid::SetFid(CFastStringInt name, CSystemFid* fid, s32 kind)
+void CGameFid::SetFid(CFastStringInt name, CSystemFid* fid, s32 folderKind)
 {
     Name = std::move(name);
     File = fid;
@@ -32,25 +32,25 @@ void CGameFid::SetFid(CFastStringInt name, CSystemFid* fid, s32 kind)
     m_IsFolder = m_IsOutsideKindFolders = false;
     if (!fid) return;
     for (const EPlace place : { EPlace::kOfUser, EPlace::kInData }) {
-        const CSystemFids* const root = UserFolders().GetFolder(place, kind);
+        const CSystemFids* const root = UserFolders().GetFolder(place, folderKind);
         if (root && fid->Folder && fid->Folder->GetDirNameRelativeTo(*root, &Path)) return;
     }
     m_IsOutsideKindFolders = true;
     Path.clear();
 }
 
-void CGameFid::SetNameAndPath(std::u16string_view name, std::u16string_view path)
+void CGameFid::SetNameAndPath(std::u16string_view folderName, std::u16string_view parentPath)
 {
-    Name = PathCanonical(name, true);
-    Path = PathCanonical(path, true);
+    Name = PathCanonical(folderName, true);
+    Path = PathCanonical(parentPath, true);
     Selected = false;
     m_IsFolder = true;
 }
 
-CMwNodRef<CGameFid> CGameFid::NewFolderItem(CSystemFids& folder, std::u16string_view path, FFactory make)
+CMwNodRef<CGameFid> CGameFid::NewFolderItem(CSystemFids& folder, std::u16string_view parentPath, FFactory make)
 {
     CMwNodRef<CGameFid> item = make ? make() : new CGameFid;
-    item->SetNameAndPath(folder.DirName, path);
+    item->SetNameAndPath(folder.DirName, parentPath);
     item->Fids = &folder;
     return item;
 }
@@ -66,15 +66,16 @@ public:
             if (item->IsFolder()) IsNew(item->GetFolder(), item->Path + item->Name);
     }
 
-    void Add(CSystemFids& folder, const CSystemFids& root, const CSystemFids* stop, const CFastStringInt& path)
+    void Add(CSystemFids& folder, const CSystemFids& root, const CSystemFids* excludedFolder,
+             const CFastStringInt& parentPath)
     {
-        if (&folder == stop) return;
+        if (&folder == excludedFolder) return;
         CFastStringInt below;
         if (&folder != &root) {
-            below = path + folder.DirName + u'\\';
-            if (IsNew(&folder, below)) m_List.push_back(CGameFid::NewFolderItem(folder, path, m_Make));
+            below = parentPath + folder.DirName + u'\\';
+            if (IsNew(&folder, below)) m_List.push_back(CGameFid::NewFolderItem(folder, parentPath, m_Make));
         }
-        for (const CMwNodRef<CSystemFids>& child : folder.Trees) Add(*child, root, stop, below);
+        for (const CMwNodRef<CSystemFids>& child : folder.Trees) Add(*child, root, excludedFolder, below);
     }
 
 private:
@@ -92,30 +93,30 @@ private:
 
 } // namespace
 
-void CGameFid::AddFolderItemsOfKind(List& list, s32 kind, s32 rootKind, s32 stopKind, FFactory make)
+void CGameFid::AddFolderItemsOfKind(List& list, s32 folderKind, s32 pathRootKind, s32 excludedKind, FFactory make)
 {
-    UserFolders().Refresh(kind);
+    UserFolders().Refresh(folderKind);
     CFolderItems items(list, make);
     for (const EPlace place : { EPlace::kInData, EPlace::kOfUser }) {
-        if (place == EPlace::kInData && rootKind == SSystemStdFolders::kRoots) continue;
-        CSystemFids *const folder = UserFolders().GetFolder(place, kind), *const root =
-                                                                              UserFolders().GetFolder(place, rootKind);
-        CFastStringInt path;
+        if (place == EPlace::kInData && pathRootKind == SSystemStdFolders::kRoots) continue;
+        CSystemFids *const folder = UserFolders().GetFolder(place, folderKind), *const root = UserFolders().GetFolder(
+                                                                                    place, pathRootKind);
+        CFastStringInt parentPath;
         if (!folder || !root) continue;
-        if (folder != root && folder->Parent) folder->Parent->GetDirNameRelativeTo(*root, &path);
-        items.Add(*folder, *root, UserFolders().GetFolder(place, stopKind), path);
+        if (folder != root && folder->Parent) folder->Parent->GetDirNameRelativeTo(*root, &parentPath);
+        items.Add(*folder, *root, UserFolders().GetFolder(place, excludedKind), parentPath);
     }
 }
 
-CGameFid::List CGameFid::ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds, bool recursive)
+CGameFid::List CGameFid::ListFids(s32 folderKind, u32 classId, std::span<const u32> furtherClassIds, bool recursive)
 {
     List list;
-    for (CSystemFid* fid : UserFolders().ListFids(kind, classId, furtherClassIds)) {
+    for (CSystemFid* fid : UserFolders().ListFids(folderKind, classId, furtherClassIds)) {
         const CMwNodRef<CGameFid> item = new CGameFid;
-        item->SetFid(fid->FileName, fid, kind);
+        item->SetFid(fid->FileName, fid, folderKind);
         if (recursive || item->Path.empty()) list.push_back(item);
     }
-    AddFolderItemsOfKind(list, kind, kind, SSystemStdFolders::kNone);
+    AddFolderItemsOfKind(list, folderKind, folderKind, SSystemStdFolders::kNone);
     return list;
 }
 

@@ -13,20 +13,21 @@ class CGameFid : public CMwNod {
     using List = CFastBuffer<CMwNodRef<CGameFid>>;
     using FFactory = CGameFid* (*)(); // makes the items; if null, they are plain CGameFid objects
 
-    // `kind` is a kind of user folder. FilterFids leaves out a file that lies in no folder of this kind.
-    void SetFid(CFastStringInt name, CSystemFid* fid, s32 kind);
-    virtual void SetNameAndPath(std::u16string_view name, std::u16string_view path); // makes this a folder
+    // `folderKind` is a kind of user folder. FilterFids leaves out a file that lies in no folder of this kind.
+    void SetFid(CFastStringInt name, CSystemFid* fid, s32 folderKind);
+    virtual void SetNameAndPath(std::u16string_view folderName, std::u16string_view parentPath); // makes this a folder
     CSystemFid* GetFid() const { return File.Get(); }
     CSystemFids* GetFolder() const { return Fids.Get(); }
     bool IsFolder() const { return m_IsFolder; } // true also when the folder is gone
-    static CMwNodRef<CGameFid> NewFolderItem(CSystemFids& folder, std::u16string_view path, FFactory make);
+    static CMwNodRef<CGameFid> NewFolderItem(CSystemFids& folder, std::u16string_view parentPath, FFactory make);
 
     // Lists the files of these classes by name, then the folders. Without `recursive`, the files in these folders are
     // left out. A folder that exists both among the user's files and in the data is listed once.
-    static List ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {}, bool recursive = true);
-    // Adds the folder of `kind`, unless it is that of `rootKind`, and all folders below it. Their paths begin in the
-    // folder of `rootKind`. The folder of `stopKind` is left out, with all that lies in it.
-    static void AddFolderItemsOfKind(List& list, s32 kind, s32 rootKind, s32 stopKind, FFactory make = nullptr);
+    static List ListFids(s32 folderKind, u32 classId, std::span<const u32> furtherClassIds = {}, bool recursive = true);
+    // Adds the folder of `folderKind`, unless it is that of `pathRootKind`, and all folders below it. Their paths begin
+    // in the folder of `pathRootKind`. The folder of `excludedKind` is left out, with all that lies in it.
+    static void AddFolderItemsOfKind(List& list, s32 folderKind, s32 pathRootKind, s32 excludedKind,
+                                     FFactory make = nullptr);
 
     // The items that FilterFids returns. A folder becomes selected if one of the accepted files below it is selected.
     enum class EShow { Folders, Files, Both };

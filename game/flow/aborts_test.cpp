@@ -69,7 +69,7 @@ struct Aborts : SLocalPlay {
         note(bool(Game->Editor), "editor ");
         note(bool(Game->CurrentPlayground), "playground ");
         note(bool(Game->ClipViewer), "clip ");
-        note(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->KeepsWaitMessages, "dialog ");
+        note(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->KeepsAnsweredWaitMessages, "dialog ");
         note(!Game->ActiveMenus.empty(), "menu ");
         note(Game->LoadProgress->GetState() != CGameLoadProgress::EState::Idle, "load screen ");
         note(!Viewport.GetLayerSet().Cameras.empty() || !Viewport.GetLayerSet().Overlays.empty(), "picture ");
@@ -128,7 +128,7 @@ TEST_F(Aborts, SplitScreenLeavesNothingBehind)
     for (int i = 0; i < 2; ++i) {
         const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
         profile->Init();
-        Game->Flow->SplitScreen.Profiles.push_back({ profile });
+        Game->Flow->SplitScreen.ProfilesBySeat.push_back({ profile });
     }
     Game->Flow->Playlist = { Menus->SelectedChallengeInfo };
     EndAtEachWait([&] { return GameState_LocalLoop(*Game); });

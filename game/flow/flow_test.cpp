@@ -82,7 +82,7 @@ TEST_F(GameFlow, BenchesComputeFrameRatesAndNumberTheirReports)
     const SBenchFigures figures = ComputeBenchFigures(samples, 22);
     EXPECT_NEAR(figures.Average, 45.4545f, 1e-3);
     EXPECT_NEAR(figures.Deviation, 7.77f, 0.01);
-    EXPECT_EQ(std::vector(std::begin(figures.FramePercents), std::end(figures.FramePercents)),
+    EXPECT_EQ(std::vector(std::begin(figures.SlowFramePercents), std::end(figures.SlowFramePercents)),
               (std::vector<float>{ 100, 100, 10, 10, 0, 0, 0 }));
     EXPECT_EQ(ComputeBenchFigures({}, 22).Average, 0);
 

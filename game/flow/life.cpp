@@ -109,7 +109,7 @@ CMwRoutine CGameCtnApp::ResetSessionForProfile()
 }
 
 // Ends the session in a hurry, if the application is shut down before QuitTask has ended it.
-void CGameCtnApp::EndSession()
+void CGameCtnApp::SaveAndDisconnectQuickly()
 {
     constexpr u32 kPatience = 5000, kMaxFrames = 5000;
     CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
@@ -128,7 +128,7 @@ void CGameCtnApp::Shutdown()
 {
     m_MainLoop.Abort();
     m_Quit.Abort();
-    if (IsStarted() && !m_IsQuitComplete) EndSession();
+    if (IsStarted() && !m_IsQuitComplete) SaveAndDisconnectQuickly();
     for (CGameTask* const task : { &m_Quit, &m_Disconnection, &UpdateBuddiesTask, &BuddySwitchTask, &RemoveSkinTask,
                                    &Flow->DiskWarning, &Flow->SignedOutNotice })
         task->Abort();

@@ -171,7 +171,7 @@ void CLocalSession::KeepStatistics()
                                             .Resets = m_ResetCount,
                                             .Finishes = m_FinishCount,
                                             .LocalGameKind = m_App.LocalGame.Kind,
-                                            .IsRace = map->IsRaceMapType() });
+                                            .IsRaceMapType = map->IsRaceMapType() });
         player.Profile->NeedsSave = true;
     }
     m_App.SaveCurrentProfile(); // not only at the end, because many maps may follow

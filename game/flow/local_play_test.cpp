@@ -173,11 +173,11 @@ TEST_F(LocalPlay, SplitScreenPlayersAreListedWhileTheyPlay)
     Game->LocalGame.Kind = kLocalSplitScreen;
     for (const auto& [count, players] :
          { std::pair(1, "local "), { 3, "*splitscreen_0*:100 *splitscreen_1*:101 *splitscreen_2*:102 " } }) {
-        Flow->SplitScreen.Profiles.assign(2, { nullptr });
+        Flow->SplitScreen.ProfilesBySeat.assign(2, { nullptr });
         for (int i = 0; i < count; ++i) {
             const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
             profile->Init();
-            Flow->SplitScreen.Profiles[i % 2].push_back(profile);
+            Flow->SplitScreen.ProfilesBySeat[i % 2].push_back(profile);
         }
         {
             const CLocalPlayers shared(*Game);

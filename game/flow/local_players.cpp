@@ -19,7 +19,7 @@ CLocalPlayers::CLocalPlayers(CGameCtnApp& app) : m_App(app)
 {
     if (app.LocalGame.Kind != kLocalSplitScreen || !app.Network) return;
     std::vector<CMwNodRef<CGamePlayerProfile>> profiles;
-    for (const auto& screen : app.Flow->SplitScreen.Profiles)
+    for (const auto& screen : app.Flow->SplitScreen.ProfilesBySeat)
         for (const auto& profile : screen)
             if (profile) profiles.push_back(profile);
     if (profiles.size() < 2) return;

@@ -345,7 +345,7 @@ static FNext ChangePassword(CGameCtnApp& app)
 
 static FNext SaveProfilePage(CGameCtnApp& app)
 {
-    const SGameAccountPage page = app.Menus->Part<CProfilePage>().FindChanges();
+    const SGameAccountPage page = app.Menus->Part<CProfilePage>().GetPageContent();
     // If the changes could not be sent, and the player wants to try again, the page opens again with what was typed.
     if (!co_await CommitMenuProfileRemoteData(app, page)) co_return co_await ShowProfilePage(app);
     CPasswordWiper(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // the password must not outlive its page
@@ -405,7 +405,7 @@ static constexpr struct SMenuTask {
     FNext (*Run)(CGameCtnApp&);
 } kMenuTasks[] = {
     { EResult::WatchReplays, kStateReplay, OfferReplayActions },
-    { EResult::OpenReplay, kStateQuickReplay, OpenReplay },
+    { EResult::OpenReplay, kStateQuickReplay, OfferToRaceOrWatchReplay },
     { EResult::EditAnimations, kStateAnimationEditor, EditAnimations },
     { EResult::RaceReplay, kStateOpponent, RaceReplay },
     { EResult::TryScore, kStateScoreRequest, TryScoreRequest },

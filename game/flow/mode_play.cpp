@@ -57,7 +57,7 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayMapByMode(CGameCtnApp& app, CModeRules& rul
         if (next == Over || (rules.IsMapOver() && mapCount < 2)) break;
         if (next != NextMap) continue;
         CGameFlow::SPlayed played{ .Next = kStateLocalInit };
-        if (script.NextMap.IsChosen) played.NextMap = script.NextMap.Index % mapCount;
+        if (script.NextMap.IsChosen) played.NextMap = script.NextMap.PlaylistIndex % mapCount;
         co_return played;
     }
     co_return {};

@@ -63,7 +63,7 @@ static void ForgetOnlineCopies(CGamePlayerProfile& profile)
 {
     for (const auto& chunk : profile.GetChunks()) {
         chunk->IsSynchronizedFromMS = false;
-        chunk->UnansweredChecksumParts = 0;
+        chunk->PackedUnansweredChecksums = 0;
     }
     profile.ClearRemovedChunks(profile.CollectChunksToUpload({}).Removed);
 }
@@ -153,7 +153,7 @@ static CMwRoutine SendStatistics(CGameCtnApp& app, CMwNodRef<CGamePlayerProfile>
     if (server && !medals.empty()) co_await AskMasterServer(server->SendMedals(medals));
 }
 
-CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 occasion)
+CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 uploadOccasion)
 {
     const CMwNodLink<CGameMasterServer> server = app.Game.MasterServer;
     const CMwNodRef<CGamePlayerProfile> profile = GetSignedInOrCurrentProfile();
@@ -165,7 +165,7 @@ CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 occasion
     std::erase_if(upload.Removed, [&](const auto& chunk) { return !server->AreChunksKnown(chunk.GameName); });
     if (upload.Chunks.empty() && upload.Removed.empty()) co_return;
     if (!server->HasFeature("OnlineProfileChunks")) upload = {};
-    co_await AskMasterServer(server->UpdateOnlineProfile(*profile, upload, occasion));
+    co_await AskMasterServer(server->UpdateOnlineProfile(*profile, upload, uploadOccasion));
 }
 
 CMwRoutine DisconnectFromInternet(CGameCtnApp& app)

@@ -8,5 +8,5 @@ class CGameCtnApp;
 // Send what the player has done, so that it is there wherever the player plays next. Parts of the profile that do not
 // arrive go with the next upload. DisconnectFromInternet also signs out. With an empty `title`, DisconnectFromTitle
 // sends only what belongs to no title.
-CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 occasion);
+CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 uploadOccasion);
 CMwRoutine DisconnectFromInternet(CGameCtnApp& app);

@@ -24,18 +24,19 @@
 
 #include <algorithm>
 
-CMwNodRef<CGameCtnGhost> FindLocalPlayerGhost(const CGameCtnApp& app, bool isFormer)
+CMwNodRef<CGameCtnGhost> FindLatestLocalPlayerGhost(const CGameCtnApp& app, bool usesFormerReplay)
 {
     const CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();
-    return player ? FindPlayerGhost(app, *player, isFormer) : nullptr;
+    return player ? FindLatestPlayerGhost(app, *player, usesFormerReplay) : nullptr;
 }
 
-CMwNodRef<CGameCtnGhost> FindPlayerGhost(const CGameCtnApp& app, const CGamePlayerInfo& player, bool isFormer)
+CMwNodRef<CGameCtnGhost> FindLatestPlayerGhost(const CGameCtnApp& app, const CGamePlayerInfo& player,
+                                               bool usesFormerReplay)
 {
     const auto* const playground = dynamic_cast<CGamePlayground*>(app.CurrentPlayground.Nod());
     if (!playground) return nullptr;
     const CGameCtnReplayRecord* const replay =
-        isFormer ? playground->PrevReplayRecord.Get() : playground->ReplayRecord.Get();
+        usesFormerReplay ? playground->PrevReplayRecord.Get() : playground->ReplayRecord.Get();
     return replay ? replay->FindGhostByLogin(player.GetLogin()) : nullptr;
 }
 
@@ -87,18 +88,18 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
     return UserFolders().FindFid(kAutosavesFolder, name, true);
 }
 
-// Saves the player's latest run in the present replay or, with `isFormer`, in the former one. A slower or unfinished
-// run replaces a better one only if the player has asked for it: then `isAskedFor` is set, and the player sees a
-// message.
-CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isAskedFor)
+// Saves the player's latest run in the present replay or, with `usesFormerReplay`, in the former one. A slower or
+// unfinished run replaces a better one only if the player has asked for it: then `isAskedFor` is set, and the player
+// sees a message.
+CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool usesFormerReplay, bool isAskedFor)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
-    CMwNodRef<CGameCtnGhost> ghost = FindLocalPlayerGhost(app, isFormer);
+    CMwNodRef<CGameCtnGhost> ghost = FindLatestLocalPlayerGhost(app, usesFormerReplay);
     // If the present replay has no run of the player, takes the run of the former replay, which can be a solution that
     // the player has loaded.
-    if (!ghost && isAskedFor) ghost = FindLocalPlayerGhost(app, true);
+    if (!ghost && isAskedFor) ghost = FindLatestLocalPlayerGhost(app, true);
     if (map && !ghost && isAskedFor) co_await Tell(app, u"You must finish the map before its solution can be saved.");
-    if (!map || !ghost || (isFormer && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
+    if (!map || !ghost || (usesFormerReplay && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map);
     SetReplayAuthorAndTitle(app, *replay);

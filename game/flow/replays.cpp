@@ -118,7 +118,7 @@ static CMwRoutine Validate(CGameCtnApp& app, FReplay replay)
 
 CMwRoutineOf<bool> CGameFlow::AskShootParams()
 {
-    const auto params = CGameCtnMediaShootParams::GetOfProfile(App.Game.Profile.Get());
+    const auto params = CGameCtnMediaShootParams::GetVideoParamsOfProfile(App.Game.Profile.Get());
     const FReplay& replay = App.CurrentReplay;
     const CGameCtnMediaClip* const clip = replay ? replay->Clip.Get() : nullptr;
     const float duration = clip     ? clip->GetDuration() - clip->PlayStartTime
@@ -131,7 +131,7 @@ CMwRoutine CGameFlow::ShootClip(CMwNodRef<CGameCtnMediaClip> clip)
 {
     if (!clip) co_return;
     const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(App);
-    const auto params = CGameCtnMediaShootParams::GetOfProfile(App.Game.Profile.Get());
+    const auto params = CGameCtnMediaShootParams::GetVideoParamsOfProfile(App.Game.Profile.Get());
     co_await ::ShootClip({ .Clip = clip, .Context = context, .Params = params, .Ranges = GetShootRanges(*clip) });
 }
 
@@ -175,7 +175,7 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     replay->Clip = clip;
     replay->Ghosts.clear();
     const auto context = CreateZizuzUzevedaContext(app);
-    context->StandaloneClip = clip;
+    context->ClipOutsideMap = clip;
     const CMwNodRef<CGameCtnZizuzUzeveda> editor = MakeMediaTracker(app, *context);
     editor->IsSimpleMode = isSimple;
     app.Switcher->SetEditor(editor.Get());
@@ -217,7 +217,7 @@ FNext OfferReplayActions(CGameCtnApp& app)
     }
 }
 
-FNext OpenReplay(CGameCtnApp& app)
+FNext OfferToRaceOrWatchReplay(CGameCtnApp& app)
 {
     const FReplay replay =
         co_await LoadMergedReplay(app, { app.Menus->ChosenReplays.begin(), app.Menus->ChosenReplays.end() });

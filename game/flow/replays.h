@@ -7,8 +7,9 @@
 // Merges the replays that the player has chosen into one, and lets the player watch it, edit it, race against it or do
 // other things with it.
 CMwRoutineOf<EMenuNext> OfferReplayActions(CGameCtnApp& app);
-CMwRoutineOf<EMenuNext> OpenReplay(CGameCtnApp& app); // opens a replay from outside the menus, such as a link
-CMwRoutine ShootReplaysAndQuit(CGameCtnApp& app);     // makes videos of the replays named at the start, then quits
+// for a replay that was chosen outside the menus, such as by a link
+CMwRoutineOf<EMenuNext> OfferToRaceOrWatchReplay(CGameCtnApp& app);
+CMwRoutine ShootReplaysAndQuit(CGameCtnApp& app); // makes videos of the replays named at the start, then quits
 // Returns the choice of a race against `replay`, by the rules of the campaign that has its map. SMapChoice::MapUid is
 // null, because the game takes the map from the replay in CGameFlow::Opponent.
 SMapChoice MakeRaceAgainstReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay);

@@ -31,7 +31,7 @@ static void KeepRecord(CGamePlayerProfile& player, const CGameCtnChallengeInfo& 
 
 static CMwNodRef<CGameCtnGhost> FindFinishedRun(const CGameCtnApp& app, const CMwNodRef<CGamePlayerInfo>& player)
 {
-    const CMwNodRef<CGameCtnGhost> run = player ? FindPlayerGhost(app, *player, false) : nullptr;
+    const CMwNodRef<CGameCtnGhost> run = player ? FindLatestPlayerGhost(app, *player, false) : nullptr;
     return run && run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown ? run : nullptr;
 }
 
@@ -84,7 +84,7 @@ void StoreValidationRun(CGameCtnApp& app)
     const CMwNodRef<CGameCtnEditor> editor = app.Editor;
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     const bool wasMeant = editor && editor->GetStatus() == EEditorStatus::TestWithParameter;
-    const CMwNodRef<CGameCtnGhost> run = FindLocalPlayerGhost(app, false);
+    const CMwNodRef<CGameCtnGhost> run = FindLatestLocalPlayerGhost(app, false);
     if (!wasMeant || !map || !map->IsRaceMapType() || !run) return;
     if (run->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown) return;
     map->SetAuthorResult(run->Result.RaceTime, 0);
@@ -97,6 +97,6 @@ void StoreRunForCutScenes(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnEditor> editor = app.Editor;
     CGameCtnChallenge* const map = app.GetChallenge();
-    const CMwNodRef<CGameCtnGhost> run = FindLocalPlayerGhost(app, false);
+    const CMwNodRef<CGameCtnGhost> run = FindLatestLocalPlayerGhost(app, false);
     if (editor && editor->GetStatus() == EEditorStatus::EditEndRaceReplay && map && run) KeepForCutScenes(*map, *run);
 }

@@ -168,7 +168,7 @@ CMwRoutineOf<bool> ShowSlides(CGameCtnApp& app, SSlideShow show)
     const std::vector<SGameSlide> slides = ListSlides(*show.Folder);
     const CHiddenPointer hidden(*app.InputPort);
     // the keys of the menus work during the show, so that the player can end it
-    const std::shared_ptr<void> keys = app.InputRouting->HoldMenuKeys();
+    const std::shared_ptr<void> keys = app.InputRouting->KeepMenuKeysActive();
     for (const SGameSlide& slide : slides)
         if (co_await ShowSlide(app, show, slide, &slide == &slides.back()) == ESlideEnd::WasSkipped) co_return true;
     co_return false;

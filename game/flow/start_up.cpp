@@ -112,7 +112,7 @@ static CMwRoutineOf<bool> FindMasterServer(CGameCtnApp& app)
                     { .Message = Translated(u"Checking the connection to the game master server.\nPlease wait..."),
                       .Abort = u"Cancel" }));
             co_await NextFrame();
-            isFound = co_await app.Flow->ConnectToInternet([&] { return waiting.IsCancelled(); });
+            isFound = co_await app.Flow->ConnectToInternet([&] { return waiting.IsWaitCancelled(); });
         }
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
         if (!isFound || !server || server->KnowsNoMasterServer) co_return false;
@@ -341,7 +341,7 @@ static CMwRoutine LoadContent(CGameCtnApp& app)
     const auto message = app.BasicDialogs->DoWaitMessage(
         { .Message = Translated(u"Please wait, loading..."), .HasProgress = true, .Abort = u"Cancel" });
     const CShownDialog waiting(*app.BasicDialogs, message);
-    app.Flow->LoadingMessage = message;
+    app.Flow->ContentLoadingMessage = message;
     co_await NextFrame();
     co_await InstallPacksAfterProfiles(&app);
     co_await app.InitAfterProfiles();

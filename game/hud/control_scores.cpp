@@ -8,7 +8,7 @@
 // clang-format off
 #define OLD_CHUNK_0 STORES(it.ListLineCount, it.ListColumnCount, it.CardModelPlayer)
 #define CHUNK_1 STORES(it.ListLineCount, it.ListColumnCount, it.HorizontalMargin, it.VerticalMargin, it.CenterMargin, \
-    it.m_HasOtherMargin, it.LabelHelpEnabled, it.LabelMessageEnabled, it.CardModelPlayer)
+    it.m_UnusedMarginFlag, it.LabelHelpEnabled, it.LabelMessageEnabled, it.CardModelPlayer)
 #define CHUNK_2 STORES(it.IsCentered)
 
 MW_CLASS_TABLE(CGamePlaygroundControlScores) = {

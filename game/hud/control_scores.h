@@ -32,7 +32,7 @@ private:
     CMwNodRef<CControlBase> CardModelPlayer;
     float PlayerScale = 1;
     float HorizontalMargin = 0.1f, VerticalMargin = 0.1f, CenterMargin = 0; // as parts of a card's size
-    bool m_HasOtherMargin = false;                                          // has no effect, but files hold it
+    bool m_UnusedMarginFlag = false;                                        // files hold it
     bool IsCentered = true;
     u32 Page = 0, PageCount = 1;
     bool LabelHelpEnabled = false, LabelMessageEnabled = false, HidePureSpectators = false;

@@ -90,7 +90,7 @@ SHud3dMarker& CGameHud3d::AddObjectMarker(CSceneMobil& object)
     SHud3dMarker& marker = m_Players.emplace_back(new SLabel)->Marker;
     marker.Reset(box);
     marker.Mobil = &object;
-    marker.VanishesWithMobil = true;
+    marker.VanishesIfMobilIsDestroyed = true;
     return marker;
 }
 
@@ -203,14 +203,14 @@ static void AddQuad(CPlugVisualIndexedTriangles& quads, GmVec2 center, GmVec2 si
     quads.AddQuad2D(center - size * 0.5f, center + size * 0.5f, depth, color);
 }
 
-void CGameHud3d::DrawBackground(CPlugVisualIndexedTriangles& quads, const SHud3dLayout& layout, GmVec2 anchor,
+void CGameHud3d::DrawBackground(CPlugVisualIndexedTriangles& quads, const SHud3dLayout& layout, GmVec2 lineEnd,
                                 const GmVec4& color) const
 {
     AddQuad(quads, layout.Center, layout.Size, 0.3f, color);
     const float bottom = layout.Center.y - layout.Size.y / 2;
-    if (Settings.ScreenCartoucheAltitude <= layout.Size.y / 2 || bottom <= anchor.y) return;
-    AddQuad(quads, { layout.Center.x, (bottom + anchor.y) / 2 }, // a line leads from the label down towards the object
-            { Settings.LineWidthRatio * Settings.DisplaySize, bottom - anchor.y }, 0.3f, color);
+    if (Settings.ScreenCartoucheAltitude <= layout.Size.y / 2 || bottom <= lineEnd.y) return;
+    AddQuad(quads, { layout.Center.x, (bottom + lineEnd.y) / 2 }, // a line leads from the label down towards the object
+            { Settings.LineWidthRatio * Settings.DisplaySize, bottom - lineEnd.y }, 0.3f, color);
 }
 
 void CGameHud3d::Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3dMarker::SPlace& place, bool isPlayer)
@@ -243,7 +243,7 @@ void CGameHud3d::Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3
     };
     if (parts.HasIcon)
         showPicture(label.Icon, *marker.Icon, layout.IconCenter, parts.IconSize,
-                    WithAlpha(GmColor().SetLinearFromSrgb(marker.Color), alpha * place.IconOpacity));
+                    WithAlpha(GmColor().SetLinearFromSrgb(marker.Color), alpha * place.IconOpacityFactor));
     if (parts.HasAvatar)
         showPicture(label.Avatar, *marker.Avatar, layout.AvatarCenter, layout.PictureWidth, { 1, 1, 1, alpha });
     if (parts.HasWhiteSquare)

@@ -26,8 +26,8 @@ struct SHud3dSettings {
 
     float AimMargin = 0,
           IconSizeRatio = 0.015f; // `IconSizeRatio` times DisplaySize is the width of icons before `IconScaling`
-    bool DoOcclusionTest = false;
-    float OccludedAlpha = 0.3f;
+    bool DimOccludedIcons = false;
+    float OccludedIconAlpha = 0.3f;
     struct SIconScaling {
         float NearScale = 1, NearDistance = 0, FarScale = 1, FarDistance = 0;
     };
@@ -65,7 +65,7 @@ private:
     using FLabels = std::vector<std::unique_ptr<SLabel>>;
     CScene2d* GetOverlayNod() const { return &GetOverlay(); }
     void Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3dMarker::SPlace& place, bool isPlayer);
-    void DrawBackground(CPlugVisualIndexedTriangles& quads, const SHud3dLayout& layout, GmVec2 anchor,
+    void DrawBackground(CPlugVisualIndexedTriangles& quads, const SHud3dLayout& layout, GmVec2 lineEnd,
                         const GmVec4& color) const;
     void DrawGauges(CPlugVisualIndexedTriangles& quads, const SHud3dMarker& marker, const SHud3dLayout& layout,
                     float alpha) const;

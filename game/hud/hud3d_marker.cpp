@@ -84,7 +84,7 @@ static bool IsShown(const CSceneMobil& mobil)
 std::optional<SHud3dMarker::SPlace> SHud3dMarker::Place(const SHud3dView& view, const SHud3dSettings& settings)
 {
     using enum EHud3dVisibility;
-    if (Visibility == Hidden || (VanishesWithMobil && !Mobil)) return {};
+    if (Visibility == Hidden || (VanishesIfMobilIsDestroyed && !Mobil)) return {};
     GmVec3 position = Position;
     if (Mobil) {
         if (!IsShown(*Mobil)) return {};
@@ -93,9 +93,9 @@ std::optional<SHud3dMarker::SPlace> SHud3dMarker::Place(const SHud3dView& view, 
     const float distance = Length(position - view.Camera.Transl);
     SPlace place = { .IconScale = GetIconScale(settings, distance) };
     if (settings.DoDistanceFade && (place.Opacity = Hud3dDistanceFade(distance, settings.DistMax)) == 0) return {};
-    const bool isTested = Visibility >= InSight || (Visibility == Pinned && settings.DoOcclusionTest);
+    const bool isTested = Visibility >= InSight || (Visibility == Pinned && settings.DimOccludedIcons);
     bool isSeen = !isTested || IsInSight(position, view, settings);
-    if (settings.DoOcclusionTest && !isSeen) place.IconOpacity = settings.OccludedAlpha;
+    if (settings.DimOccludedIcons && !isSeen) place.IconOpacityFactor = settings.OccludedIconAlpha;
 
     const GmVec3 up = view.Camera.GetAxisY(), raise = { 0, settings.WorldCartoucheAltitude, 0 };
     const GmVec3 top = position + raise + GmVec3{ HalfSize.x * up.x, HalfSize.y * up.y, HalfSize.z * up.z };

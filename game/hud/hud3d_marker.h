@@ -31,9 +31,9 @@ struct SHud3dMarker {
     void Reset(const GmBoxAligned& box);
 
     struct SPlace {
-        // The icon's opacity is `Opacity` times `IconOpacity`. With DoOcclusionTest, `IconOpacity` is OccludedAlpha
-        // while something hides the object, unless the marker's Visibility is OnScreen.
-        float Opacity = 1, IconOpacity = 1;
+        // The icon's opacity is `Opacity` times `IconOpacityFactor`. With DimOccludedIcons, `IconOpacityFactor` is
+        // OccludedIconAlpha while something hides the object, unless the marker's Visibility is OnScreen.
+        float Opacity = 1, IconOpacityFactor = 1;
         float IconScale = 1;
         // The point above which the label stands, on the screen: its edges are at -1 and 1, and x grows to the left.
         GmVec2 Anchor;
@@ -41,7 +41,7 @@ struct SHud3dMarker {
     // Returns where and how to draw the label in this frame, or nothing if it is not to be drawn.
     std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings);
 
-    bool VanishesWithMobil = false;
+    bool VanishesIfMobilIsDestroyed = false;
     CMwNodLink<CSceneMobil> Mobil;
     GmVec3 Position, HalfSize; // `Position`: in the space of the mobil, and turned with it; without one, in the world
     EHud3dVisibility Visibility = EHud3dVisibility::OnScreen;

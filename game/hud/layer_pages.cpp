@@ -22,14 +22,14 @@ void CLayerPages::Show(const std::vector<SLayerPlace>& layers)
         m_Params.Budget->Spend([&] { Drop(*page.Layer); });
         return true;
     });
-    m_Turns.ForEach(layers.size(), [&](size_t i) {
+    m_LoadTurns.ForEachFromFirstWaiting(layers.size(), [&](size_t i) {
         auto page = std::ranges::find(m_Pages, layers[i].Layer, &SPage::Layer);
         if (page == m_Pages.end()) page = m_Pages.insert(page, SPage{ layers[i].Layer });
-        return UpdatePage(*page, layers[i]);
+        return TryToUpdatePage(*page, layers[i]);
     });
 }
 
-bool CLayerPages::UpdatePage(SPage& page, const SLayerPlace& shown) const
+bool CLayerPages::TryToUpdatePage(SPage& page, const SLayerPlace& shown) const
 {
     CGamePlaygroundUILayer& layer = *shown.Layer;
     const auto counter = shown.Frame ? std::optional(layer.GetPageCounter()) : std::nullopt;
@@ -71,7 +71,7 @@ void CLayerPages::Load(CGamePlaygroundUILayer& layer) const
         return Drop(layer);
     }
     SGameDrovalinkPageParams params = m_Params;
-    params.Revision = layer.GetPageCounter();
+    params.ContentRevision = layer.GetPageCounter();
     const CMwNodRef<CGameDrovalinkPage> former =
         std::exchange(layer.LocalPage, CMwNodRef<CGameDrovalinkPage>(new CGameDrovalinkPage(std::move(params))));
     layer.LocalPage->LoadFromXml(root, document, former);

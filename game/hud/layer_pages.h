@@ -29,12 +29,12 @@ private:
         // The layer's counter of page changes, as it was when the text of this page was loaded.
         std::optional<u8> LoadedPageCounter = {};
     };
-    bool UpdatePage(SPage& page,
-                    const SLayerPlace& shown) const; // returns false if the new text of the page has to wait
+    // returns false if the new text of the page has to wait
+    bool TryToUpdatePage(SPage& page, const SLayerPlace& shown) const;
     bool CanBeginPage() const;
     void Load(CGamePlaygroundUILayer& layer) const;
 
     const SGameDrovalinkPageParams m_Params;
     std::vector<SPage> m_Pages;
-    CPageRotation m_Turns;
+    CPageRotation m_LoadTurns;
 };

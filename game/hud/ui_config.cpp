@@ -91,8 +91,9 @@ MW_CLASS_TABLE(CGamePlaygroundUIConfig) = {
 
 CGamePlaygroundUIConfig::CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* manager, u8 playerId,
                                                  CMwNodRef<CGamePlaygroundUILayer> drovalinkPageLayer,
-                                                 CGameNetPlayerInfo* record)
-    : m_Manager(manager), m_PlayerId(playerId), m_DrovalinkPageLayer(std::move(drovalinkPageLayer)), m_Record(record)
+                                                 CGameNetPlayerInfo* recordWithAnswers)
+    : m_Manager(manager), m_PlayerId(playerId), m_DrovalinkPageLayer(std::move(drovalinkPageLayer)),
+      m_RecordWithAnswers(recordWithAnswers)
 {
     if (playerId != kAll) Id = CMwId::FromNumber(u32(playerId) << 20);
 }
@@ -102,8 +103,8 @@ CGamePlaygroundUIConfig::~CGamePlaygroundUIConfig() = default;
 void CGamePlaygroundUIConfig::SetNetVariables(std::shared_ptr<SGameUIVariables> variables)
 {
     m_NetVariables = std::move(variables);
-    m_Traits.NetRead = m_NetVariables ? &m_NetVariables->Read : nullptr;
-    m_Traits.NetWrite = m_NetVariables ? &m_NetVariables->Write : nullptr;
+    m_Traits.NetRead = m_NetVariables ? &m_NetVariables->ReadHere : nullptr;
+    m_Traits.NetWrite = m_NetVariables ? &m_NetVariables->WrittenHere : nullptr;
 }
 
 void CGamePlaygroundUIConfig::Reset()
@@ -139,13 +140,13 @@ u64 CGamePlaygroundUIConfig::GetLastChange() const
 
 // Members for scripts, which name a player by the id of the player's first mobil.
 
-CMwId CGamePlaygroundUIConfig::IdOfPlayer(u32 player)
+CMwId CGamePlaygroundUIConfig::IdOfFirstMobil(u32 firstMobilNumber)
 {
-    if (player == SGameUIValues::kAnybody) return CMwId("*");
-    return player == SGameUIValues::kNobody ? CMwId() : CMwId::FromNumber(player);
+    if (firstMobilNumber == SGameUIValues::kAnybody) return CMwId("*");
+    return firstMobilNumber == SGameUIValues::kNobody ? CMwId() : CMwId::FromNumber(firstMobilNumber);
 }
 
-u32 CGamePlaygroundUIConfig::PlayerOfId(CMwId id)
+u32 CGamePlaygroundUIConfig::FirstMobilNumberOfId(CMwId id)
 {
     if (id == CMwId("*")) return SGameUIValues::kAnybody;
     return id.IsNumber() ? id.Value : SGameUIValues::kNobody;
@@ -181,7 +182,10 @@ void CGamePlaygroundUIConfig::SetDrovalinkPage(const CFastStringInt& page)
 
 // Layers, and the players' answers to them.
 
-SPlayerPageAnswers* CGamePlaygroundUIConfig::GetAnswers() const { return m_Record ? &m_Record->PageAnswers : nullptr; }
+SPlayerPageAnswers* CGamePlaygroundUIConfig::GetAnswers() const
+{
+    return m_RecordWithAnswers ? &m_RecordWithAnswers->PageAnswers : nullptr;
+}
 
 void CGamePlaygroundUIConfig::AddLayer(CGamePlaygroundUILayer* layer)
 {
@@ -256,7 +260,7 @@ EMwParamResult CGamePlaygroundUIConfig::SendNotice(const CFastStringInt& text, E
 EMwParamResult CGamePlaygroundUIConfig::CheckKeepsAnswers(const CGamePlaygroundUILayer* layer) const
 {
     if (!layer) return Fail("Layer is null");
-    return m_Record ? kParamDone : Fail("This UI isn't for a specific player.");
+    return m_RecordWithAnswers ? kParamDone : Fail("This UI isn't for a specific player.");
 }
 
 EMwParamResult CGamePlaygroundUIConfig::GetLayerDrovalinkAction(CFastString& action, CGamePlaygroundUILayer* layer)

@@ -15,10 +15,10 @@ class CGamePlaygroundUIConfigMgr;
 class SPlayerPageAnswers;
 enum EMwParamResult : int;
 
-// The variables that the script of a server and that of a player's interface write for each other. The scripts of this
-// machine read `Read` and write `Write`.
+// The variables that the script of a server and that of a player's interface write for each other. "Here" stands for
+// the scripts of this machine.
 struct SGameUIVariables {
-    CScriptTraitStorage Read, Write;
+    CScriptTraitStorage ReadHere, WrittenHere;
 };
 
 // What a mode's script shows to one player, or to all. The players' screens follow it: game/hud/ui_config_mgr.h.
@@ -27,9 +27,9 @@ class CGamePlaygroundUIConfig : public CMwNod {
 
     static constexpr u8 kAll = 255;
 
-    // The player's answers are kept in `record`.
     CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* manager, u8 playerId,
-                            CMwNodRef<CGamePlaygroundUILayer> drovalinkPageLayer, CGameNetPlayerInfo* record = nullptr);
+                            CMwNodRef<CGamePlaygroundUILayer> drovalinkPageLayer,
+                            CGameNetPlayerInfo* recordWithAnswers = nullptr);
     ~CGamePlaygroundUIConfig() override;
     CMwId* GetIdPtr() override { return &Id; }
     SScriptTraitsSet* GetScriptTraits() override { return &m_Traits; }
@@ -66,10 +66,10 @@ private:
     {
         Set<&SGameUIValues::Flags>((m_Values.Flags & ~(1u << Bit)) | u32(isSet) << Bit);
     }
-    template <auto Field> CMwId GetPlayer() const { return IdOfPlayer(m_Values.*Field); }
-    template <auto Field> void SetPlayer(const CMwId& player) { Set<Field>(PlayerOfId(player)); }
-    static CMwId IdOfPlayer(u32 player);
-    static u32 PlayerOfId(CMwId id);
+    template <auto Field> CMwId GetPlayer() const { return IdOfFirstMobil(m_Values.*Field); }
+    template <auto Field> void SetPlayer(const CMwId& player) { Set<Field>(FirstMobilNumberOfId(player)); }
+    static CMwId IdOfFirstMobil(u32 firstMobilNumber);
+    static u32 FirstMobilNumberOfId(CMwId id);
     CFastStringInt GetDrovalinkPage() const;
     void SetDrovalinkPage(const CFastStringInt& page);
     void SetCameraType(const u32& type);
@@ -89,7 +89,7 @@ private:
     const u8 m_PlayerId;
     CMwId Id; // the id that stands for this player in members like SpectatorAutoTarget
     const CMwNodRef<CGamePlaygroundUILayer> m_DrovalinkPageLayer;
-    CMwNodLink<CGameNetPlayerInfo> m_Record;
+    CMwNodLink<CGameNetPlayerInfo> m_RecordWithAnswers;
     SGameUIValues m_Values;
     CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>> UILayers;
     SScriptTraitsSet m_Traits;

@@ -43,18 +43,18 @@ CGamePlaygroundUIConfigMgr::CGamePlaygroundUIConfigMgr(SGameUISession* session)
 
 CGamePlaygroundUIConfigMgr::~CGamePlaygroundUIConfigMgr() = default;
 
-void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
+void CGamePlaygroundUIConfigMgr::SetMode(bool isModeScriptHere)
 {
     ResetAll();
     UILayers.clear();
     Notices.clear();
     CGameUISnapshots snapshots;
     for (const auto& ui : UI) { // removes from the players' screens what the scripts have shown
-        if (Session && ui->m_Sent.Message) Send(*ui, snapshots);
+        if (Session && ui->m_Sent.Message) SendIfBudgetAllows(*ui, snapshots);
         ui->m_Sent = {};
     }
-    m_ModeRulesUI = isServer;
-    if (!isServer) UI = { UIAll }; // removes all players here, because RemovePlayer does nothing from now on
+    m_IsModeScriptHere = isModeScriptHere;
+    if (!isModeScriptHere) UI = { UIAll }; // removes all players here, because RemovePlayer does nothing from now on
     m_ReceivedSnapshot.clear();
     LocalPlayerConfig->m_Traits.Local.Clear();
     ReadReceivedSnapshot();
@@ -84,7 +84,7 @@ CGamePlaygroundUIConfig* CGamePlaygroundUIConfigMgr::FindUI(u8 playerId) const
 void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
 {
     const u8 id = player.GetPlayerId();
-    if (!m_ModeRulesUI || !player.IsPerson() || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
+    if (!m_IsModeScriptHere || !player.IsPerson() || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
     UI.push_back(new CGamePlaygroundUIConfig(this, id, new CGamePlaygroundUILayer(kLayerOfPlayer),
                                              &GetRecordWithAnswers(player)));
     if (Session) UI.back()->SetNetVariables(Session->GetScriptVariables(id));
@@ -92,9 +92,9 @@ void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
 
 void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)
 {
-    if (!m_ModeRulesUI || player.IsRelay) return;
+    if (!m_IsModeScriptHere || player.IsRelay) return;
     if (const CMwNodRef<CGamePlaygroundUIConfig> ui = FindUI(player.GetPlayerId())) {
-        ui->m_Record.SetNod(nullptr); // other code may still hold the configuration
+        ui->m_RecordWithAnswers.SetNod(nullptr); // other code may still hold the configuration
         std::erase(UI, ui);
     }
     GetRecordWithAnswers(player).PageAnswers.Layers.clear();
@@ -166,8 +166,8 @@ bool CGamePlaygroundUIConfigMgr::FindChildPath(const CMwNod& target, SMwMemberPa
 
 // The server's side
 
-SGameUISnapshotRef CGamePlaygroundUIConfigMgr::BuildSnapshot(const CGamePlaygroundUIConfig& ui,
-                                                             CGameUISnapshots& snapshots) const
+SGameUISnapshotRef CGamePlaygroundUIConfigMgr::BuildSnapshotIfBudgetAllows(const CGamePlaygroundUIConfig& ui,
+                                                                           CGameUISnapshots& snapshots) const
 {
     const auto& forAll = UIAll->GetLayers();
     std::vector<CGamePlaygroundUILayer*> layers;
@@ -181,13 +181,13 @@ SGameUISnapshotRef CGamePlaygroundUIConfigMgr::BuildSnapshot(const CGamePlaygrou
         layers.push_back(ui.GetDrovalinkPageLayer());
     else if (hasPage(*UIAll))
         layers.push_back(UIAll->GetDrovalinkPageLayer());
-    return snapshots.Build(MergeUIValues(ui.GetValues(), UIAll->GetValues()), layers);
+    return snapshots.BuildIfBudgetAllows(MergeUIValues(ui.GetValues(), UIAll->GetValues()), layers);
 }
 
 void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
 {
     if (Session) Session->Update(now);
-    if (!m_ModeRulesUI || !Session) return;
+    if (!m_IsModeScriptHere || !Session) return;
     const bool isOnline = Session->IsOnline();
     const size_t first = isOnline ? m_Turn++ : 0, count = isOnline ? UI.size() - 1 : std::min<size_t>(UI.size() - 1, 1);
     CGameUISnapshots snapshots;
@@ -198,13 +198,13 @@ void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
     }
 }
 
-void CGamePlaygroundUIConfigMgr::SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period,
+void CGamePlaygroundUIConfigMgr::SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 delayAfterChange,
                                             CGameUISnapshots& snapshots)
 {
     auto& sent = ui.m_Sent;
     const u64 change = std::max(ui.GetLastChange(), UIAll->GetLastChange());
     if (!sent.UnsentSince && change != sent.Change) sent.UnsentSince = now;
-    if (!sent.UnsentSince || now - *sent.UnsentSince < period || !Send(ui, snapshots)) return;
+    if (!sent.UnsentSince || now - *sent.UnsentSince < delayAfterChange || !SendIfBudgetAllows(ui, snapshots)) return;
     sent.Change = change;
     sent.UnsentSince.reset();
 }
@@ -219,12 +219,13 @@ void CGamePlaygroundUIConfigMgr::CopyShownValues(u8 playerId, CGamePlaygroundUIC
 
 // Sends a player what has changed in the interface, or nothing if it has been changed back. An interface that is too
 // large is tried again when it changes.
-bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUISnapshots& snapshots)
+bool CGamePlaygroundUIConfigMgr::SendIfBudgetAllows(CGamePlaygroundUIConfig& ui, CGameUISnapshots& snapshots)
 {
     SGameUISnapshotRef& sent = ui.m_Sent.Message;
-    const SGameUISnapshotRef message = BuildSnapshot(ui, snapshots);
-    if (message && sent && sent->Crc == message->Crc && sent->Bytes.size() == message->Bytes.size()) return true;
-    const SGameUIDifference* const difference = message ? snapshots.Compare(sent, message) : nullptr;
+    const SGameUISnapshotRef message = BuildSnapshotIfBudgetAllows(ui, snapshots);
+    if (message && sent && sent->Crc == message->Crc && sent->UnpackedBytes.size() == message->UnpackedBytes.size())
+        return true;
+    const SGameUIDifference* const difference = message ? snapshots.CompareIfBudgetAllows(sent, message) : nullptr;
     if (!difference) return false;
     if (difference->Bytes.empty()) {
         Log("The interface of player " + std::to_string(ui.GetPlayerId()) + " is too large to be sent.");
@@ -256,7 +257,7 @@ void CGamePlaygroundUIConfigMgr::UpdateSequenceCompletion(u32 gameTime)
         const u32 own = u32(ui->GetValues().UISequence), all = u32(UIAll->GetValues().UISequence);
         const auto shown = EUISequence(own ? own : all ? all : 1);
         const bool isRecent = ui->m_SequenceTime && gameTime - *ui->m_SequenceTime < kLongest;
-        ui->UISequenceIsCompleted = !isRecent || shown == GetSeenSequence(ui->m_Record.Get());
+        ui->UISequenceIsCompleted = !isRecent || shown == GetSeenSequence(ui->m_RecordWithAnswers.Get());
         UIAll->UISequenceIsCompleted &= ui->UISequenceIsCompleted;
     }
 }
@@ -282,11 +283,11 @@ void CGamePlaygroundUIConfigMgr::QueueNotice(SGameUINotice notice)
     Notices.push_back(std::move(notice));
 }
 
-void CGamePlaygroundUIConfigMgr::SetLocalOverrides(u32 flags, u32 scoreTableHiding)
+void CGamePlaygroundUIConfigMgr::SetServerToolOverrides(u32 flags, u32 scoreTableHiding)
 {
-    if (flags == m_LocalFlags && scoreTableHiding == m_LocalScoreTableHiding) return;
-    m_LocalFlags = flags;
-    m_LocalScoreTableHiding = scoreTableHiding;
+    if (flags == m_ServerToolFlags && scoreTableHiding == m_ServerToolScoreTableHiding) return;
+    m_ServerToolFlags = flags;
+    m_ServerToolScoreTableHiding = scoreTableHiding;
     ReadReceivedSnapshot();
 }
 
@@ -322,10 +323,10 @@ bool CGamePlaygroundUIConfigMgr::ReadReceivedSnapshot()
         } catch (const CClassicBufferException&) {
             isWhole = false;
         }
-    values.Flags |= m_LocalFlags;
-    if (m_LocalScoreTableHiding == 1 && values.ScoreTableVisibility != EUIVisibility::ForcedHidden)
+    values.Flags |= m_ServerToolFlags;
+    if (m_ServerToolScoreTableHiding == 1 && values.ScoreTableVisibility != EUIVisibility::ForcedHidden)
         values.ScoreTableVisibility = EUIVisibility::Manual;
-    else if (m_LocalScoreTableHiding > 1)
+    else if (m_ServerToolScoreTableHiding > 1)
         values.ScoreTableVisibility = EUIVisibility::ForcedHidden;
     ui.SetValues(std::move(values));
     return isWhole;

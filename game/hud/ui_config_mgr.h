@@ -37,9 +37,9 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     explicit CGamePlaygroundUIConfigMgr(SGameUISession* session = nullptr);
     ~CGamePlaygroundUIConfigMgr() override;
 
-    // Clears all that modes have shown to players. `isServer`: from now on, a mode's script at this machine rules what
-    // players see.
-    void SetMode(bool isServer);
+    // Clears all that modes have shown to players. `isModeScriptHere`: from now on, a mode's script at this machine
+    // rules what players see.
+    void SetMode(bool isModeScriptHere);
     void AddPlayer(CGameNetPlayerInfo& player);
     void RemovePlayer(CGameNetPlayerInfo& player);
     void SyncToPlayers(u32 now);                 // called each frame; `now` is in ms
@@ -55,7 +55,7 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     // Changes what the local player sees, on top of what the mode's script sets. `flags`: bits of SGameUIValues::EFlag
     // to be set as well. `scoreTableHiding`: 0 leaves the table of scores as the script sets it; 1 shows it only while
     // the player holds its key, and not even then if the script hides it; higher values always hide it.
-    void SetLocalOverrides(u32 flags, u32 scoreTableHiding);
+    void SetServerToolOverrides(u32 flags, u32 scoreTableHiding);
 
     void ResetAll();
     EMwParamResult UILayerCreate(CGamePlaygroundUILayer*& layer);
@@ -72,20 +72,22 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
 
 private:
     EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player);
-    SGameUISnapshotRef BuildSnapshot(const CGamePlaygroundUIConfig& ui, CGameUISnapshots& snapshots) const;
-    void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period, CGameUISnapshots& snapshots);
-    bool Send(CGamePlaygroundUIConfig& ui, CGameUISnapshots& snapshots); // false: to be tried again in the next frame
+    SGameUISnapshotRef BuildSnapshotIfBudgetAllows(const CGamePlaygroundUIConfig& ui,
+                                                   CGameUISnapshots& snapshots) const;
+    void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 delayAfterChange, CGameUISnapshots& snapshots);
+    // false: to be tried again in the next frame
+    bool SendIfBudgetAllows(CGamePlaygroundUIConfig& ui, CGameUISnapshots& snapshots);
     bool ReadReceivedSnapshot();
 
-    bool m_ModeRulesUI = false;
+    bool m_IsModeScriptHere = false;
     CGameUILayers UILayers; // made by the script
-    u16 m_LastLayerNumber = kFirstUILayer;
+    u16 m_LastLayerNumber = kLowestScriptLayerNumber;
     CMwNodRef<CGamePlaygroundUIConfig> UIAll;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UI; // first UIAll, then one for each player
     CMwNodRef<CGamePlaygroundUIConfig> LocalPlayerConfig;
     u32 m_Turn = 0;
     std::vector<u8> m_ReceivedSnapshot;
-    u32 m_LocalFlags = 0, m_LocalScoreTableHiding = 0;
+    u32 m_ServerToolFlags = 0, m_ServerToolScoreTableHiding = 0;
 };
 
 // Returns the record that keeps the answers of a player. Players who share a screen share one.

@@ -79,7 +79,7 @@ EMwParamResult CreateUILayer(CGameUILayers& layers, u16* lastNumber, CGamePlaygr
     const auto isUsed = [&](u16 number) {
         return std::ranges::any_of(layers, [number](const auto& known) { return known->GetNumber() == number; });
     };
-    do *lastNumber = (*lastNumber - kFirstUILayer + 1) % kNumbers + kFirstUILayer;
+    do *lastNumber = (*lastNumber - kLowestScriptLayerNumber + 1) % kNumbers + kLowestScriptLayerNumber;
     while (isUsed(*lastNumber));
     layer = layers.emplace_back(new CGamePlaygroundUILayer(*lastNumber)).Get();
     return kParamDone;

@@ -57,8 +57,8 @@ private:
     u64 m_LastChange = ++g_UIChangeCount;
 };
 
-// The lowest number for layers that scripts create. 1 and 2 are the layers that UI configurations have from the start.
-constexpr u16 kFirstUILayer = 3;
+// 1 and 2 are the layers that UI configurations have from the start.
+constexpr u16 kLowestScriptLayerNumber = 3;
 // The layers of one script, as it makes and destroys them.
 using CGameUILayers = CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>>;
 EMwParamResult CreateUILayer(CGameUILayers& layers, u16* lastNumber, CGamePlaygroundUILayer*& layer);

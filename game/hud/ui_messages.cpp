@@ -5,7 +5,8 @@
 #include "game/hud/ui_values.h"
 #include "net/form/cursor.h"
 
-SGameUISnapshotRef CGameUISnapshots::Build(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers)
+SGameUISnapshotRef CGameUISnapshots::BuildIfBudgetAllows(SGameUIValues values,
+                                                         std::span<CGamePlaygroundUILayer* const> layers)
 {
     constexpr size_t kMaxSent = 255;
     layers = layers.first(std::min(layers.size(), kMaxSent));
@@ -28,21 +29,22 @@ SGameUISnapshotRef CGameUISnapshots::Build(SGameUIValues values, std::span<CGame
     return known = std::make_shared<SGameUISnapshot>(SGameUISnapshot{ std::move(message.Bytes), crc });
 }
 
-const SGameUIDifference* CGameUISnapshots::Compare(const SGameUISnapshotRef& former, const SGameUISnapshotRef& next)
+const SGameUIDifference* CGameUISnapshots::CompareIfBudgetAllows(const SGameUISnapshotRef& former,
+                                                                 const SGameUISnapshotRef& next)
 {
     if (former) {
         const SGameUISnapshotRef& first = m_Formers.try_emplace(former->Crc, former).first->second;
-        if (first != former && first->Bytes == former->Bytes) return Compare(first, next);
+        if (first != former && first->UnpackedBytes == former->UnpackedBytes) return CompareIfBudgetAllows(first, next);
     }
     const auto known = m_Differences.find({ former, next });
     if (known != m_Differences.end()) return &known->second;
     if (IsFrameBudgetSpent()) return nullptr;
-    m_SizeBeforePacking += next->Bytes.size();
+    m_SizeBeforePacking += next->UnpackedBytes.size();
     SGameUIDifference& difference = m_Differences[{ former, next }];
     difference = { former ? former->Crc : 0, next->Crc, {} };
-    if (next->Bytes.size() > SGameUISnapshot::kMaxSize) return &difference;
-    difference.Bytes =
-        Deflate(next->Bytes, -1, EZlib::Stream, former ? std::span(former->Bytes) : std::span<const u8>());
+    if (next->UnpackedBytes.size() > SGameUISnapshot::kMaxSize) return &difference;
+    difference.Bytes = Deflate(next->UnpackedBytes, -1, EZlib::Stream,
+                               former ? std::span(former->UnpackedBytes) : std::span<const u8>());
     if (difference.Bytes.size() > SGameUIDifference::kMaxSize) difference.Bytes.clear();
     return &difference;
 }

@@ -13,7 +13,7 @@ struct SGameUIValues;
 struct SGameUISnapshot {
     static constexpr u32 kMaxSize = 0x9FFFFF;
 
-    std::vector<u8> Bytes;
+    std::vector<u8> UnpackedBytes;
     u32 Crc = 0;
 };
 using SGameUISnapshotRef = std::shared_ptr<const SGameUISnapshot>;
@@ -27,13 +27,13 @@ struct SGameUIDifference {
 };
 
 // The snapshots that a server makes in one frame, and their differences from the former ones. Each is made once for all
-// players who need it. Once enough work was done in this frame, Build and Compare return null for what is not made yet,
-// and the next frame goes on with it.
+// players who need it. Once enough work was done in this frame, BuildIfBudgetAllows and CompareIfBudgetAllows return
+// null for what is not made yet, and the next frame goes on with it.
 class CGameUISnapshots {
 public:
-    SGameUISnapshotRef Build(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers);
+    SGameUISnapshotRef BuildIfBudgetAllows(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers);
     // Returns a difference without bytes if it is too large to be sent.
-    const SGameUIDifference* Compare(const SGameUISnapshotRef& former, const SGameUISnapshotRef& next);
+    const SGameUIDifference* CompareIfBudgetAllows(const SGameUISnapshotRef& former, const SGameUISnapshotRef& next);
 
 private:
     bool IsFrameBudgetSpent() const { return m_SizeBeforePacking >= 0x40000; }
@@ -41,8 +41,8 @@ private:
     // Each key holds the SGameUIValues as bytes, and GetLastChange of each layer. Equal keys mean equal snapshots.
     std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUISnapshotRef> m_Snapshots;
     std::map<std::pair<SGameUISnapshotRef, SGameUISnapshotRef>, SGameUIDifference> m_Differences;
-    // For each checksum, the first snapshot that Compare got as `former`. Compare uses it in place of other objects
-    // with the same bytes, so that each difference is packed only once.
+    // For each checksum, the first snapshot that CompareIfBudgetAllows got as `former`. It is used in place of other
+    // objects with the same bytes, so that each difference is packed only once.
     std::map<u32, SGameUISnapshotRef> m_Formers;
     size_t m_SizeBeforePacking = 0;
 };

@@ -412,14 +412,14 @@ TEST_F(PlayersUI, LocalOverridesReplaceServerValues)
     All.Set<&V::ScoreTableVisibility>(EUIVisibility::ForcedVisible);
     Sync();
     const auto table = [&] { return Seen.GetValues().ScoreTableVisibility; };
-    Session.Player->SetLocalOverrides(8, 1);
+    Session.Player->SetServerToolOverrides(8, 1);
     EXPECT_EQ(table(), EUIVisibility::Manual);
     EXPECT_EQ(Seen.GetValues().Flags, 8u);
     EXPECT_FALSE(Session.Player->ReceiveUI({ 0, 0, Deflate(Hex("01 02")) }));
     EXPECT_EQ(table(), EUIVisibility::Manual);
-    Session.Player->SetLocalOverrides(0, 2);
+    Session.Player->SetServerToolOverrides(0, 2);
     EXPECT_EQ(table(), EUIVisibility::ForcedHidden);
-    Session.Player->SetLocalOverrides(0, 0);
+    Session.Player->SetServerToolOverrides(0, 0);
     EXPECT_EQ(table(), EUIVisibility::ForcedVisible);
 }
 

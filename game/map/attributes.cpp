@@ -26,7 +26,7 @@ MW_CLASS_TABLE(CGameAttributes) = {
     .ClassId = 0x030FE000,
     .Factory = MwNew<CGameAttributes>,
     .Members = {
-        NODE(Attributes, CGameAttribute, .Access = kReadWrite | kNeverNull, .ElementName = "Attribute"),
+        NODE(Attributes, CGameAttribute, .Access = kReadWrite | kRefusesNull, .ElementName = "Attribute"),
         METHOD(HasAttribute, "Name", "Result"),
     },
     .Chunks = {
@@ -82,7 +82,7 @@ void CGameAttribute::ArchiveBody(CClassicArchive& archive)
         Name.SetText(name);
     } else
         Name.Archive(archive);
-    archive.DoEnum(&Type);
+    archive.DoUncheckedEnum(&Type);
     switch (Type) {
     case EGameAttributeType::Integer:
         archive.DoInteger(&Integer.Value);

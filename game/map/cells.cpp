@@ -26,9 +26,9 @@ u32 DirectionOfAngle(float angle)
 
 u32 DirectionOfRotation(const GmQuat& rotation) { return DirectionOfAngle(rotation.GetEuler().x); }
 
-std::vector<u32> DirectionsOfMode(u32 dir, EMultiDir mode)
+std::vector<u32> DirectionsOfMode(u32 dir, EAllowedDirs mode)
 {
-    using enum EMultiDir;
+    using enum EAllowedDirs;
     std::vector<u32> dirs;
     if (mode != OpposedOnly && mode != PerpendicularOnly) dirs.push_back(dir);
     if (mode != Same && mode != PerpendicularOnly) dirs.push_back(OppositeSide(dir));
@@ -58,15 +58,15 @@ float SGameCtnAngleSteps::AngleFromSteps() const
 
 void SGameCtnAngleSteps::StepAngleUp()
 {
-    if (++Sub < kStepsPerDir) return;
-    Sub = 0;
+    if (++StepsCounterClockwise < kStepsPerDir) return;
+    StepsCounterClockwise = 0;
     Dir = PrevCardinal(Dir);
 }
 
 void SGameCtnAngleSteps::StepAngleDown()
 {
-    if (Sub-- > 0) return;
-    Sub = kStepsPerDir - 1;
+    if (StepsCounterClockwise-- > 0) return;
+    StepsCounterClockwise = kStepsPerDir - 1;
     Dir = NextCardinal(Dir);
 }
 
@@ -186,14 +186,14 @@ GmIso4 SCellGeometry::BlockLocation(const GmNat3& cell, u32 dir, const GmNat3& b
                                dir);
 }
 
-GmIso4 BlockOffsetLocation(const GmIso4& base, const GmVec3& offset, u32 dir)
+GmIso4 BlockOffsetLocation(const GmIso4& corner, const GmVec3& sizeInWorld, u32 dir)
 {
     GmIso4 turned;
     turned.SetRotYQuarterTurns(dir < 4 ? RotationIndex(dir) : 0);
-    if (dir == kEast) turned.Transl = { offset.z, 0, 0 };
-    if (dir == kSouth) turned.Transl = { offset.x, 0, offset.z };
-    if (dir == kWest) turned.Transl = { 0, 0, offset.x };
-    return GmIso4().SetMult(turned, base);
+    if (dir == kEast) turned.Transl = { sizeInWorld.z, 0, 0 };
+    if (dir == kSouth) turned.Transl = { sizeInWorld.x, 0, sizeInWorld.z };
+    if (dir == kWest) turned.Transl = { 0, 0, sizeInWorld.x };
+    return GmIso4().SetMult(turned, corner);
 }
 
 GmNat3 CellInSymmetry(EBlockSymmetry symmetry, const GmNat3& cell, u32 sizeX, u32 sizeZ)

@@ -11,9 +11,9 @@ enum ECardinalDir : u32 { kNorth, kEast, kSouth, kWest };
 template <>
 inline constexpr SMwEnum EnumOf<ECardinalDir> = { "CardinalDirections", { "North", "East", "South", "West" } };
 
-enum class EMultiDir : u32 { Same, Symmetrical, All, OpposedOnly, PerpendicularOnly };
+enum class EAllowedDirs : u32 { Same, Symmetrical, All, OpposedOnly, PerpendicularOnly };
 template <>
-inline constexpr SMwEnum EnumOf<EMultiDir> = {
+inline constexpr SMwEnum EnumOf<EAllowedDirs> = {
     "MultiDirEnum", { "Same Dir", "Symmetrical Dir", "All Dir", "Opposed Dir only", "Perpendicular Dir only" }
 };
 
@@ -29,17 +29,17 @@ inline u32 NextCardinal(u32 dir) { return s32(dir) < 3 ? dir + 1 : 0; }
 inline u32 PrevCardinal(u32 dir) { return s32(dir) > 0 ? dir - 1 : 3; }
 inline u32 AddCardinal(u32 a, u32 b) { return s32(a + b) >= 4 ? a + b - 4 : a + b; }
 inline u32 SubCardinal(u32 a, u32 b) { return s32(a) < s32(b) ? a - b + 4 : a - b; }
-std::vector<u32> DirectionsOfMode(u32 dir, EMultiDir mode); // the directions that `mode` allows for `dir`
+std::vector<u32> DirectionsOfMode(u32 dir, EAllowedDirs mode); // the directions that `mode` allows for `dir`
 // Returns kNoDir unless the cells lie on the same level and differ in either x or z, but not in both.
 u32 DirectionBetween(const GmNat3& from, const GmNat3& to);
 
-// An angle in steps of 15 degrees: the direction `Dir`, turned by `Sub` more steps towards the direction before it, for
-// example from North to West.
+// An angle in steps of 15 degrees: the direction `Dir`, turned by `StepsCounterClockwise` more steps, for example from
+// North towards West.
 struct SGameCtnAngleSteps {
-    u32 Dir = kNorth, Sub = 0;
+    u32 Dir = kNorth, StepsCounterClockwise = 0;
 
     static SGameCtnAngleSteps AngleToSteps(float angle); // rounds to the nearest step
-    u32 AngleStepIndex() const { return RotationIndex(Dir) * 6 + Sub; }
+    u32 AngleStepIndex() const { return RotationIndex(Dir) * 6 + StepsCounterClockwise; }
     float AngleFromSteps() const; // in [-pi, pi)
     void StepAngleUp();
     void StepAngleDown();
@@ -101,8 +101,8 @@ struct SCellGeometry {
 };
 inline SCellGeometry g_CellGeometry; // grid of the map that was opened last, for code that has no map
 
-// Turns a block to `dir` and moves it so that it still begins at the corner `base`. `offset` is its size in the world.
-GmIso4 BlockOffsetLocation(const GmIso4& base, const GmVec3& offset, u32 dir);
+// Turns a block to `dir` and moves it so that it still begins at `corner`.
+GmIso4 BlockOffsetLocation(const GmIso4& corner, const GmVec3& sizeInWorld, u32 dir);
 
 // The ways in which a block can be mirrored.
 enum class EBlockSymmetry : u32 { MirrorZ, MirrorX, SwapXZ, SwapAndMirror };
@@ -123,9 +123,9 @@ std::optional<STurnedSidePattern> FindSidePattern(const SidePattern& pattern);
 // false, or if `side` is not one of the four directions.
 u8 UnitSideValue(bool isValid, u32 unitFlags, u32 turns, u32 side);
 
-inline bool IsSpecialKind(u32 kind)
+inline bool IsLargeZonePattern(u32 patternIndex)
 {
-    return kind < 32 && (1u << 0 | 1u << 2 | 1u << 5 | 1u << 9 | 1u << 14) >> kind & 1;
+    return patternIndex < 32 && (1u << 0 | 1u << 2 | 1u << 5 | 1u << 9 | 1u << 14) >> patternIndex & 1;
 }
 
 // The form and the height of the ground in one column of cells, for HeightRelation and IsOnClipHeight.

@@ -23,8 +23,8 @@ TEST(Cells, AngleStepsConvertToAnglesAndBack)
 
 TEST(Cells, DirectionsCanBeTurnedReversedAndFollowed)
 {
-    EXPECT_EQ(DirectionsOfMode(kEast, EMultiDir::All), (std::vector<u32>{ kEast, kWest, kSouth, kNorth }));
-    EXPECT_EQ(DirectionsOfMode(kEast, EMultiDir::OpposedOnly), (std::vector<u32>{ kWest }));
+    EXPECT_EQ(DirectionsOfMode(kEast, EAllowedDirs::All), (std::vector<u32>{ kEast, kWest, kSouth, kNorth }));
+    EXPECT_EQ(DirectionsOfMode(kEast, EAllowedDirs::OpposedOnly), (std::vector<u32>{ kWest }));
     EXPECT_EQ(NextCardinal(kWest) + NextCardinal(5), 0u);
     EXPECT_EQ(PrevCardinal(kNorth), kWest);
     EXPECT_EQ(AddCardinal(3, 2), 1u);

@@ -111,7 +111,7 @@ CGameCtnCollector::CGameCtnCollector() : Name(TranslateText(u"Unnamed")), Descri
 void CGameCtnCollector::ArchivePageAndIcon(CClassicArchive& archive)
 {
     archive.DoString(&PageName);
-    bool hasIconFid = IconFid.Fid && (KeepIconFid || archive.ChunkSet != CClassicArchive::R);
+    bool hasIconFid = IconFid.Fid && (KeepIconFid || archive.ChunkAudience != CClassicArchive::R);
     archive.DoBool(&hasIconFid);
     if (hasIconFid) IconFid.Archive(archive);
 }

@@ -27,7 +27,7 @@ class CGameCtnCollector : public CMwNod {
     FidNodRef<CPlugFileImg> IconFid;
     // The icon from the header of this object's file, or one that an editor has made.
     std::unique_ptr<SGameCtnCollectorIcon> IconCache;
-    // false: archives with the EChunkSet R do not contain IconFid, because the header has the icon
+    // false: archives with the EChunkAudience R do not contain IconFid, because the header has the icon
     bool KeepIconFid = false;
     bool IconUseAutoRender = false;
     u32 IconQuarterRotationY = 0;

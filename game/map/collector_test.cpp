@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-// In files for players (EChunkSet R), only the header holds the skin of a collector.
+// In files for players (EChunkAudience R), only the header holds the skin of a collector.
 TEST(Collector, HasItsSkinInTheHeader)
 {
     const CLogCapture quiet;

@@ -26,7 +26,7 @@ EMedal GetPlatformMedal(u32 respawns, const SMedalTimes& times)
     if (IsWithin(respawns, times.GoldTime)) return EMedal::Gold;
     if (IsWithin(respawns, times.SilverTime)) return EMedal::Silver;
     if (IsWithin(respawns, times.BronzeTime)) return EMedal::Bronze;
-    return respawns < SMedalTimes::kWorstRespawns ? EMedal::Finished : EMedal::None;
+    return respawns < SMedalTimes::kTooManyRespawns ? EMedal::Finished : EMedal::None;
 }
 
 EMedal GetStuntsMedal(u32 score, const SMedalTimes& times)
@@ -38,7 +38,7 @@ EMedal GetStuntsMedal(u32 score, const SMedalTimes& times)
     return score >= times.BronzeTime ? EMedal::Bronze : EMedal::None;
 }
 
-void SMedalCounts::CountMedal(EMedal medal)
+void SMedalCounts::CountMedalAndLowerOnes(EMedal medal)
 {
     const std::pair<u32&, EMedal> counts[] = { { NbBronzeMedals, EMedal::Bronze },
                                                { NbSilverMedals, EMedal::Silver },

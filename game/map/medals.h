@@ -13,7 +13,7 @@ const char* GetMedalIcon(EMedal medal);
 struct SMedalTimes {
     static constexpr u32 kNone = 0xFFFFFFFF;     // there is no such medal, or no result
     static constexpr u32 kNoResult = 0xFFFFFFFE; // in the place of a result, this means the same as kNone
-    static constexpr u32 kWorstRespawns = 999;
+    static constexpr u32 kTooManyRespawns = 999;
 
     u32 BronzeTime = 0, SilverTime = 0, GoldTime = 0, AuthorTime = 0;
 };
@@ -23,7 +23,7 @@ EMedal GetStuntsMedal(u32 score, const SMedalTimes& times);
 
 // For each medal, the number of maps with at least that medal. NbMedals is the sum of these numbers.
 struct SMedalCounts {
-    void CountMedal(EMedal medal); // adds the medal of one more map
+    void CountMedalAndLowerOnes(EMedal medal); // adds the medal of one more map
     bool operator==(const SMedalCounts&) const = default;
 
     u32 NbMedals = 0, NbBronzeMedals = 0, NbSilverMedals = 0, NbGoldMedals = 0, NbAuthorMedals = 0;

@@ -55,21 +55,21 @@ MW_CLASS_TABLE(CGameCtnObjectInfo) = {
             info.SetModelFromObject(mobil.Get());
             if (!mobil->GetLinks().empty()) info.SetModelFromObject(mobil->GetLinks()[0]->Object.Get());
         }},
-        {0x001, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 1); }},
+        {0x001, kReadOnly, [](Self&, CClassicArchive& archive) { DoUnusedNods(archive, 1); }},
         {0x002, kReadOnly, [](Self& info, CClassicArchive& archive) {
             CMwNodRef<CMwNod> scene;
             archive.DoNodRef(&scene);
             info.RaceInterfaceFid.Set(scene.Get());
         }},
-        {0x003, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 1); }},
-        {0x004, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 1); }},
-        {0x005, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 3); }},
+        {0x003, kReadOnly, [](Self&, CClassicArchive& archive) { DoUnusedNods(archive, 1); }},
+        {0x004, kReadOnly, [](Self&, CClassicArchive& archive) { DoUnusedNods(archive, 1); }},
+        {0x005, kReadOnly, [](Self&, CClassicArchive& archive) { DoUnusedNods(archive, 3); }},
         {0x006, kSaved, [](Self& info, CClassicArchive& archive) {
             u32 stored = info.DefaultCamName == 0xFFFFFFFF ? info.DefaultCamName : info.DefaultCamName - 1;
             archive.DoNat32(&stored);
             info.DefaultCamName = stored == 0xFFFFFFFF ? stored : stored + 1;
         }},
-        {0x007, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 3); }},
+        {0x007, kReadOnly, [](Self&, CClassicArchive& archive) { DoUnusedNods(archive, 3); }},
         {0x008, kSaved, [](Self& info, CClassicArchive& archive) {
             archive.DoCount(&info.TavokSkinsFids, sizeof(u32));
             for (FidNodRef<CMwNod>& fid : info.TavokSkinsFids) fid.Archive(archive);
@@ -86,17 +86,17 @@ MW_CLASS_TABLE(CGameCtnObjectInfo) = {
             archive.DoCount(&unused, sizeof(u32));
             for (CMwNodRef<CSystemFid>& fid : unused) archive.DoFid(&fid);
         }},
-        {0x00E, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 4); }},
+        {0x00E, kReadOnly, [](Self&, CClassicArchive& archive) { DoUnusedNods(archive, 4); }},
         {0x00F, kReadOnly, [](Self& info, CClassicArchive& archive) { info.ArchivePreviewSettings(archive); }},
         {0x010, kSaved, [](Self& info, CClassicArchive& archive) { info.BannerProfileFid.Archive(archive); }},
-        {0x011, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 9); }},
+        {0x011, kReadOnly, [](Self&, CClassicArchive& archive) { DoUnusedNods(archive, 9); }},
         {0x012, kSaved, [](Self& info, CClassicArchive& archive) {
             info.ArchivePreviewSettings(archive);
             archive.DoReal(&info.OrbitalPreviewAngle);
         }},
         {0x013, kSaved, [](Self& info, CClassicArchive& archive) { archive.DoNodRef(&info.AudioEnvironmentInCar); }},
         {0x014, kSaved, [](Self& info, CClassicArchive& archive) { archive.DoNodRef(&info.BaseAttributes); }},
-        {0x015, kSaved, [](Self& info, CClassicArchive& archive) { archive.DoEnum(&info.ObjectInfoType); }},
+        {0x015, kSaved, [](Self& info, CClassicArchive& archive) { archive.DoUncheckedEnum(&info.ObjectInfoType); }},
         {0x016, kSaved, [](Self& info, CClassicArchive& archive) { info.DefaultSkinFid.Archive(archive); }},
         {0x017, kReadOnly, [](Self& info, CClassicArchive& archive) {
             u32 version = 0;
@@ -141,10 +141,10 @@ MW_CLASS_TABLE(CGameCtnObjectInfo) = {
             archive.DoNodRef(&info.BaseAttributes);
             unusedFile.Archive(archive);
         }},
-        {0x030FB001, kReadOnly, [](Self& info, CClassicArchive& archive) { archive.DoEnum(&info.ObjectInfoType); }},
+        {0x030FB001, kReadOnly, [](Self& info, CClassicArchive& archive) { archive.DoUncheckedEnum(&info.ObjectInfoType); }},
     },
     .HeaderChunks = {
-        {0x000, kSaved, [](Self& info, CClassicArchive& archive) { archive.DoEnum(&info.ObjectInfoType); }},
+        {0x000, kSaved, [](Self& info, CClassicArchive& archive) { archive.DoUncheckedEnum(&info.ObjectInfoType); }},
         {0x001, kSaved, [](Self&, CClassicArchive& archive) {
             u32 none = 0;
             archive.DoNat32(&none);
@@ -183,9 +183,9 @@ CSystemPackDesc* CGameCtnObjectInfo::GetDefaultSkinPackDesc()
     return DefaultSkinPackDesc.Get();
 }
 
-CGameAttributes* CGameCtnObjectInfo::GetBaseAttributesOfClass(u32 classId) const
+CGameAttributes* CGameCtnObjectInfo::GetBaseAttributesOfClass(u32 attributesClassId) const
 {
-    return BaseAttributes && BaseAttributes->IsKindOf(classId) ? BaseAttributes.Get() : nullptr;
+    return BaseAttributes && BaseAttributes->IsKindOf(attributesClassId) ? BaseAttributes.Get() : nullptr;
 }
 
 GmIso4 CGameCtnObjectInfo::GetPivotLocation(u32 index) const

@@ -14,7 +14,7 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
 
     CGameCtnObjectInfo();
 
-    CGameAttributes* GetBaseAttributesOfClass(u32 classId) const;
+    CGameAttributes* GetBaseAttributesOfClass(u32 attributesClassId) const;
     // Returns where the item lies if this pivot is at the origin; the identity for a pivot that is not there.
     GmIso4 GetPivotLocation(u32 index) const;
     CSystemPackDesc* GetDefaultSkinPackDesc(); // null without a default skin
@@ -53,7 +53,7 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     // The solid that all copies of this item on maps share, if the item's mesh is a CPlugSolid2Model.
     // game/scene/stage/item_look.h makes it.
     struct SLook {
-        CMwNodLink<CMwNod> Model;        // the model from which Solid was made
+        CMwNodLink<CMwNod> SolidSource;  // the model from which Solid was made
         CSystemFidParameters Parameters; // the load parameters that Solid was made with
         CMwNodRef<CPlugSolid> Solid;
     };

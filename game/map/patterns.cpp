@@ -23,7 +23,7 @@ static constexpr Pattern3x3 s_Patterns[kPatternCount] = {
     { 1, 1, 1,  1, 1, 1,  1, 1, 1 },
 };
 // clang-format on
-static constexpr PatternRow s_Rows[kPatternRowCount] = {
+static constexpr PatternRow s_Rows[kKnownPatternRowCount] = {
     { 0, 0, 0 }, { 0, 1, 1 }, { 1, 1, 0 }, { 0, 1, 0 }, { 1, 1, 1 }
 };
 // For each side of a Pattern3x3, the indices of its three cells, counter-clockwise.
@@ -47,7 +47,7 @@ void Pattern3x3Merge(Pattern3x3& pattern, const Pattern3x3& added)
         if (added[i] == 1) pattern[i] = 1;
 }
 
-const PatternRow& PatternRowGet(u32 index) { return s_Rows[index < kPatternRowCount ? index : 0]; }
+const PatternRow& PatternRowGet(u32 index) { return s_Rows[index < kKnownPatternRowCount ? index : 0]; }
 u32 PatternRowFind(const PatternRow& row) { return u32(std::ranges::find(s_Rows, row) - s_Rows); }
 
 PatternRow Pattern3x3GetEdge(const Pattern3x3& pattern, u32 side)
@@ -93,12 +93,12 @@ static s32 Score(const Pattern3x3& pattern, const Pattern3x3& mask, EPatternFit 
     return score;
 }
 
-SPatternMatch Pattern3x3FindBest(const Pattern3x3& mask, EPatternFit fit, bool standardOnly)
+SPatternMatch Pattern3x3FindBest(const Pattern3x3& mask, EPatternFit fit, bool largeZonePatternsOnly)
 {
     if (mask == s_Patterns[kFullPattern]) return { kFullPattern, 0, 8 };
     SPatternMatch best;
     for (u32 index = 0; index < kFullPattern; ++index) {
-        if (standardOnly && !IsSpecialKind(index)) continue;
+        if (largeZonePatternsOnly && !IsLargeZonePattern(index)) continue;
         for (u32 turns = 0; turns < 4; ++turns) {
             const s32 score = Score(Pattern3x3GetRotated(index, turns), mask, fit);
             if (score > best.Score) best = { index, turns, score };

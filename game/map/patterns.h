@@ -25,9 +25,9 @@ inline void Pattern3x3SetSlot(Pattern3x3& pattern, u32 slot, u8 value)
 }
 
 // The rows of cells that can form an edge of a pattern, by number.
-constexpr u32 kPatternRowCount = 5;
+constexpr u32 kKnownPatternRowCount = 5;
 const PatternRow& PatternRowGet(u32 index); // returns the first row if `index` is too large
-u32 PatternRowFind(const PatternRow& row);  // returns kPatternRowCount if `row` is none of them
+u32 PatternRowFind(const PatternRow& row);  // returns kKnownPatternRowCount if `row` is none of them
 
 // The sides 0 to 3 are the last column, the first row, the first column and the last row. Edges are read
 // counter-clockwise.
@@ -49,4 +49,4 @@ struct SPatternMatch {
 SPatternMatch Pattern3x3FindExact(const Pattern3x3& mask);
 
 enum class EPatternFit { Within, Covers }; // whether the pattern must lie within the mask, or cover it
-SPatternMatch Pattern3x3FindBest(const Pattern3x3& mask, EPatternFit fit, bool standardOnly);
+SPatternMatch Pattern3x3FindBest(const Pattern3x3& mask, EPatternFit fit, bool largeZonePatternsOnly);

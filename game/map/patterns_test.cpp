@@ -40,7 +40,7 @@ TEST(Patterns, Match47Of512WaysToFillACellAndItsNeighbours)
 
 TEST(Patterns, EdgesAreNumberedRowsOfCells)
 {
-    EXPECT_EQ(PatternRowFind({ 1, 0, 1 }), kPatternRowCount);
+    EXPECT_EQ(PatternRowFind({ 1, 0, 1 }), kKnownPatternRowCount);
     EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 2), 1u); // (0, 1, 1), read downwards, is row 1
     EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 3), 2u); // (1, 1, 0), read from left to right, is row 2
     EXPECT_EQ(Pattern3x3FromEdgeRow(1, 0), (Pattern3x3{ 0, 0, 0, 0, 0, 1, 0, 0, 1 }));

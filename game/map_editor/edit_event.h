@@ -13,10 +13,10 @@ struct SMapCursorPlace {
 
 // What an event asks of the cursor. CEditRequest carries it out.
 struct SGameCtnEditEvent {
-    bool FollowsMouse = false;
-    bool IsMoved = false;
-    bool IsRaised = false, IsLowered = false;
-    bool IsTurned = false, IsFineTurned = false;
+    bool CursorFollowsMouse = false;
+    bool MovesCursor = false;
+    bool RaisesCursor = false, LowersCursor = false;
+    bool TurnsByQuarter = false, TurnsSlightly = false;
     bool Places = false, Deletes = false;
     bool ChangesModel = false, ChangesPick = false;
     bool ChangesEditMode = false, ChangesPlaceMode = false;

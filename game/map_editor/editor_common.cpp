@@ -91,8 +91,8 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         CALLS(SweepObjectsAndSave, SweepAndSave<&Self::SweepObjects>),
         CALLS(SuperSweepAndSave, SweepAndSave<&Self::SuperSweep>),
         ACTION(SweepSelectionAndSave),
-        USES(SwitchToCameraIconMode, SwitchToIconCamera),
-        USES(SwitchFromCameraIconMode, SwitchFromIconCamera),
+        USES(SwitchToCameraIconMode, SwitchToTopView),
+        USES(SwitchFromCameraIconMode, SwitchFromTopView),
         PRESSES(BlockViewerOnClick, BlockViewer),
         PRESSES(BlockAddOnClick, BlockAdd),
         PRESSES(BlockSubOnClick, BlockSub),
@@ -151,7 +151,7 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         ENDS(ButtonChooseMapTypeOnClick, ChooseMapType),
         USES(ButtonSelectionBoxCopyOnClick, CopySelection),
         USES(ButtonSelectionBoxCutOnClick, CutSelection),
-        USES(ButtonSelectionBoxSaveNewOnClick, SaveSelection),
+        USES(ButtonSelectionBoxSaveNewOnClick, BeginSavingSelection),
         USES(ButtonSelectionBoxResetOnClick, ResetSelection),
         USES(ButtonSelectionBoxSelectAllOnClick, SelectAll),
         USES(ButtonSelectionBoxSymmetriseOnClick, MirrorCopy),
@@ -217,7 +217,7 @@ void CGameCtnEditorCommon::SweepSelectionAndSave()
     if (!HasMap()) return;
     SweepSelection(true);
     SelectedCoords.clear();
-    OutlineSelectedOrPickable(*this);
+    OutlineSelectionOrPickableBlocks(*this);
 }
 
 void CGameCtnEditorCommon::ButtonComputeShadowsOnClick()
@@ -260,7 +260,7 @@ void CGameCtnEditorCommon::EditorPluginEditOnClick()
     if (PluginToEdit) SetStatus(EEditorStatus::EditPlugin);
 }
 
-void CGameCtnEditorCommon::ReloadPlugins() { PluginManager->Reload(); }
+void CGameCtnEditorCommon::ReloadPlugins() { PluginManager->ReloadAll(); }
 void CGameCtnEditorCommon::UnloadPlugins() { PluginManager->UnloadAll(); }
 void CGameCtnEditorCommon::MovePluginWindow() { PluginManager->MoveWindowToPluginOffset(); }
 

@@ -96,9 +96,10 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                                                bool noDestruction);
     CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
                               u32 mobilVariant = CGameCtnBlock::kNone); // kNone: any variant
-    // Other blocks may be removed along with `block`. With `records`, those of EBlockKind::Classic are then placed
-    // again if they still fit, except for pillars. If RemoveRectGroup removes the block, `records` does nothing.
-    virtual bool RemoveBlock(CGameCtnBlock& block, bool records);
+    // Other blocks may be removed along with `block`. With `restoresOthers`, those of EBlockKind::Classic are then
+    // placed again if they still fit, except for pillars. If RemoveRectGroup removes the block, `restoresOthers` does
+    // nothing.
+    virtual bool RemoveBlock(CGameCtnBlock& block, bool restoresOthers);
     virtual bool RemoveRectGroup(CGameCtnBlock& block);
     // Places one block, with `withPillars` also its pillars, on the ground as it is. If `place` names no variant, the
     // block gets the one that fits.
@@ -115,7 +116,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                               const CGameCtnBlock::SPlace& place, u32 onlyBelowUnit = CGameCtnBlock::kNone);
     virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                             const CGameCtnBlock::SPlace& place, bool* isNew);
-    virtual void RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours);
+    virtual void RemovePillarColumn(CGameCtnBlockUnit& supportedUnit, bool fixesNeighbours);
     // The Sweep functions return false if they have changed nothing. Otherwise they add an undo step if `saves` is
     // true.
     virtual bool SweepBlocks(bool saves);
@@ -154,9 +155,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SelectMacroblockModel(CGameCtnMacroBlockInfo* model);
     void SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model);
     void SyncModelFromInterface(EInventory page);
-    void SelectInInventory(EInventory page,
-                           const CGameCtnCollector* model); // shows in the inventory that `model` is selected
-    void OnArticleChosen();                                 // the user has chosen an article in the interface
+    // shows in the inventory that `model` is selected
+    void SelectInInventory(EInventory page, const CGameCtnCollector* model);
+    void OnArticleChosen(); // the user has chosen an article in the interface
     // the model that the cursor places in the modes Block, Terraform, Macroblock and CopyPaste, all of a macroblock as
     // one block; null in other place modes
     CGameCtnBlockInfo* GetCurrentArticle() const;
@@ -318,7 +319,7 @@ private:
     void PauseTools(bool arePaused);
     void OnModesChanged();
     void UseDecalCamera(bool isUsed);
-    void ApplyUnderground(bool isUnderground);
+    void ApplyUndergroundView(bool isUnderground);
     void MakeGrid();
     void RemoveGrid();
     void ShowCamera(const CGameControlCamera& control) const;

@@ -49,8 +49,8 @@ void CGameCtnEditorCommon::RunHelperAction()
 
 static void ToggleUnderground(CGameCtnEditorCommon& editor) { editor.SetUnderground(!editor.IsUnderground); }
 
-// An input event goes to the screen first, then to SwitchPlaceMode, to the tools and to the cameras, until one of them
-// keeps it. What is left goes to OnMouse, and to the function that s_ActionRows has for it.
+// An input event goes to the screen first, then to HandlePlaceModeAction, to the tools and to the cameras, until one of
+// them keeps it. What is left goes to OnMouseMoveOrButton, and to the function that s_ActionRows has for it.
 
 struct CMapEditorInput::SActionRow {
     EMapAction First, Last;
@@ -59,7 +59,7 @@ struct CMapEditorInput::SActionRow {
 constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { CursorUp, CursorLeft, &CMapEditorInput::MoveCursor },
     { CursorMoveH, CursorMoveV, &CMapEditorInput::MoveByStick },
-    { CursorMoveY, CursorMoveY, &CMapEditorInput::MoveByWheel },
+    { CursorMoveY, CursorMoveY, &CMapEditorInput::ChangeLevelByWheel },
     { CursorRaise, CursorLower, &CMapEditorInput::ChangeLevel },
     { CursorTurnCW, CursorTurnCCW, &CMapEditorInput::TurnQuarter },
     { CursorTurnCWSlightly, CursorTurnCCWSlightly, &CMapEditorInput::TurnSlightly },
@@ -67,13 +67,13 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { CursorDelete, CursorDelete, &CMapEditorInput::OnDeleteKey },
     { ChangePivotIndex, ChangePivotIndex, &CMapEditorInput::TakeNextPivot },
     { ResetObjectRotation, ResetObjectRotation, &CMapEditorInput::ResetRotation },
-    { SwitchToRaceMode, SwitchToRaceMode, &CMapEditorInput::SwitchToRace },
+    { SwitchToRaceMode, SwitchToRaceMode, &CMapEditorInput::EnterTestModeOrStartTest },
     { CameraTurnCW, CameraTurnCCW, &CMapEditorInput::TurnCamera },
     { CameraCenter, CameraCenter, &CMapEditorInput::DoNothing },
     { CameraUp, CameraDown, &CMapEditorInput::TiltCamera },
-    { CameraTurn, CameraRaise, &CMapEditorInput::MoveCameraByStick },
+    { CameraTurn, CameraRaise, &CMapEditorInput::TurnOrTiltCameraByStick },
     { BlockSelect, BlockSelect, &CMapEditorInput::DoNothing },
-    { Sweep, SuperSweep, &CMapEditorInput::AskSweep },
+    { Sweep, SuperSweep, &CMapEditorInput::AskWhetherToSweep },
     { Menu, Menu, &CMapEditorInput::QuitOrLeaveTestMode },
     { Help, Help, &CMapEditorInput::Use<OpenHelp> },
     { SwitchGrid, SwitchGrid, &CMapEditorInput::Use<ToggleGrid> },
@@ -84,9 +84,9 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { BlockViewer, BlockSub, &CMapEditorInput::UseInventory },
     { StepBack, ChooseIcon10, &CMapEditorInput::UseInventory },
     { DecalRotateMode, DecalRotateMode, &CMapEditorInput::DoNothing },
-    { ToggleFreeLook, SelectMode, &CMapEditorInput::ToggleEditMode },
+    { ToggleFreeLook, SelectMode, &CMapEditorInput::SwitchEditModeWhileHeld },
     { UndergroundMode, UndergroundMode, &CMapEditorInput::Use<ToggleUnderground> },
-    { EraserMode, EraserMode, &CMapEditorInput::ToggleEditMode },
+    { EraserMode, EraserMode, &CMapEditorInput::SwitchEditModeWhileHeld },
     { Undo, Redo, &CMapEditorInput::UndoOrRedo },
     { HideNonEditedBlocks, HideNonEditedBlocks, &CMapEditorInput::DoNothing },
     { DebutTest, DebutTest, &CMapEditorInput::DoNothing },
@@ -124,7 +124,7 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
     }
 
     constexpr u32 kDecalsKey = SInputKey("2") << 16;
-    SCall call = { FindMapAction(event), AsClick(event), NewEvent() };
+    SCall call = { FindMapAction(event), AsSingleClick(event), NewEvent() };
     if (event.Input == Input("_TextChar")) {
         CScene3d* const scene = m_Editor.GameScene ? m_Editor.GameScene->GetScene() : nullptr;
         auto* const decals = scene ? scene->GetManager<CSceneDecalsManager>() : nullptr;
@@ -134,17 +134,17 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
     if (call.InputEvent.Input == Input("_MouseButRight")) IsRightButtonDown = call.IsPressed();
 
     if (call.IsPressed() && IsPartOfShortcut(FindMapAction(event.Input))) return true;
-    if (call.IsPressed() && SwitchPlaceMode(call)) return true;
+    if (call.IsPressed() && HandlePlaceModeAction(call)) return true;
     if (PassToTools(call.InputEvent) || PassToCameras(call.InputEvent)) return true;
     const SMapEditorModes former = m_Editor.GetModes();
-    EOutcome outcome = OnMouse(call);
+    EOutcome outcome = OnMouseMoveOrButton(call);
     for (const SActionRow& row : s_ActionRows)
         if (row.First <= call.Action && call.Action <= row.Last) outcome = (this->*row.Handle)(call);
     call.Event.ChangesPlaceMode = m_Editor.GetModes().Place != former.Place;
     call.Event.ChangesEditMode = m_Editor.GetModes().Edit != former.Edit;
     // The positions within cells were found for the former mode. The new one may divide cells differently.
     if (call.Event.ChangesPlaceMode) call.Event.CursorFrom.Subdiv = call.Event.CursorTo.Subdiv = {};
-    if (call.Event.IsMoved) m_Editor.IsCursorMovedByKeys = !call.Event.FollowsMouse;
+    if (call.Event.MovesCursor) m_Editor.IsCursorMovedByKeys = !call.Event.CursorFollowsMouse;
     if (outcome != EOutcome::Over) m_Editor.HandleEditEvent(call.Event);
     return outcome != EOutcome::Ignored;
 }
@@ -164,7 +164,7 @@ bool CMapEditorInput::IsPartOfShortcut(EMapAction action) const
 
 // Place modes. If one is not possible, a message may say why.
 
-struct CMapEditorInput::SModeRow {
+struct CMapEditorInput::SPlaceModeAction {
     EMapAction Action;
     EPlaceMode Mode;
     bool (*IsPossible)(const CGameCtnEditorCommon& editor) = nullptr;
@@ -184,7 +184,7 @@ template <u8 features> static bool HasFeature(const CGameCtnEditorCommon& editor
     return (editor.Features & features) != 0;
 }
 
-constinit const CMapEditorInput::SModeRow CMapEditorInput::s_ModeRows[] = {
+constinit const CMapEditorInput::SPlaceModeAction CMapEditorInput::s_PlaceModeActions[] = {
     { ModeTerraforming, EPlaceMode::Terraform },
     { ModeBlocks, EPlaceMode::Block },
     { ModeSkins, EPlaceMode::Skin,
@@ -209,10 +209,10 @@ constinit const CMapEditorInput::SModeRow CMapEditorInput::s_ModeRows[] = {
     { ModeOffZone, EPlaceMode::OffZone, HasFeature<CGameCtnEditorCommon::kOffZoneFeature> },
 };
 
-bool CMapEditorInput::SwitchPlaceMode(SCall& call)
+bool CMapEditorInput::HandlePlaceModeAction(SCall& call)
 {
     if (call.Action == EditMapType) return m_Editor.SetStatus(EEditorStatus::EditMapType), true;
-    for (const SModeRow& row : s_ModeRows) {
+    for (const SPlaceModeAction& row : s_PlaceModeActions) {
         if (row.Action != call.Action) continue;
         if (row.Mode == EPlaceMode::Test) {
             m_Editor.TestStart = CGameCtnEditorCommon::ETestStart::Cursor;
@@ -251,7 +251,8 @@ bool CMapEditorInput::PassToTools(const SInputValue& event)
     const EMapAction action = FindMapAction(event.Input);
     const bool isIcon = ChooseIcon1 <= action && action <= ChooseIcon10;
     const bool hasModifier = IsDown(kControl) || IsDown(kShift) || IsDown(kAlt);
-    if (screen && event.Input == Input("_MouseButRight") && event.Value != 0 && screen->HasFocus()) screen->StepBack();
+    if (screen && event.Input == Input("_MouseButRight") && event.Value != 0 && screen->HasFocus())
+        screen->CloseDirectoryOrDeselect();
     if (screen && isIcon && event.Value != 0 && !hasModifier) screen->ChooseRow(u32(action) - u32(ChooseIcon1));
     CGameControlCameraFree* const camera =
         m_Editor.FreeCameraControl ? m_Editor.FreeCameraControl.Get() : m_Editor.DecalCamera.Get();
@@ -268,7 +269,7 @@ bool CMapEditorInput::PassToCameras(const SInputValue& event) const
     return m_Editor.FreeCameraControl && m_Editor.FreeCameraControl->OnInputEvent(event);
 }
 
-void CMapEditorInput::BeginCameraDrags()
+void CMapEditorInput::PassHeldButtonsToCamera()
 {
     if (!m_Editor.OrbitalCameraControl) return;
     if (IsLeftButtonDown) m_Editor.OrbitalCameraControl->OnInputEvent({ Input("_MouseButLeft"), 1 });
@@ -337,9 +338,9 @@ void CMapEditorInput::Step(SGameCtnEditEvent& event, u32 key)
     const u32 quadrant = m_Editor.OrbitalCameraControl ? m_Editor.OrbitalCameraControl->GetQuadrant() : 0;
     SGameCtnSubCell place = { event.CursorFrom.Coord, event.CursorFrom.Subdiv };
     place.StepSubUnit((key + quadrant) % 4, m_Editor.GetCursor()->SubdivFactors);
-    event.FollowsMouse = false;
-    event.IsMoved = CanCursorStepTo(m_Editor, event.CursorFrom.Coord, place.Cell, event.CursorTo.Yaw.Dir);
-    if (!event.IsMoved) return;
+    event.CursorFollowsMouse = false;
+    event.MovesCursor = CanCursorStepTo(m_Editor, event.CursorFrom.Coord, place.Cell, event.CursorTo.Yaw.Dir);
+    if (!event.MovesCursor) return;
     event.CursorTo.Coord = place.Cell;
     event.CursorTo.Subdiv = place.Sub;
 }
@@ -361,7 +362,7 @@ void CMapEditorInput::TiltItem(SGameCtnEditEvent& event, u32 key) const
     } else {
         event.CursorTo.Roll += std::fabs(wrap(toSide, kPi)) < kPi / 2 ? -kStep : kStep;
     }
-    event.IsFineTurned = true;
+    event.TurnsSlightly = true;
 }
 
 CMapEditorInput::EOutcome CMapEditorInput::MoveCursor(SCall& call)
@@ -375,7 +376,7 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveCursor(SCall& call)
     }
     call.Event.CursorFrom.Coord = call.Event.CursorTo.Coord = m_Editor.LastCursorCoord;
     Step(call.Event, key);
-    if (call.Event.IsMoved) StartKeyRepeat(call.Action);
+    if (call.Event.MovesCursor) StartKeyRepeat(call.Action);
     return EOutcome::Done;
 }
 
@@ -391,7 +392,7 @@ static int GetPush(float* stick, float value)
 CMapEditorInput::EOutcome CMapEditorInput::MoveByStick(SCall& call)
 {
     const bool isH = call.Action == CursorMoveH;
-    const int push = GetPush(&m_Sticks[isH ? 0 : 1], call.InputEvent.AsReal());
+    const int push = GetPush(&m_Sticks[isH ? 0 : 1], call.InputEvent.BitsAsReal());
     constexpr EMapAction kKeys[2][2] = { { CursorDown, CursorUp }, { CursorRight, CursorLeft } };
     if (push >= 0) Step(call.Event, u32(kKeys[isH][push]));
     return EOutcome::Done;
@@ -406,21 +407,21 @@ bool CMapEditorInput::IsLevelFixed() const
     return modes.HasNoPlacingCursor() || (m_Editor.IsDraggingBox && !modes.IsSelecting() && !isOffZone);
 }
 
-CMapEditorInput::EOutcome CMapEditorInput::MoveByWheel(SCall& call)
+CMapEditorInput::EOutcome CMapEditorInput::ChangeLevelByWheel(SCall& call)
 {
     constexpr float kLeast = 0.01f;
-    const float way = call.InputEvent.AsReal();
+    const float way = call.InputEvent.BitsAsReal();
     if (IsLevelFixed()) return EOutcome::Done;
-    call.Event.IsLowered = way < -kLeast;
-    call.Event.IsRaised = way > kLeast;
-    call.Event.FollowsMouse = call.Event.IsLowered || call.Event.IsRaised;
+    call.Event.LowersCursor = way < -kLeast;
+    call.Event.RaisesCursor = way > kLeast;
+    call.Event.CursorFollowsMouse = call.Event.LowersCursor || call.Event.RaisesCursor;
     return EOutcome::Done;
 }
 
 CMapEditorInput::EOutcome CMapEditorInput::ChangeLevel(SCall& call)
 {
     if (!call.IsPressed() || IsLevelFixed()) return EOutcome::Done;
-    (call.Action == CursorRaise ? call.Event.IsRaised : call.Event.IsLowered) = true;
+    (call.Action == CursorRaise ? call.Event.RaisesCursor : call.Event.LowersCursor) = true;
     return EOutcome::Done;
 }
 
@@ -430,10 +431,10 @@ CMapEditorInput::EOutcome CMapEditorInput::TurnQuarter(SCall& call)
     SGameCtnAngleSteps& yaw = call.Event.CursorTo.Yaw;
     if (call.Action == CursorTurnCCW)
         yaw.Dir = PrevCardinal(yaw.Dir);
-    else if (yaw.Sub == 0)
+    else if (yaw.StepsCounterClockwise == 0)
         yaw.Dir = NextCardinal(yaw.Dir);
-    yaw.Sub = 0;
-    call.Event.IsTurned = true;
+    yaw.StepsCounterClockwise = 0;
+    call.Event.TurnsByQuarter = true;
     return EOutcome::Done;
 }
 
@@ -444,7 +445,7 @@ CMapEditorInput::EOutcome CMapEditorInput::TurnSlightly(SCall& call)
         call.Event.CursorTo.Yaw.StepAngleUp();
     else
         call.Event.CursorTo.Yaw.StepAngleDown();
-    call.Event.IsFineTurned = true;
+    call.Event.TurnsSlightly = true;
     return StartKeyRepeat(call.Action), EOutcome::Done;
 }
 
@@ -474,7 +475,7 @@ CMapEditorInput::EOutcome CMapEditorInput::ResetRotation(SCall& call)
     if (!call.IsPressed()) return EOutcome::Done;
     call.Event.CursorTo.Yaw = {};
     call.Event.CursorTo.Pitch = call.Event.CursorTo.Roll = 0;
-    call.Event.IsTurned = call.Event.IsFineTurned = true;
+    call.Event.TurnsByQuarter = call.Event.TurnsSlightly = true;
     return EOutcome::Done;
 }
 
@@ -488,7 +489,7 @@ CMapEditorInput::EOutcome CMapEditorInput::StartTest()
     return EOutcome::Over;
 }
 
-CMapEditorInput::EOutcome CMapEditorInput::SwitchToRace(SCall& call)
+CMapEditorInput::EOutcome CMapEditorInput::EnterTestModeOrStartTest(SCall& call)
 {
     const SMapEditorModes modes = m_Editor.GetModes();
     if (!call.IsPressed()) return EOutcome::Done;
@@ -542,10 +543,10 @@ CMapEditorInput::EOutcome CMapEditorInput::TiltCamera(SCall& call)
     return EOutcome::Done;
 }
 
-CMapEditorInput::EOutcome CMapEditorInput::MoveCameraByStick(SCall& call)
+CMapEditorInput::EOutcome CMapEditorInput::TurnOrTiltCameraByStick(SCall& call)
 {
     const bool isTurn = call.Action == CameraTurn;
-    const int push = GetPush(&m_Sticks[isTurn ? 2 : 3], call.InputEvent.AsReal());
+    const int push = GetPush(&m_Sticks[isTurn ? 2 : 3], call.InputEvent.BitsAsReal());
     constexpr EMapAction kKeys[2][2] = { { CameraDown, CameraUp }, { CameraTurnCW, CameraTurnCCW } };
     if (push < 0) return EOutcome::Done;
     call.Action = kKeys[isTurn][push];
@@ -555,7 +556,7 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveCameraByStick(SCall& call)
 
 // Clearing the map, leaving, saving, the inventory, edit modes, and undo.
 
-CMapEditorInput::EOutcome CMapEditorInput::AskSweep(SCall& call)
+CMapEditorInput::EOutcome CMapEditorInput::AskWhetherToSweep(SCall& call)
 {
     using Editor = CGameCtnEditorCommon;
     const struct {
@@ -609,7 +610,7 @@ CMapEditorInput::EOutcome CMapEditorInput::UseInventory(SCall& call)
     if (!call.IsPressed() || !screen) return EOutcome::Done;
     const bool isFree = m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Free;
     if (call.Action == BlockViewer) screen->ToggleBlockRotation();
-    if (call.Action == StepBack) screen->StepBack(), call.Event.ChangesModel = true;
+    if (call.Action == StepBack) screen->CloseDirectoryOrDeselect(), call.Event.ChangesModel = true;
     if ((call.Action == BlockAdd || call.Action == BlockSub) && isFree) screen->ChangeStock(call.Action == BlockAdd);
     const bool isIcon = ChooseIcon1 <= call.Action && call.Action <= ChooseIcon10;
     if (isIcon && !IsDown(kControl)) {
@@ -621,7 +622,7 @@ CMapEditorInput::EOutcome CMapEditorInput::UseInventory(SCall& call)
 
 // Switches to the edit mode of a key for as long as it is held. The key also ends that mode if a button on the screen
 // has begun it.
-CMapEditorInput::EOutcome CMapEditorInput::ToggleEditMode(SCall& call)
+CMapEditorInput::EOutcome CMapEditorInput::SwitchEditModeWhileHeld(SCall& call)
 {
     const SMapEditorModes modes = m_Editor.GetModes();
     const EEditMode wanted = call.Action == SelectMode   ? EEditMode::Pick

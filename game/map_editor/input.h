@@ -18,7 +18,7 @@ public:
     void RepeatHeldKeys();                  // repeats keys that are held; to be called in each frame
     void ReleaseHeldInputs();               // counts all that is held down as released
     void ReleasePlaceAndDeleteKeys() { IsPlaceKeyHeld = IsDeleteKeyHeld = false; }
-    void BeginCameraDrags(); // when free look begins: tells the camera which mouse buttons are held already
+    void PassHeldButtonsToCamera(); // when free look begins: tells the camera which mouse buttons are held already
     void EndCameraDrags();
     SGameCtnEditEvent NewEvent() const; // returns an event that leaves the cursor where it is, and asks for nothing yet
 
@@ -36,15 +36,15 @@ private:
         bool IsPressed() const { return InputEvent.Value != 0; }
     };
     struct SActionRow;
-    struct SModeRow;
+    struct SPlaceModeAction;
     static const SActionRow s_ActionRows[];
-    static const SModeRow s_ModeRows[];
+    static const SPlaceModeAction s_PlaceModeActions[];
 
     u32 GetTime() const;
     bool IsDown(EMapAction action) const;
 
     bool IsPartOfShortcut(EMapAction action) const;
-    bool SwitchPlaceMode(SCall& call);
+    bool HandlePlaceModeAction(SCall& call);
     EOutcome StartTest();
     void StartKeyRepeat(EMapAction key);
     void StopKeyRepeat();
@@ -52,7 +52,7 @@ private:
     bool PassToCameras(const SInputValue& event) const;
 
     // The mouse.
-    EOutcome OnMouse(SCall& call);
+    EOutcome OnMouseMoveOrButton(SCall& call);
     EOutcome OnLeftPress(SCall& call);
     EOutcome OnRightPress(SCall& call);
     void UpdatePick(SGameCtnEditEvent& event);
@@ -62,7 +62,7 @@ private:
     // Actions.
     EOutcome MoveCursor(SCall& call);
     EOutcome MoveByStick(SCall& call);
-    EOutcome MoveByWheel(SCall& call);
+    EOutcome ChangeLevelByWheel(SCall& call);
     EOutcome ChangeLevel(SCall& call);
     EOutcome TurnQuarter(SCall& call);
     EOutcome TurnSlightly(SCall& call);
@@ -70,17 +70,17 @@ private:
     EOutcome OnDeleteKey(SCall& call);
     EOutcome TakeNextPivot(SCall& call);
     EOutcome ResetRotation(SCall& call);
-    EOutcome SwitchToRace(SCall& call);
+    EOutcome EnterTestModeOrStartTest(SCall& call);
     EOutcome TurnCamera(SCall& call);
     EOutcome TiltCamera(SCall& call);
-    EOutcome MoveCameraByStick(SCall& call);
-    EOutcome AskSweep(SCall& call);
+    EOutcome TurnOrTiltCameraByStick(SCall& call);
+    EOutcome AskWhetherToSweep(SCall& call);
     EOutcome QuitOrLeaveTestMode(SCall& call);
     EOutcome Validate(SCall& call);
     EOutcome Save(SCall& call);
     EOutcome LoadSolution(SCall& call);
     EOutcome UseInventory(SCall& call);
-    EOutcome ToggleEditMode(SCall& call);
+    EOutcome SwitchEditModeWhileHeld(SCall& call);
     EOutcome UndoOrRedo(SCall& call);
     EOutcome DoNothing(SCall&) { return EOutcome::Done; }
     template <void (*Tool)(CGameCtnEditorCommon&)> EOutcome Use(SCall& call)

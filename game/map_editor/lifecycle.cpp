@@ -171,7 +171,7 @@ void CGameCtnEditorCommon::Activate()
     CGameCtnEditor::Activate();
     ReleaseHeldInputs();
     if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(true);
-    if (IsUnderground) ApplyUnderground(true);
+    if (IsUnderground) ApplyUndergroundView(true);
     TestStart = ETestStart::Cursor;
     Placement->Memo = {};
     if (Modes.Place != EPlaceMode::Block && Modes.Place != EPlaceMode::Test) SetPlaceMode(EPlaceMode::Block);
@@ -190,7 +190,7 @@ void CGameCtnEditorCommon::Deactivate()
         Challenge->Grid->ShowHiddenBlocks();
     }
     CGameCtnEditor::Deactivate();
-    if (IsUnderground) ApplyUnderground(false); // turns the underground view off until Activate
+    if (IsUnderground) ApplyUndergroundView(false); // turns the underground view off until Activate
     if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(false);
     if (VehicleSpawnCursor && App) VehicleSpawnCursor->Release(*App);
     VehicleSpawnCursor = {};

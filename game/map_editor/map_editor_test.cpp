@@ -49,7 +49,7 @@ public:
     CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory) const override { return Model; }
     void SelectFirstArticle(EInventory) override {}
     void ChooseRow(u32) override {}
-    void StepBack() override {}
+    void CloseDirectoryOrDeselect() override {}
     bool ChangeStock(bool) override { return true; }
     void OnArticlesChanged() override {}
     CControlFrame* GetPluginFrame() const override { return nullptr; }
@@ -510,7 +510,7 @@ TEST_F(MapEditor, ClosingRestoresTheSceneAndTheCamera)
     for (int session = 0; session < 20; ++session) {
         const bool hasMap = session % 4 != 3, hasPort = session % 5 != 4;
         App->GameScene = nullptr; // otherwise the application would destroy the scene together with the former map
-        hasMap ? SetChallengeToEdit(*App, *Map) : App->SetChallenge(nullptr);
+        hasMap ? SetCurrentChallengeForEditor(*App, *Map) : App->SetChallenge(nullptr);
         App->InputPort = hasPort ? Port.Get() : nullptr;
         App->GameScene = session % 3 ? scene.Game.Get() : nullptr;
         const CMwNodRef<CTestMapEditor> editor =
@@ -546,7 +546,7 @@ TEST_F(MapEditor, ClosingRestoresTheSceneAndTheCamera)
     }
     App->GameScene = nullptr;
     App->InputPort = Port.Get();
-    SetChallengeToEdit(*App, *Map);
+    SetCurrentChallengeForEditor(*App, *Map);
 }
 
 // The key that picks blocks and items is also a part of shortcuts. Where nothing can be picked, it must not lead the

@@ -56,7 +56,7 @@ static CFastStringInt ListMissingModels(const CGameCtnMacroBlockInfo& macroblock
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     std::set<CFastStringInt> names;
     const auto look = [&](const SGameCtnIdentifier& ident) {
-        if (catalog && !catalog->FindArticle(ident)) names.insert(DescribeMissingModel(ident));
+        if (catalog && !catalog->FindArticle(ident)) names.insert(FormatMissingModelLine(ident));
     };
     for (const CGameCtnMacroBlockInfo::SBlock& block : macroblock.Blocks) look(block.Ident);
     for (const CGameCtnMacroBlockInfo::SItem& item : macroblock.Items) look(item.Ident);
@@ -69,7 +69,7 @@ void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> held = model;
     if (CRunningMap* const map = model && App ? App->GetRunningMap() : nullptr)
-        map->AddCustomBlocksAndItems(model->CustomContents);
+        map->AddCustomBlocksAndItems(model->MapCustomContents);
     const bool isKnown =
         !model || !Challenge || (Challenge->Collection && IsMacroblockModelOffered(*Challenge->Collection, *model));
     CurrentMacroBlockInfo = isKnown ? model : nullptr;
@@ -82,7 +82,7 @@ void CGameCtnEditorCommon::SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* mod
     CopyPasteMacroBlockInfo = model;
     // In a puzzle, pasting copied blocks does not change the ground. They can only be pasted where the map already has
     // the ground that they need.
-    if (model && IsGroundFixed(*this))
+    if (model && IsOriginalGroundFixed(*this))
         model->GeneratedBlockInfo->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::DoNotPlace;
     SelectMacroblockModel(model);
 }
@@ -126,7 +126,7 @@ void CGameCtnEditorCommon::OnArticleChosen()
         SetPlaceMode(EPlaceMode::Block);
     if (Modes.Edit != EEditMode::Place) SetEditMode(EEditMode::Place, false);
     SyncModelFromInterface(Modes.GetInventoryPage(ShowsMacroDecals));
-    if (EditorTraffic) static_cast<CMapEditorTool*>(EditorTraffic.Nod())->OnArticleChosen();
+    if (EditorTraffic) static_cast<CMapEditorTool*>(EditorTraffic.Nod())->OnTrafficArticleChosen();
     SGameCtnEditEvent event = GetInputs().NewEvent();
     event.ChangesModel = true;
     HandleEditEvent(event);

@@ -44,7 +44,7 @@ EInventory SMapEditorModes::GetInventoryPage(bool showsMacroDecals) const
 void CGameCtnEditorCommon::OnModesChanged()
 {
     if (EditorInterface) GetScreen()->OnModesChanged();
-    OutlineSelectedOrPickable(*this);
+    OutlineSelectionOrPickableBlocks(*this);
 }
 
 // Place modes.
@@ -196,7 +196,7 @@ void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
     if ((mode == EEditMode::Erase || mode == EEditMode::Pick) && !Modes.HasErasingAndPicking())
         SetPlaceMode(EPlaceMode::Block);
     const EEditMode former = std::exchange(Modes.Edit, mode);
-    if (mode == EEditMode::FreeLook) m_Input->BeginCameraDrags();
+    if (mode == EEditMode::FreeLook) m_Input->PassHeldButtonsToCamera();
     // After Erase, the model that the inventory shows as chosen is taken again. After Pick, the picked model stays.
     if (mode == EEditMode::Place && former == EEditMode::Erase)
         SyncModelFromInterface(Modes.GetInventoryPage(ShowsMacroDecals));
@@ -206,7 +206,7 @@ void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
 void CGameCtnEditorCommon::SetUnderground(bool isUnderground)
 {
     IsUnderground = isUnderground;
-    ApplyUnderground(isUnderground);
+    ApplyUndergroundView(isUnderground);
     OnModesChanged();
 }
 
@@ -222,13 +222,13 @@ static void FilterBySide(const CGameScene* scene, bool isUnderground)
 }
 
 // Changes only what is seen. Deactivate undoes this for as long as the editor is away.
-void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground)
+void CGameCtnEditorCommon::ApplyUndergroundView(bool isUnderground)
 {
     constexpr GmColor kEarth{ 10 / 255.f, 10 / 255.f, 10 / 255.f };
-    if (App && App->Viewport) App->Viewport->ClearDesc.ClearColor = isUnderground ? kEarth : GmColor();
+    if (App && App->Viewport) App->Viewport->CameraClearDesc.ClearColor = isUnderground ? kEarth : GmColor();
     FilterBySide(GameScene.Get(), isUnderground);
     if (isUnderground && HasMap())
-        OutlineUnderground(*this);
+        OutlineCellsBelowGround(*this);
     else
         HideOutline(UndergroundBox);
 }

@@ -11,16 +11,16 @@
 #include "game/map_editor/script/map_type_handler.h"
 #include "input/keys.h"
 
-CMapEditorInput::EOutcome CMapEditorInput::OnMouse(SCall& call)
+CMapEditorInput::EOutcome CMapEditorInput::OnMouseMoveOrButton(SCall& call)
 {
     const SInputDesc* const input = call.InputEvent.Input;
     const bool isLeft = input == Input("_MouseButLeft"), isRight = input == Input("_MouseButRight");
     const bool isMove = input == Input("_MouseX") || input == Input("_MouseY");
     if (!isLeft && !isRight && !isMove) return EOutcome::Ignored;
     const CGameControlCameraEditorOrbital* const camera = m_Editor.OrbitalCameraControl.Get();
-    if (camera && camera->IsMoving()) return EOutcome::Done;
-    call.Event.FollowsMouse = true;
-    call.Event.IsMoved = isMove || (camera && camera->IsScrolling()); // the map may also move below the pointer
+    if (camera && camera->IsDraggingOrGliding()) return EOutcome::Done;
+    call.Event.CursorFollowsMouse = true;
+    call.Event.MovesCursor = isMove || (camera && camera->IsScrolling()); // the map may also move below the pointer
     if (m_Editor.GetModes().PicksUnderMouse()) UpdatePick(call.Event);
     if (isMove || !call.IsPressed()) return EOutcome::Done;
     return isLeft ? OnLeftPress(call) : OnRightPress(call);

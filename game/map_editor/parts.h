@@ -43,7 +43,8 @@ public:
     virtual CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const = 0;
     virtual void SelectFirstArticle(EInventory page) = 0;
     virtual void ChooseRow(u32 index) = 0; // `index` counts in the list that was opened last
-    virtual void StepBack() = 0; // closes the directory that was opened last; if none is open, deselects the article
+    // closes the directory that was opened last; if none is open, deselects the article
+    virtual void CloseDirectoryOrDeselect() = 0;
     // adds one to the stock of the selected article, or takes one away; returns false if users cannot change that stock
     virtual bool ChangeStock(bool adds) = 0;
     virtual void OnArticlesChanged() = 0; // the articles of the environment have changed
@@ -65,7 +66,8 @@ public:
     virtual void Continue(CGameCtnEditorCommon& editor) { Start(editor); }
     virtual void Update(const SEditorHelperDrawContext& context) = 0;
     virtual bool OnInputEvent(const SInputValue& event) = 0;
-    virtual void OnArticleChosen() {} // the user has chosen an article in the inventory; only EditorTraffic is told
+    // the user has chosen an article in the inventory; only EditorTraffic is told
+    virtual void OnTrafficArticleChosen() {}
 };
 
 // Dialogs that the menus show for the editor.

@@ -59,7 +59,7 @@ bool CTrackerCameras::IsFree() const
            (!m_Editor.BlockEditor && !m_Editor.IsClipCameraChosen());
 }
 
-void CTrackerCameras::StartFree()
+void CTrackerCameras::SwitchToFreeCamera()
 {
     if (SCameraUser().IsDown(Input("_LControl")) && ControlCamFree && m_Editor.GameCamera) {
         const SCameraDesc view = m_Editor.GameCamera->GetCameraState().Desc;
@@ -174,7 +174,7 @@ void CTrackerCameras::SyncFreeCameraBlock()
     const SCameraFree view = ControlCamFree->GetCameraKey();
     if (view.Key.GetLocation() == block->Free.Key.GetLocation() && view.Lens == block->Free.Lens) return;
     block->Free = view;
-    m_Editor.MarkModified();
+    m_Editor.MarkMapAsModified();
 }
 
 void CTrackerCameras::Update(const SEditorHelperDrawContext& context)

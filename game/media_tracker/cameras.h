@@ -28,7 +28,8 @@ public:
     void ResetAngle(void (CGameCtnEdControlCam::*ofKey)(), float SCameraFreeKey::*ofFreeCamera);
     void SetKeysToFreeView(CGameCtnMediaBlock& block) const; // gives the free camera's view to the keys of a new camera
     bool IsFree() const;
-    void StartFree(); // shows the clip through the free camera, which takes over the present view if Ctrl is held
+    // shows the clip through the free camera, which takes over the present view if Ctrl is held
+    void SwitchToFreeCamera();
 
     CMwNodRef<CGameControlCameraFree> ControlCamFree;
 

@@ -44,12 +44,12 @@ void CGameCtnZizuzUzeveda::ButExportClip_OnOk()
     if (CanEdit()) SetStatus(MediaTask::ExportClip);
 }
 
-CMwRoutine ExportClip(CMwNodRef<CGameCtnZizuzUzeveda> editor)
+CMwRoutine ExportClipToChosenFile(CMwNodRef<CGameCtnZizuzUzeveda> editor)
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*editor);
     if (!editor->EditedClip || !dialogs) co_return;
     const CMwNodRef<CGameCtnMediaClip> clip = MakeClipForFile(*editor->EditedClip, GetClipOrigin(*editor));
-    const CMwNodRef<CSystemFid> file = GetClipFile(dialogs->GetPath(), dialogs->GetChosenName());
+    const CMwNodRef<CSystemFid> file = GetClipFile(dialogs->GetChosenFolder(), dialogs->GetChosenName());
     if (file && !co_await ConfirmOverwrite(dialogs, file, file->FileName)) co_return;
     if (!clip || !file || !SaveClipFile(*clip, *file)) editor->ShowMessage(u"Could not export clip");
 }
@@ -68,7 +68,7 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*this);
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !dialogs) return;
-    const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetPath(), dialogs->GetChosenName());
+    const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetChosenFolder(), dialogs->GetChosenName());
     auto* const clip = NodAs<CGameCtnMediaClip>(nod.Get());
     if (!clip) return ShowMessage(u"Could not import clip");
     const auto tracks = CopyTracksOfFile(*clip, GetClipOrigin(*this), GetMap());
@@ -97,7 +97,7 @@ void CGameCtnZizuzUzeveda::ButImportGhosts_OnOk()
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*this);
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !dialogs) return;
-    const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetPath(), dialogs->GetChosenName());
+    const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetChosenFolder(), dialogs->GetChosenName());
     if (!nod) return ShowMessage(u"Could not import replay tracks");
     for (const auto& ghost : CopyGhostsOfFile(*nod)) EditedClip->AddTrack(CreateGhostTrack(MakeMediaRun(*ghost)).Get());
     EditedClip->SortTracks();

@@ -28,10 +28,10 @@ static void StretchInnerKeys(CGameCtnMediaBlock& block, float start, float end)
     }
 }
 
-void MoveBlock(CGameCtnMediaTrack& track, u32 index, float time)
+void MoveBlock(CGameCtnMediaTrack& track, u32 index, float newStart)
 {
     CGameCtnMediaBlock& block = *track.Blocks[index];
-    block.MoveTo(time);
+    block.MoveTo(newStart);
     const float min = index > 0 ? track.Blocks[index - 1]->GetEnd() : -FLT_MAX;
     const float max = index + 1 < track.Blocks.size() ? track.Blocks[index + 1]->GetStart() : FLT_MAX;
     if (min > max || (block.GetStart() >= min && block.GetEnd() <= max)) return;

@@ -6,9 +6,9 @@
 // keys of a block must not pass each other. SetBlockStart, SetBlockEnd and InsertBlock refuse what would break that,
 // and then change nothing.
 
-// Moves a block, so that it begins at `time`. The caller has to choose a time at which the block fits between its
-// neighbours: what overlaps them by a rounding error is cut off.
-void MoveBlock(CGameCtnMediaTrack& track, u32 block, float time);
+// Moves a block, so that it begins at `newStart`, where it has to fit between its neighbours: what overlaps them by
+// a rounding error is cut off.
+void MoveBlock(CGameCtnMediaTrack& track, u32 block, float newStart);
 bool SetBlockStart(CGameCtnMediaTrack& track, u32 block, float time);
 bool SetBlockEnd(CGameCtnMediaTrack& track, u32 block, float time);
 // Returns where a new block ends that begins at `start`: 3 s later, or just before the next block if that comes sooner.

@@ -44,9 +44,12 @@ enum EKeyCondition : u8 { kAny = 0, kCtrl = 1, kNoCtrl = 2, kShift = 4, kAlt = 8
 // A key that runs a command.
 struct SKey {
     consteval SKey() = default;
-    consteval SKey(const char* name, u8 conditions = kAny) : Input(SInputName(name).Index), Conditions(conditions) {}
-    consteval SKey(u32 text) : Input(SInputName("_TextChar").Index), Text(text) {}
-    static consteval SKey Wheel(float vote) // the command runs if GetWheelDirection returns `vote`
+    consteval SKey(const char* name, u8 conditions = kAny)
+        : Input(SInputName(name).IndexInInputs), Conditions(conditions)
+    {
+    }
+    consteval SKey(u32 text) : Input(SInputName("_TextChar").IndexInInputs), Text(text) {}
+    static consteval SKey Wheel(float vote) // the command runs if GetWheelTurnToUser returns `vote`
     {
         SKey key("_MouseZ");
         key.Vote = vote;
@@ -56,7 +59,7 @@ struct SKey {
     {
         if (Input == kNone || event.Input != &g_Inputs[Input] || (Conditions & ~held)) return false;
         if (IsKey(event.Input) && (held & ~Conditions & (kCtrl | kAlt))) return false; // Ctrl+A is another key than A
-        return Vote != 0 ? GetWheelDirection(event) == Vote : Text != 0 ? event.Value == Text : event.Value != 0;
+        return Vote != 0 ? GetWheelTurnToUser(event) == Vote : Text != 0 ? event.Value == Text : event.Value != 0;
     }
 
     static constexpr u32 kNone = 0xFFFFFFFF;
@@ -96,7 +99,7 @@ void InsertClip(Editor& editor)
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
     clip->Name = Translated(u"Clip");
     const u32 index = editor.EditedClipGroup->AddClip(clip.Get());
-    editor.MarkModified();
+    editor.MarkMapAsModified();
     editor.SetSelection({ s32(index) });
     if (editor.ZizuzUzevedaContext->ClipGroup != EMapClipGroup::GamePlay) editor.MapModes->EnterTriggers();
 }
@@ -106,7 +109,7 @@ void SetAsGlobalClip(Editor& editor)
     u32& global = editor.EditedClipGroup->ExcludedClipIndex;
     const u32 clip = u32(editor.GetSelection().Clip);
     global = global == clip ? CGameCtnMediaClipGroup::kNone : clip;
-    editor.MarkModified();
+    editor.MarkMapAsModified();
     editor.Refresh();
 }
 
@@ -157,7 +160,7 @@ void DuplicateTrack(Editor& editor)
 {
     CGameCtnMediaTrack* const track = editor.GetSelectedTrack();
     const auto mayRepeat = [](const auto& block) {
-        return GetMediaBlockKind(block->GetClassId()).SingleTrackClassId == SMediaBlockKind::kNone;
+        return GetMediaBlockKind(block->GetClassId()).OneTrackBlockClassId == SMediaBlockKind::kNone;
     };
     if (track && std::ranges::all_of(track->Blocks, mayRepeat)) editor.AddTrack(CloneNodViaArchive(*track).Get());
 }
@@ -255,7 +258,7 @@ struct SMediaTrackerCommands {
         { "PrevKey", WhileIdle, [](Editor& e) { StepKey(e, GetPreviousKey); }, "_NumpadDivide" },
         { "FullScreenSwitch", Always, [](Editor& e) { e.SetUiVisible(!e.IsUiVisible); }, "_Tab" },
         { "ActionShootScreen", Unmodal, [](Editor& e) { e.SetStatus(MediaTask::ShootPicture); }, "_F10" },
-        { "EditClipConfigScript", [](const Editor& e) { return !e.IsModal() && e.ZizuzUzevedaContext && e.ZizuzUzevedaContext->StandaloneClip; },
+        { "EditClipConfigScript", [](const Editor& e) { return !e.IsModal() && e.ZizuzUzevedaContext && e.ZizuzUzevedaContext->ClipOutsideMap; },
           [](Editor& e) { e.SetStatus(MediaTask::EditClipScript); }, { "_K", kCtrl } },
         { "BlockHelpersSwitch", Unmodal, [](Editor& e) {
             if (const CGameCtnChallenge* const map = e.GetMap(); map && map->Grid) map->Grid->SetBlockHelpers(!map->IsBlockHelpers, false); }, "_H" },
@@ -309,7 +312,7 @@ void CGameCtnZizuzUzeveda::ClipRemove_Ok()
     StopPlaying();
     if (Screen) Screen->ForgetCopyOf(*EditedClip);
     EditedClipGroup->RemoveClip(u32(clip));
-    MarkModified();
+    MarkMapAsModified();
     SetSelection({ -1 });
     SetSelection({ std::max(clip - 1, 0) });
 }
@@ -334,7 +337,7 @@ bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& input)
 {
     const auto held = Hold(this);
     if (Screen && Screen->OnInputEvent(input)) return true;
-    const SInputValue event = AsClick(input);
+    const SInputValue event = AsSingleClick(input);
     if (BlockEditor && !IsModal() && BlockEditor->OnInputEvent(event)) return true;
     if (Cameras->PassToTextOrImage(event)) return true;
     const SCameraUser user;

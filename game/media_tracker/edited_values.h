@@ -49,7 +49,7 @@ class CEditedValues : public CMwNod {
     SMediaFocusKey Focus;
     SMediaToneKey Tone;
     SMediaBloomHdrKey BloomHdr;
-    SMediaDirtKey Dirt;
+    SMediaDirtyLensKey Dirt;
     SMediaCapturePoleColoringKey CapturePoleColoring;
     SMediaMapBaseColoringKey MapBaseColoring;
     SMediaCameraBlendKey CameraBlend;

@@ -66,7 +66,7 @@ bool CGameCtnZizuzUzeveda::IsModal() const
            EditionMode == kFurtherModal;
 }
 
-float CGameCtnZizuzUzeveda::GetDefaultClipLength() const
+float CGameCtnZizuzUzeveda::GetUsualIntroOrPodiumLength() const
 {
     const EMapClip clip = ZizuzUzevedaContext ? ZizuzUzevedaContext->Clip : EMapClip::None;
     return clip == EMapClip::None ? 0 : clip == EMapClip::Podium ? 15 : 3;
@@ -99,7 +99,7 @@ float CGameCtnZizuzUzeveda::GetFrameRate() const
 {
     constexpr float kUsual = 25;
     const CGameCtnMediaShootParams* params = EditedClip ? EditedClip->ShootParamsVideo.Get() : nullptr;
-    if (!params && ZizuzUzevedaContext) params = ZizuzUzevedaContext->VideoParams.Get();
+    if (!params && ZizuzUzevedaContext) params = ZizuzUzevedaContext->DefaultVideoParams.Get();
     return params ? float(params->GetFps()) : kUsual;
 }
 
@@ -120,7 +120,7 @@ void CGameCtnZizuzUzeveda::Play()
     MediaClipPlayer->SetPlaySpeed(EntryPlaySpeed);
 }
 
-void CGameCtnZizuzUzeveda::MoveTimeTo(float time)
+void CGameCtnZizuzUzeveda::StopAndMoveTo(float time)
 {
     if (MediaClipPlayer->IsPlaying()) MediaClipPlayer->Stop();
     MediaClipPlayer->SetTimeFromOutside(time);
@@ -130,7 +130,7 @@ void CGameCtnZizuzUzeveda::SetTime(float time)
 {
     if (m_IsSettingTime || !MediaClipPlayer || !IsRealValid(time)) return;
     const CScopedValue isSetting(m_IsSettingTime, true);
-    MoveTimeTo(SnapTimeToFrames ? FrameToTime(TimeToFrame(time)) : time);
+    StopAndMoveTo(SnapTimeToFrames ? FrameToTime(TimeToFrame(time)) : time);
     if (Screen && Screen->IsTimeLineDragged())
         LoadValues();
     else
@@ -192,7 +192,7 @@ void CGameCtnZizuzUzeveda::SetSelection(const SSelection& selection)
     m_Selection = { m_Selection.Clip, selection.Track, selection.Block, selection.Key };
     Restrict(&m_Selection, EditedClip.Get());
     CGameCtnMediaBlock* const block = GetSelectedBlock();
-    if (m_Selection.Key >= 0) MoveTimeTo(block->GetKeyTime(u32(m_Selection.Key)));
+    if (m_Selection.Key >= 0) StopAndMoveTo(block->GetKeyTime(u32(m_Selection.Key)));
     EditionMode = block ? GetMediaBlockKind(block->GetClassId()).Panel.EditionMode : kNoMode;
     LoadValues();
     OpenBlockEditor();
@@ -302,7 +302,7 @@ void CGameCtnZizuzUzeveda::ReloadClip()
 
 // Changes of the clip, and what follows from them.
 
-void CGameCtnZizuzUzeveda::MarkModified() const
+void CGameCtnZizuzUzeveda::MarkMapAsModified() const
 {
     const bool isOfMap = ZizuzUzevedaContext && (ZizuzUzevedaContext->Clip != EMapClip::None ||
                                                  ZizuzUzevedaContext->ClipGroup != EMapClipGroup::None);
@@ -348,7 +348,7 @@ void CGameCtnZizuzUzeveda::NumberGhostsOf(std::span<const CMwNodRef<CGameCtnMedi
         for (const auto& block : track->Blocks) block->RenumberGhosts(numbers);
 }
 
-void CGameCtnZizuzUzeveda::ReattachGhost()
+void CGameCtnZizuzUzeveda::RefreshSelectedGhost()
 {
     auto* const block = GetSelectedBlockOfKind<CGameCtnMediaBlockGhost>();
     if (!block) return;
@@ -365,14 +365,14 @@ void CGameCtnZizuzUzeveda::FitSoundBlockLength()
     SetSelection(SSelection(m_Selection)); // selects anew, because the block may have lost the selected key
 }
 
-void CGameCtnZizuzUzeveda::OnTrackPage(u32 page)
+void CGameCtnZizuzUzeveda::OnTrackPageChanged(u32 page)
 {
-    if (Screen) Screen->ShowTrackPage(page);
+    if (Screen) Screen->ScrollTimeLineToTrackPage(page);
 }
 
 void CGameCtnZizuzUzeveda::OnClipChanged()
 {
-    MarkModified();
+    MarkMapAsModified();
     if (!MediaClipPlayer || !EditedClip) return;
     UpdateGhostNumbers();
     MediaClipPlayer->SetClip(EditedClip.Get());
@@ -404,12 +404,12 @@ bool CGameCtnZizuzUzeveda::CanInsertBlockKind(s32 track, u32 kind) const
     const CMwClassInfo* const info = GetClassInfoById(kind);
     if (!info || !info->IsKindOf(ClassIdOf<CGameCtnMediaBlock>) || std::ranges::count(kNever, kind) != 0) return false;
     if (!ZizuzUzevedaContext || std::ranges::count(ZizuzUzevedaContext->BlockKinds, kind) == 0) return false;
-    return !IsKindOfOtherTrack(track, kind);
+    return !IsKindTakenByOtherTrack(track, kind);
 }
 
-bool CGameCtnZizuzUzeveda::IsKindOfOtherTrack(s32 track, u32 kind) const
+bool CGameCtnZizuzUzeveda::IsKindTakenByOtherTrack(s32 track, u32 kind) const
 {
-    const u32 singleTrackClassId = GetMediaBlockKind(kind).SingleTrackClassId;
+    const u32 singleTrackClassId = GetMediaBlockKind(kind).OneTrackBlockClassId;
     if (singleTrackClassId == SMediaBlockKind::kNone || !EditedClip) return false;
     const auto holdsKind = [singleTrackClassId](const CMwNodRef<CGameCtnMediaTrack>& each) {
         return std::ranges::any_of(each->Blocks,
@@ -450,6 +450,6 @@ void CGameCtnZizuzUzeveda::InsertKey()
     // The new key of the selected block gets the values that the screen shows, because FlyOn puts there what the user
     // has moved.
     if (&block == GetSelectedBlock()) Values->StoreKey(block, u32(key));
-    MarkModified();
+    MarkMapAsModified();
     Select(m_Selection.Track, s32(index), key);
 }

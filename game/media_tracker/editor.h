@@ -41,8 +41,8 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void Suspend() override;
     void Resume() override;
     bool ShowsSceneFx() const override { return true; }
-    // While the user drives to record a ghost, `view` gets the start that the user has chosen, and the view of the
-    // camera. Otherwise returns false.
+    // While the user drives to record a ghost, `driveStart` gets the start that the user has chosen, and the view of
+    // the camera. Otherwise returns false.
     bool GetDriveStart(SDriveStart* driveStart) const override;
     CMwRoutineOf<EEditorStatus> RunEditor() override;                   // defined in tasks.cpp
     void DrawHelpers(const SEditorHelperDrawContext& context) override; // defined in frame.cpp
@@ -90,7 +90,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     bool CanInsertBlockKind(s32 track, u32 kind) const; // `track` -1: a new track
     // Some kinds of blocks may lie in one track of a clip only, and cameras of all kinds count as one. Returns true if
     // `kind` is one of them, and such blocks lie in another track, but none in `track`.
-    bool IsKindOfOtherTrack(s32 track, u32 kind) const;
+    bool IsKindTakenByOtherTrack(s32 track, u32 kind) const;
     void AddTrack(CGameCtnMediaTrack* track);
     void RemoveTrack(s32 track);
     void InsertNewBlock(s32 track, u32 kind);
@@ -99,12 +99,12 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     // Adds the ghosts of imported `tracks` to the numbered ones, so that the cameras in these tracks still look at
     // them.
     void NumberGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks);
-    // Shows the selected ghost anew, after a change of its name, skin or lights.
-    void ReattachGhost();
+    // To be called after a change of the ghost's name, skin or lights.
+    void RefreshSelectedGhost();
     // Fits the length of the selected sound block to the time for which its sound plays, as far as the next block
     // allows. If the sound loops, the block keeps its length.
     void FitSoundBlockLength();
-    void MarkModified() const;
+    void MarkMapAsModified() const;
     void ReloadClip(); // loads the clip into the clip player, together with the ghosts of GhostList
 
     void SetEditionMode(u32 mode);
@@ -113,10 +113,9 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void SetUiVisible(bool isVisible);
     void OnClipRow(u32 row) { SetSelection({ s32(row) }); }
     void OnTrackRow(u32 row) { Select(s32(row)); }
-    void OnTrackPage(u32 page);
-    // Returns the usual length of the map's intro or podium clip, in seconds, while one of them is edited. Otherwise
-    // returns 0.
-    float GetDefaultClipLength() const;
+    void OnTrackPageChanged(u32 page);
+    // in seconds; returns 0 unless the map's intro or podium clip is edited
+    float GetUsualIntroOrPodiumLength() const;
     bool IsClipCameraChosen() const { return IsCameraClip && EditedClip && EditedClip->HasCameraBlock(); }
     CGameCtnChallenge* GetMap() const; // may be null
 
@@ -147,10 +146,10 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     using CFiles = std::vector<CMwNodRef<CSystemPackDesc>>;
     using CFileChoice = std::optional<u32>;
     std::function<CMwRoutineOf<CFileChoice>(CFiles files, const char16_t* title, const char16_t* nothing)> ChooseFile;
-    // Lets the user drive from RecordingStartPlace, and activates the editor again afterwards. Null if the user cannot
-    // drive here.
+    // Lets the user drive from CurrentRecordingStart, and activates the editor again afterwards. Null if the user
+    // cannot drive here.
     std::function<CMwRoutineOf<CMwNodRef<CGameCtnGhost>>()> RecordGhostHook;
-    std::optional<GmIso4> RecordingStartPlace;
+    std::optional<GmIso4> CurrentRecordingStart;
 
     void StartGroupPreview(); // defined in tasks.cpp
     void StopGroupPreview();
@@ -190,13 +189,13 @@ private:
     void SelectClip(s32 clip);
     std::vector<CMwNodRef<CGameCtnMediaBlock>> CollectGhostBlocks() const;
     void UpdateGhostNumbers();
-    void MoveTimeTo(float time);
+    void StopAndMoveTo(float time);
     void LoadValues();
     void OpenBlockEditor();
     void OnEndOfClip();
     void RunQueue();
-    void EditValues();
-    void UpdateSafeFrame();
+    void StoreOrShowValues();
+    void FitSafeFrameToView();
     void PlayFrame(const SEditorHelperDrawContext& context);
     void DrawPaths(const SSceneHelperDrawSet& visuals) const;
     void SelectShownBlock();

@@ -28,14 +28,14 @@ void CGameCtnZizuzUzeveda::DrawHelpers(const SEditorHelperDrawContext& context)
     if (GetStatus() == EEditorStatus::Running) RunQueue();
     if (GetStatus() != EEditorStatus::Running || !MediaClipPlayer) return;
     Screen->Update();
-    UpdateSafeFrame();
+    FitSafeFrameToView();
     if (std::exchange(m_MustShowValidateMessage, false))
         ShowMessage(u"You must validate your map to use the ZizuzUzeveda.");
     MapModes->Update();
     if (BlockEditor) BlockEditor->AppendHelpText(&StatusText);
     if (EditionMode != kGroupPreview) {
         Cameras->Update(context);
-        EditValues();
+        StoreOrShowValues();
         PlayFrame(context);
         if (!MediaClipPlayer) return;
     }
@@ -44,24 +44,24 @@ void CGameCtnZizuzUzeveda::DrawHelpers(const SEditorHelperDrawContext& context)
     if (IsSimpleMode) SelectShownBlock();
 }
 
-void CGameCtnZizuzUzeveda::UpdateSafeFrame()
+void CGameCtnZizuzUzeveda::FitSafeFrameToView()
 {
     if (!SafeFrame) return;
-    SafeFrame->Rect = IsUiVisible ? GetViewRect() : GmRect{ -1, -1, 1, 1 };
+    SafeFrame->ViewRect = IsUiVisible ? GetViewRect() : GmRect{ -1, -1, 1, 1 };
     SafeFrame->Update();
     SafeFrame->ApplyToCamera();
 }
 
 // Stores the values on the screen into the selected key, because the user may have changed them. If no key is selected,
 // shows the values of the block while the clip plays.
-void CGameCtnZizuzUzeveda::EditValues()
+void CGameCtnZizuzUzeveda::StoreOrShowValues()
 {
     CGameCtnMediaBlock* const block = GetSelectedBlock();
     if (!block || IsModal()) return;
     if (m_Selection.Key < 0) {
         if (MediaClipPlayer->IsPlaying()) LoadValues();
     } else if (Values->StoreKey(*block, u32(m_Selection.Key)))
-        MarkModified();
+        MarkMapAsModified();
 }
 
 void CGameCtnZizuzUzeveda::PlayFrame(const SEditorHelperDrawContext& context)

@@ -43,14 +43,15 @@ void CGameCtnZizuzUzeveda::OpenDocument()
     const auto takeOwnGhost = [&] { // the race that the author has driven for the clips, or to validate the map
         CMwNodRef<CGameCtnGhost> ghost =
             map->ChallengeParameters ? map->ChallengeParameters->RaceValidateGhost : nullptr;
-        for (const bool isInternal : { true, false })
-            if (!ghost) ghost = LoadDefaultGhost(*map, isInternal);
+        for (const bool isForEditedMap : { true, false })
+            if (!ghost) ghost = LoadDefaultGhost(*map, isForEditedMap);
         if (ghost) GhostList.push_back(ghost);
         return bool(ghost);
     };
-    if (map && (context.EndRaceGhosts || context.ClipGroup != EMapClipGroup::None)) {
-        EditedClipGroup = GetOrMake(GetSlot(*map, context.EndRaceGhosts ? EMapClipGroup::EndRace : context.ClipGroup));
-        if (context.EndRaceGhosts) return takeGhosts(context.EndRaceGhosts.Get());
+    if (map && (context.GhostsForEndRaceClips || context.ClipGroup != EMapClipGroup::None)) {
+        EditedClipGroup =
+            GetOrMake(GetSlot(*map, context.GhostsForEndRaceClips ? EMapClipGroup::EndRace : context.ClipGroup));
+        if (context.GhostsForEndRaceClips) return takeGhosts(context.GhostsForEndRaceClips.Get());
         takeOwnGhost();
         takeGhosts(LoadCreatedGhostsReplay(*map).Get());
     } else if (map && context.Clip != EMapClip::None) {
@@ -60,8 +61,8 @@ void CGameCtnZizuzUzeveda::OpenDocument()
         else
             EditedClip = new CGameCtnMediaClip;
         m_MustShowValidateMessage = !takeOwnGhost() && !isPodium;
-    } else if (context.StandaloneClip) {
-        EditedClip = context.StandaloneClip;
+    } else if (context.ClipOutsideMap) {
+        EditedClip = context.ClipOutsideMap;
         CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(EditedClip->ConfigScript);
     }
 }
@@ -152,7 +153,7 @@ void CGameCtnZizuzUzeveda::Deactivate()
     EditedClip = {};
     EditedClipGroup = {};
     // While the user drives for a clip, even empty clips stay, because the editor comes back to them.
-    if (GetMap() && !RecordingStartPlace) DropEmptyFilms(*GetMap());
+    if (GetMap() && !CurrentRecordingStart) DropEmptyFilms(*GetMap());
     GhostList.clear();
     m_GhostBlocks.clear();
     m_Selection = { -1 };
@@ -161,8 +162,8 @@ void CGameCtnZizuzUzeveda::Deactivate()
 
 bool CGameCtnZizuzUzeveda::GetDriveStart(SDriveStart* driveStart) const
 {
-    if (!RecordingStartPlace || !GameCamera) return false;
-    *driveStart = { *RecordingStartPlace, GameCamera->GetCameraState().Desc };
+    if (!CurrentRecordingStart || !GameCamera) return false;
+    *driveStart = { *CurrentRecordingStart, GameCamera->GetCameraState().Desc };
     return true;
 }
 

@@ -174,7 +174,7 @@ void CMapModes::EndBox()
     if (other != CGameCtnMediaClipGroup::kNone && !mayOverlap)
         return m_Editor.ShowMessage(u"Clip number %1 already has a trigger here.", FromUtf8(std::to_string(other)));
     ToggleTriggerBox(*trigger, m_DragStart, m_Cell);
-    m_Editor.MarkModified();
+    m_Editor.MarkMapAsModified();
     ShowCells();
     m_Editor.Refresh();
 }
@@ -192,7 +192,7 @@ void CMapModes::SetOrTurnReference()
 {
     if (!m_Editor.GetTrigger()) return;
     SetOrTurnTriggerReference(*m_Editor.GetTrigger(), m_Cell);
-    m_Editor.MarkModified();
+    m_Editor.MarkMapAsModified();
     ShowReference();
 }
 

@@ -673,7 +673,7 @@ TEST_F(MediaTracker, VideoSettingsAreKeptInTheProfile)
     const CGameCtnMediaShootParams* const params = profile->GetGameSettings().ShootParamsVideo.Get();
     ASSERT_TRUE(params);
     Open();
-    EXPECT_EQ(Editor->ZizuzUzevedaContext->VideoParams.Get(), params);
+    EXPECT_EQ(Editor->ZizuzUzevedaContext->DefaultVideoParams.Get(), params);
     Close();
     Game->Game.Profile = {};
 }

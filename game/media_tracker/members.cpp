@@ -71,7 +71,7 @@ void SmoothSpeed(Editor& editor)
     if (!path || !editor.CanEdit()) return;
     editor.Select(track, block);
     path->EvenOutSpeed();
-    editor.MarkModified();
+    editor.MarkMapAsModified();
 }
 
 void Request(Editor& editor, EEditorStatus task)
@@ -104,7 +104,7 @@ void StepGameCamera(Editor& editor, u32 by)
     const CMwId next = cameras->GetCam((current + count + by) % count)->Id;
     block->GameCamId = next == cameras->CamsMaster->DefaultCameraId ? kDefaultCam : next;
     if (editor.Cameras->ControlCamFree) block->Free = editor.Cameras->ControlCamFree->GetCameraKey();
-    editor.MarkModified();
+    editor.MarkMapAsModified();
     editor.SetTime(editor.GetTime());
 }
 
@@ -113,7 +113,7 @@ template <class T> void StepTarget(Editor& editor, T& target, bool isNext)
     if (!editor.CanEdit()) return;
     const CGameCtnMediaClipPlayer& player = *editor.MediaClipPlayer;
     target = T(isNext ? player.NextGhostIndex(u32(target), false) : player.PrevGhostIndex(u32(target), false));
-    editor.MarkModified();
+    editor.MarkMapAsModified();
 }
 
 CFastStringInt GetFileName(const CSystemPackDesc* file)
@@ -128,7 +128,7 @@ void SwitchOffBlock(Editor& editor) { editor.GetSelectedBlock()->SwitchOff(); }
 void Rename(Editor& editor, const char* list, s32 row)
 {
     if (!editor.Screen || !editor.CanEdit() || row < 0) return;
-    editor.MarkModified(); // already now, because the control stores the typed name without calling this code
+    editor.MarkMapAsModified(); // already now, because the control stores the typed name without calling this code
     editor.Screen->FocusName(list, u32(row));
 }
 
@@ -212,7 +212,7 @@ void CGameCtnZizuzUzeveda::ShowPlayerNames(bool areShown)
     EDITS(type, name, e.GetSelectedBlockOfKind<Block>() ? type(e.GetSelectedBlockOfKind<Block>()->field) : type(none), \
         Block* const block = e.GetSelectedBlockOfKind<Block>(); \
         if (!block || !e.CanEdit()) return; \
-        block->field = value; e.MarkModified(); std::invoke(Then, e))
+        block->field = value; e.MarkMapAsModified(); std::invoke(Then, e))
 #define OF_BLOCK(type, name, Block, field) OF_BLOCK_THEN(type, name, Block, field, type(), KeepAsIs)
 #define OF_TRACK(type, name, field) \
     EDITS(type, name, e.GetSelectedTrack() ? e.GetSelectedTrack()->field : type(), \
@@ -221,7 +221,7 @@ void CGameCtnZizuzUzeveda::ShowPlayerNames(bool areShown)
 #define OF_TRIGGER(type, name, field) \
     EDITS(type, name, e.GetTrigger() ? type(e.GetTrigger()->field) : type(), \
         if (!e.GetTrigger() || !e.CanEdit()) return; \
-        e.GetTrigger()->field = decltype(e.GetTrigger()->field)(value); e.MarkModified(); e.Refresh())
+        e.GetTrigger()->field = decltype(e.GetTrigger()->field)(value); e.MarkMapAsModified(); e.Refresh())
 
 struct SMediaTrackerMembers {
     using Self = CGameCtnZizuzUzeveda;
@@ -242,7 +242,7 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     FIELD(DrawGhostPaths),
     FIELD(DrawCameraPaths),
     DOES(ButClipCam, e.IsCameraClip = true; e.Refresh()),
-    DOES(ButFreeCam, e.Cameras->StartFree(); e.Refresh()),
+    DOES(ButFreeCam, e.Cameras->SwitchToFreeCamera(); e.Refresh()),
     DOES(ButResetDir, e.Cameras->ResetAngle(&CGameCtnEdControlCam::ResetPitch, &SCameraFreeKey::Pitch)),
     DOES(ButResetRoll, e.Cameras->ResetAngle(&CGameCtnEdControlCam::ResetRoll, &SCameraFreeKey::Roll)),
     DOES(ButCamAnchorPrev, e.Cameras->ChangeCameraKey(&CGameCtnEdControlCam::PreviousAnchor)),
@@ -277,7 +277,7 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     OF_TRIGGER(float, ClipTriggerCondValue, ConditionValue),
     OF_TRACK(CFastStringInt, TrackName, Name),
     OF_TRACK(bool, TrackKeepPlaying, IsKeepPlaying),
-    EDITS(float, StereoSepMax, e.EditedClip ? e.EditedClip->StereoSepMax : 0, if (e.CanEdit()) e.EditedClip->StereoSepMax = value, e.MarkModified()),
+    EDITS(float, StereoSepMax, e.EditedClip ? e.EditedClip->StereoSepMax : 0, if (e.CanEdit()) e.EditedClip->StereoSepMax = value, e.MarkMapAsModified()),
     EDITS(float, OrientWeight, CGameCtnMediaBlockCameraPath::s_OrientWeight, CGameCtnMediaBlockCameraPath::s_OrientWeight = value),
     EDITS(float, OrientWeightDist, CGameCtnMediaBlockCameraPath::s_OrientWeightDist, CGameCtnMediaBlockCameraPath::s_OrientWeightDist = value),
     OF_BLOCK(CFastStringInt, TrackText, CGameCtnMediaBlockText, Text),
@@ -289,12 +289,12 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     OF_BLOCK_THEN(bool, SoundLooping, CGameCtnMediaBlockSound, IsLooping, false, &Editor::FitSoundBlockLength),
     OF_BLOCK_THEN(u32, SoundPlayCount, CGameCtnMediaBlockSound, PlayCount, 1, &Editor::FitSoundBlockLength),
     EDITS(CFastStringInt, GhostName, e.GetSelectedGhost() ? e.GetSelectedGhost()->Driver.Nickname : CFastStringInt(),
-        if (e.GetSelectedGhost() && e.CanEdit()) e.GetSelectedGhost()->Driver.Nickname = value, e.ReattachGhost()),
+        if (e.GetSelectedGhost() && e.CanEdit()) e.GetSelectedGhost()->Driver.Nickname = value, e.RefreshSelectedGhost()),
     READS(CFastStringInt, GhostSkin, e.GetSelectedGhost() ? e.GetSelectedGhost()->Driver.GetSkinName() : CFastStringInt()),
     READS(s32, GhostRaceTime, e.GetSelectedGhost() ? s32(e.GetSelectedGhost()->Result.RaceTime) : -1),
     OF_BLOCK(float, GhostStartOffset, CGameCtnMediaBlockGhost, StartOffset),
     OF_BLOCK(bool, GhostNoDamage, CGameCtnMediaBlockGhost, NoDamage),
-    OF_BLOCK_THEN(bool, GhostNoLight, CGameCtnMediaBlockGhost, NoLight, false, &Editor::ReattachGhost),
+    OF_BLOCK_THEN(bool, GhostNoLight, CGameCtnMediaBlockGhost, NoLight, false, &Editor::RefreshSelectedGhost),
     OF_BLOCK(bool, GhostForceTeamColor, CGameCtnMediaBlockGhost, ForceTeamColor),
     OF_BLOCK_THEN(CFastStringInt, DrovalinkURL, CGameCtnMediaBlockDrovalink, Url, CFastStringInt(), SwitchOffBlock),
     OF_BLOCK_THEN(CFastStringInt, FxCameraMapFileName, CGameCtnMediaBlockFxCameraMap, FileName, CFastStringInt(), ReloadPicture),

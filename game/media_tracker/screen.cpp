@@ -69,7 +69,7 @@ public:
         const s32 to = m_Editor.GetSelection().Key;
         if (&picked != selected || to < 0) return;
         picked.CopyKeyValue(key, u32(to));
-        m_Editor.MarkModified();
+        m_Editor.MarkMapAsModified();
     }
     void Copy(s32 track, s32 block, s32 key) override
     {
@@ -81,7 +81,7 @@ public:
         CGameCtnMediaTrack* const track = m_Editor.GetSelectedTrack();
         const CMwNodRef<CGameCtnMediaBlock> copied = std::exchange(m_Copied, {});
         if (!CanEdit() || !copied || !track) return;
-        if (m_Editor.IsKindOfOtherTrack(m_Editor.GetSelection().Track, copied->GetClassId())) return;
+        if (m_Editor.IsKindTakenByOtherTrack(m_Editor.GetSelection().Track, copied->GetClassId())) return;
         const CMwNodRef<CGameCtnMediaBlock> copy = CloneNodViaArchive(*copied);
         const float start = m_Editor.GetTime();
         if (copy && InsertBlock(*track, *copy, start, start + copied->GetEnd() - copied->GetStart()) != track->kNone)
@@ -433,7 +433,7 @@ void CTrackerScreen::Refresh()
     if (!m_TimeLine) return;
     const auto [clip, selectedTrack, selectedBlock, selectedKey] = m_Editor.GetSelection();
     m_TimeLine->SetSelection({ selectedTrack, selectedBlock, selectedKey });
-    m_TimeLine->SetContentEnd(m_Editor.GetDefaultClipLength());
+    m_TimeLine->SetContentEnd(m_Editor.GetUsualIntroOrPodiumLength());
     m_TimeLine->SetTime(m_Editor.GetTime());
 }
 
@@ -446,12 +446,13 @@ void CTrackerScreen::RefreshLists()
     if (!m_Tracks) return;
     const CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> none;
     FillNamedRows(*m_Tracks, m_Editor.EditedClip ? m_Editor.EditedClip->Tracks : none,
-                  { m_Editor, &CGameCtnZizuzUzeveda::OnTrackRow }, { m_Editor, &CGameCtnZizuzUzeveda::OnTrackPage });
+                  { m_Editor, &CGameCtnZizuzUzeveda::OnTrackRow },
+                  { m_Editor, &CGameCtnZizuzUzeveda::OnTrackPageChanged });
     if (track >= 0) m_Tracks->SelectCard(u32(track));
-    ShowTrackPage(m_Tracks->GetCurrentPage());
+    ScrollTimeLineToTrackPage(m_Tracks->GetCurrentPage());
 }
 
-void CTrackerScreen::ShowTrackPage(u32 page)
+void CTrackerScreen::ScrollTimeLineToTrackPage(u32 page)
 {
     if (m_TimeLine && m_Tracks) m_TimeLine->SetFirstShownTrack(page * m_Tracks->GetPageSize());
 }

@@ -23,7 +23,7 @@ public:
     void Update();  // called in each frame
     void ShowTime(float time);
     void ShowWholeTimeLine();
-    void ShowTrackPage(u32 page); // scrolls the time line to the same page as the list of tracks
+    void ScrollTimeLineToTrackPage(u32 page);
     bool OnInputEvent(const SInputValue& event);
     bool HasFocus() const;
     // Must be called before `clip` is removed, so that none of its blocks can be pasted elsewhere.
@@ -50,9 +50,9 @@ private:
     void RefreshLists();
     void RefreshFrames() const;
     void SetFrameVisible(const char* frame, bool isVisible) const;
-    void OnTextColor(GmColor color, bool continuesDrag);
-    void OnFadeColor(GmColor color, bool continuesDrag);
-    void OnTrailColor(GmColor color, bool continuesDrag);
+    void OnTextColor(GmColor color, bool isSameDrag);
+    void OnFadeColor(GmColor color, bool isSameDrag);
+    void OnTrailColor(GmColor color, bool isSameDrag);
 
     CGameCtnZizuzUzeveda& m_Editor;
     CMwNodRef<CScene2d> m_Scene; // the 2D scene in which all controls of the editor stand

@@ -114,7 +114,7 @@ void CTrackerScreen::OnTextColor(GmColor color, bool)
     auto* const text = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockText>();
     if (!text) return;
     text->SetColor(color);
-    m_Editor.MarkModified();
+    m_Editor.MarkMapAsModified();
 }
 
 void CTrackerScreen::OnFadeColor(GmColor color, bool)
@@ -122,13 +122,13 @@ void CTrackerScreen::OnFadeColor(GmColor color, bool)
     auto* const fade = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockTransitionFade>();
     if (!fade) return;
     fade->Color = color;
-    m_Editor.MarkModified();
+    m_Editor.MarkMapAsModified();
 }
 
-void CTrackerScreen::OnTrailColor(GmColor color, bool continuesDrag)
+void CTrackerScreen::OnTrailColor(GmColor color, bool isSameDrag)
 {
     CGameCtnGhost* const ghost = m_Editor.GetSelectedGhost();
     if (!ghost) return;
     ghost->SetLightTrailColor(color);
-    continuesDrag ? m_Editor.MarkModified() : m_Editor.ReattachGhost();
+    isSameDrag ? m_Editor.MarkMapAsModified() : m_Editor.RefreshSelectedGhost();
 }

@@ -45,7 +45,7 @@ CMwNodRef<CGameCtnMediaShootParams> CGameCtnMediaShootParams::NewForPictures()
     return params;
 }
 
-CMwNodRef<CGameCtnMediaShootParams> CGameCtnMediaShootParams::GetOfProfile(CGamePlayerProfile* profile)
+CMwNodRef<CGameCtnMediaShootParams> CGameCtnMediaShootParams::GetVideoParamsOfProfile(CGamePlayerProfile* profile)
 {
     if (!profile) return new CGameCtnMediaShootParams;
     auto& params = profile->GetGameSettings().ShootParamsVideo;

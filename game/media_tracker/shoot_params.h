@@ -11,8 +11,8 @@ class CGameCtnMediaShootParams : public CMwNod {
 
     CGameCtnMediaShootParams() = default;
     static CMwNodRef<CGameCtnMediaShootParams> NewForPictures();
-    // Returns the settings for videos that the profile keeps, or new ones if `profile` is null.
-    static CMwNodRef<CGameCtnMediaShootParams> GetOfProfile(CGamePlayerProfile* profile);
+    // Returns new ones if `profile` is null.
+    static CMwNodRef<CGameCtnMediaShootParams> GetVideoParamsOfProfile(CGamePlayerProfile* profile);
 
     // Returns true for a picture with a duration. ShootClip takes in all of this time, like a long exposure.
     // ShootPicture ignores the duration, and shows a single moment.

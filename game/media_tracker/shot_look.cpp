@@ -139,7 +139,7 @@ private:
     SSceneFxSuperSampleSettings m_FormerSampling;
     struct SStereo {
         CSceneFxStereoscopy::EOutput Output;
-        CSceneFxStereoscopy::ESplitRatio Split;
+        CSceneFxStereoscopy::EPictureAspectRatio Split;
     };
     std::optional<SStereo> m_FormerStereo; // only set for a stereo shot
     SCapture m_Capture;

@@ -56,8 +56,8 @@ public:
     {
         if (!m_Editor->MediaClipPlayer) return; // the editor is no longer active
         const CGameCtnZizuzUzevedaContext& context = *m_Editor->ZizuzUzevedaContext;
-        if (context.StandaloneClip) // runs the clip's ConfigScript again, because other clips have reset its settings
-            CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(context.StandaloneClip->ConfigScript);
+        if (context.ClipOutsideMap) // runs the clip's ConfigScript again, because other clips have reset its settings
+            CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(context.ClipOutsideMap->ConfigScript);
         m_Editor->ReloadClip();
         m_Editor->SetSelection(m_Selection);
         if (m_Selection.Key < 0) m_Editor->SetTime(m_Time);
@@ -114,9 +114,9 @@ CMwNodRef<CGameCtnMediaShootParams> GetShootParams(const Editor& editor, bool is
     const auto ofClip = clip ? (isVideo ? clip->ShootParamsVideo : clip->ShootParamsPicture) : nullptr;
     if (ofClip) return ofClip;
     CGameCtnZizuzUzevedaContext& context = *editor.ZizuzUzevedaContext;
-    auto& usual = isVideo ? context.VideoParams : context.DefaultPictureParams;
+    auto& usual = isVideo ? context.DefaultVideoParams : context.DefaultPictureParams;
     if (!usual)
-        usual = isVideo ? CGameCtnMediaShootParams::GetOfProfile(editor.App->Game.Profile.Get())
+        usual = isVideo ? CGameCtnMediaShootParams::GetVideoParamsOfProfile(editor.App->Game.Profile.Get())
                         : CGameCtnMediaShootParams::NewForPictures();
     return usual;
 }
@@ -185,13 +185,13 @@ CMwRoutine RecordGhost(FEditor editor)
     const float time = editor->GetTime();
     // After the drive, the editor selects the same clip again.
     editor->ZizuzUzevedaContext->InitialSelection = { editor->GetSelection().Clip, -1, -1, -1 };
-    editor->RecordingStartPlace = start;
+    editor->CurrentRecordingStart = start;
     CMwNodRef<CGameCtnGhost> ghost;
     {
         const CRestingPlayer resting(*editor);
         ghost = co_await editor->RecordGhostHook();
     }
-    editor->RecordingStartPlace = {};
+    editor->CurrentRecordingStart = {};
     if (ghost && editor->EditedClip == clip) editor->AddTrack(CreateGhostTrack(MakeMediaRun(*ghost), time).Get());
 }
 
@@ -240,7 +240,7 @@ CMwRoutine ChooseFileOf(FEditor editor, Editor::CFiles files, const char16_t* ti
     const Editor::CFileChoice choice = co_await editor->ChooseFile(files, title, nothing);
     if (!choice) co_return;
     set(*block, *choice < files.size() ? files[*choice].Get() : nullptr);
-    editor->MarkModified();
+    editor->MarkMapAsModified();
 }
 
 CMwRoutine ChooseImage(FEditor editor)
@@ -278,7 +278,7 @@ CMwRoutine ChooseSkin(FEditor editor)
     article->SetCurrentSkin(skins.empty() ? nullptr : skins[0].Get());
     if (!co_await app.DialogChooseSkin(car.Nod)) co_return;
     ghost->Driver.SetSkin(car.Nod->GetCurrentSkin());
-    editor->ReattachGhost();
+    editor->RefreshSelectedGhost();
 }
 
 // Takes a picture of the present view for the selected block, which adds it to the camera maps of the scene.
@@ -320,7 +320,7 @@ constexpr struct SMediaTask {
     { MediaTask::ChooseSound, ChooseSound },
     { MediaTask::ChooseSkin, ChooseSkin },
     { MediaTask::ShootCameraMap, ShootCameraMap },
-    { MediaTask::ExportClip, ExportClip },
+    { MediaTask::ExportClip, ExportClipToChosenFile },
 };
 constexpr EEditorStatus kEnds[] = { EEditorStatus::Quit, EEditorStatus::SaveSimple, EEditorStatus::LeaveCutScene };
 
@@ -343,7 +343,7 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
 {
     const CMwNodRef<CGameCtnMediaClip> clip = EditedClip ? CloneNodViaArchive(*EditedClip) : nullptr;
     if (!clip) return {};
-    const float own = EditedClip->GetDuration(), end = own > 0 ? own : std::max(GetDefaultClipLength(), 3.f);
+    const float own = EditedClip->GetDuration(), end = own > 0 ? own : std::max(GetUsualIntroOrPodiumLength(), 3.f);
     clip->PlayStartTime = EditedClip->PlayStartTime;
     clip->GameTimeAtStart = EditedClip->GameTimeAtStart;
     clip->StopTime = end;

@@ -9,4 +9,4 @@ constexpr EEditorStatus DestroyKeys{ 12 }, ComputeShadows{ 17 }, ShootVideo{ 18 
     RecordGhost{ 24 }, EditEffectScript{ 26 }, EditClipScript{ 31 }, ChooseImage{ 100 }, ChooseSound{ 101 },
     ChooseSkin{ 102 }, ShootCameraMap{ 103 }, ExportClip{ 104 };
 }
-CMwRoutine ExportClip(CMwNodRef<CGameCtnZizuzUzeveda> editor); // defined in clip_dialogs.cpp
+CMwRoutine ExportClipToChosenFile(CMwNodRef<CGameCtnZizuzUzeveda> editor); // defined in clip_dialogs.cpp

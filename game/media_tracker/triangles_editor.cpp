@@ -114,13 +114,13 @@ void CGameCtnMediaBlockEditorTriangles::SetMode(EMode mode)
 void CGameCtnMediaBlockEditorTriangles::OnShapeChanged()
 {
     m_Block->OnKeysChanged();
-    if (m_Editor) m_Editor->MarkModified();
+    if (m_Editor) m_Editor->MarkMapAsModified();
     UpdateSelectables();
 }
 
 void CGameCtnMediaBlockEditorTriangles::RecordUndo()
 {
-    m_Undo.push_back(GetShape());
+    m_Undo.push_back(CopyShape());
     m_Redo.clear();
     m_LastSlider = ESlider::None;
 }
@@ -167,7 +167,7 @@ void CGameCtnMediaBlockEditorTriangles::DeleteVertices(std::vector<u32> vertices
 void CGameCtnMediaBlockEditorTriangles::RestoreShape(std::vector<SShape>& from, std::vector<SShape>& to)
 {
     if (from.empty() || IsBusy()) return;
-    to.push_back(GetShape());
+    to.push_back(CopyShape());
     SShape shape = std::move(from.back());
     from.pop_back();
     // If there are still as many keys, they keep their present times, because the time line may have moved them since
@@ -265,9 +265,9 @@ void CGameCtnMediaBlockEditorTriangles::SetVertRGB(const GmColor& color)
 {
     ChangeColors(ESlider::Color, [&](GmVec4& own) { own = { color.r, color.g, color.b, own.w }; });
 }
-void CGameCtnMediaBlockEditorTriangles::OnColorChosen(GmColor color, bool continuesDrag)
+void CGameCtnMediaBlockEditorTriangles::OnColorChosen(GmColor color, bool isSameDrag)
 {
-    if (!continuesDrag) m_LastSlider = ESlider::None;
+    if (!isSameDrag) m_LastSlider = ESlider::None;
     SetVertRGB(color);
 }
 float CGameCtnMediaBlockEditorTriangles::GetVertAlpha() const
@@ -335,11 +335,11 @@ bool CGameCtnMediaBlockEditorTriangles::EditPlane(const SInputValue& event)
     }
     if (event.Input != Input("_MouseZ")) return false;
     const float step = m_Gizmos->View.GetWorldSizeForScreenSize(0.1f, m_Block->EditPlaneOrigin);
-    m_Block->EditPlaneOrigin += m_Block->EditPlaneNormal * (event.AsReal() * step);
+    m_Block->EditPlaneOrigin += m_Block->EditPlaneNormal * (event.BitsAsReal() * step);
     return true;
 }
 
-bool CGameCtnMediaBlockEditorTriangles::EditLine(const SInputValue& event)
+bool CGameCtnMediaBlockEditorTriangles::ChooseLine(const SInputValue& event)
 {
     if (event.Value == 0) return false;
     if (m_LineOrigin) {
@@ -378,7 +378,7 @@ bool CGameCtnMediaBlockEditorTriangles::OnInputEvent(const SInputValue& event)
     GmVec2 pointer;
     if (!m_Gizmos || !HasKey() || (!m_Gizmos->IsBusy() && !m_Gizmos->View.IsCursorInView(&pointer))) return false;
     if (m_Mode == EMode::CreateTriangles) {
-        if (!Is2D() && (m_Block->EditPlaneEnabled ? EditPlane(event) : EditLine(event))) return true;
+        if (!Is2D() && (m_Block->EditPlaneEnabled ? EditPlane(event) : ChooseLine(event))) return true;
         return Create(event, pointer);
     }
     if (m_Gizmos->OnInput(event)) return true;

@@ -52,13 +52,13 @@ private:
     void SetVertRGB(const GmColor& color);
     float GetVertAlpha() const;
     void SetVertAlpha(float alpha);
-    void OnColorChosen(GmColor color, bool continuesDrag);
+    void OnColorChosen(GmColor color, bool isSameDrag);
 
     bool Is2D() const { return m_Block->IsKindOf(ClassIdOf<CGameCtnMediaBlockTriangles2D>); }
     bool HasKey() const { return m_Block && m_Key >= 0 && u32(m_Key) < m_Block->GetKeyCount(); }
     std::vector<GmVec3>& GetPositions() const { return m_Block->Keys.Keys[u32(m_Key)].Positions; }
     const CFastBuffer<u32>& GetSelected() const { return m_Gizmos->Selection.Selected; }
-    SShape GetShape() const { return { m_Block->Keys.Keys, m_Block->VertexColors, m_Block->Triangles }; }
+    SShape CopyShape() const { return { m_Block->Keys.Keys, m_Block->VertexColors, m_Block->Triangles }; }
     void RecordUndo(); // must be called before the shape changes
     template <class F> void ChangeColors(ESlider slider, F change);
     void RestoreShape(std::vector<SShape>& from, std::vector<SShape>& to);
@@ -72,7 +72,7 @@ private:
     std::optional<GmVec3> FindNewPoint(GmVec2 pointer) const;
     u32 FindVertex(GmVec2 pointer) const;
     bool EditPlane(const SInputValue& event);
-    bool EditLine(const SInputValue& event);
+    bool ChooseLine(const SInputValue& event);
     bool Create(const SInputValue& event, GmVec2 pointer);
 
     CMwNodLink<CGameCtnZizuzUzeveda> m_Editor;

@@ -28,13 +28,17 @@ static void AddBox(std::vector<GmNat3>& cells, const GmNat3& min, const GmNat3& 
                 if (!isThere[index++]) cells.push_back({ x, y, z });
 }
 
-void ToggleTriggerBox(SGameCtnMediaClipTrigger& trigger, const GmNat3& from, const GmNat3& to)
+void ToggleTriggerBox(SGameCtnMediaClipTrigger& trigger, const GmNat3& decidingCorner, const GmNat3& otherCorner)
 {
-    if (FindCell(trigger.Coords, from) != kNoDir)
-        std::erase_if(trigger.Coords, [&](const GmNat3& cell) { return IsCellInBox(cell, from, to); });
+    if (FindCell(trigger.Coords, decidingCorner) != kNoDir)
+        std::erase_if(trigger.Coords,
+                      [&](const GmNat3& cell) { return IsCellInBox(cell, decidingCorner, otherCorner); });
     else
-        AddBox(trigger.Coords, { std::min(from.x, to.x), std::min(from.y, to.y), std::min(from.z, to.z) },
-               { std::max(from.x, to.x), std::max(from.y, to.y), std::max(from.z, to.z) });
+        AddBox(trigger.Coords,
+               { std::min(decidingCorner.x, otherCorner.x), std::min(decidingCorner.y, otherCorner.y),
+                 std::min(decidingCorner.z, otherCorner.z) },
+               { std::max(decidingCorner.x, otherCorner.x), std::max(decidingCorner.y, otherCorner.y),
+                 std::max(decidingCorner.z, otherCorner.z) });
     trigger.UpdateBox();
 }
 

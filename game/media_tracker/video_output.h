@@ -16,11 +16,11 @@ public:
         bool HasSound;
     };
     virtual bool StartVideo(const SVideo& video) = 0; // returns false if there is no codec for this video
-    virtual void AddVideoFrame() = 0;                 // writes the next frame that is drawn
+    virtual void AddNextDrawnFrame() = 0;
     virtual void AddVideoSound(CPlugFileSnd& sound) = 0;
     virtual void EndVideo() = 0;
-    // Returns the picture that was last written into a file, or null if the renderer keeps none.
-    virtual CMwNodRef<CPlugBitmap> GetPicture() = 0;
+    // Returns null if the renderer keeps none.
+    virtual CMwNodRef<CPlugBitmap> GetLastSavedPicture() = 0;
 
     // How the renderer draws a shot or its preview. It only reads these options.
     struct SShotOptions {

@@ -78,7 +78,7 @@ public:
         if (!m_Port) return;
         m_Port->AdvanceFixedTime(ms);
         if (!m_IsHeard || !output) return;
-        while (const CMwNodRef<CPlugFileSnd> sound = m_Port->TakeCaptured()) output->AddVideoSound(*sound);
+        while (const CMwNodRef<CPlugFileSnd> sound = m_Port->TakeCapturedSoFar()) output->AddVideoSound(*sound);
     }
 
 private:
@@ -156,7 +156,7 @@ CMwRoutine LetUserKeepPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef
 {
     const bool isSplit = params->TileSplit && SShotTile::Count(*params) > 1;
     auto* const output = dynamic_cast<CVideoOutput*>(context->Viewport.Get());
-    const CMwNodRef<CPlugBitmap> picture = output && !isSplit ? output->GetPicture() : nullptr;
+    const CMwNodRef<CPlugBitmap> picture = output && !isSplit ? output->GetLastSavedPicture() : nullptr;
     if (!picture) co_return;
     const CFastStringInt file = context->Viewport->ScreenShotFullName;
     if (!co_await PreviewPicture(context, picture)) DeleteFileForced(file, false);
@@ -223,7 +223,7 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
     u32 missing = 0, all = 0, heardMs = 0;
     // A picture takes its whole duration, even beyond the end of the clip.
     for (SSteps steps(range, skipped, fps * look->CountFramesPerMoment()); isPicture || steps.Now <= steps.End;) {
-        if (wait && wait->IsCancelled()) co_return EShotEnd::Cancelled;
+        if (wait && wait->IsWaitCancelled()) co_return EShotEnd::Cancelled;
         if (SCameraUser().IsDown(Input("_Escape"))) co_return EShotEnd::Escaped;
         viewer->Frame(steps.GetSeconds(), float(double(steps.Step) * 1e-9));
         if (missing == 0) {
@@ -233,7 +233,7 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
             missing = all = passes * frames;
         }
         const bool isComplete = --missing == 0, isLast = isPicture && isComplete;
-        if (!isPicture && isComplete) file->Get()->AddVideoFrame();
+        if (!isPicture && isComplete) file->Get()->AddNextDrawnFrame();
         if (wait) wait->SetProgress(tile.GetProgress(1 - float(missing) / float(all)));
         if (isLast) {
             wait.reset(); // otherwise the picture would show this dialog
@@ -242,7 +242,7 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
         co_await NextFrame();
         if (isLast || !context.Viewport) break;
         const SMediaBlockContext& clip = viewer->GetClipPlayer()->GetBlockContext();
-        if (!isPicture && clip.StandsStill()) break;
+        if (!isPicture && clip.HasStoppedForGood()) break;
         steps.Advance(std::max(clip.TimeSpeed, 0.f));
         const u32 nowMs = steps.GetSeenMs();
         clock.Advance(nowMs - std::exchange(heardMs, nowMs), file ? file->Get() : nullptr);

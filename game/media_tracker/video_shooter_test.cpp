@@ -331,7 +331,7 @@ TEST_F(ShotScene, PictureIsTakenOnlyAfterItsLastSample)
                 std::exchange(Recorder.CaptureKind, CHmsViewport::ECapture::None) != CHmsViewport::ECapture::None ||
                 isOfVideo;
             takenCount += isTaken;
-            EXPECT_NE(World.Target().IsPictureIncomplete, isTaken) << frameCount;
+            EXPECT_NE(World.Target().LacksSamples, isTaken) << frameCount;
             Frame();
         }
         EXPECT_EQ(takenCount, pictures);
@@ -342,17 +342,17 @@ TEST_F(ShotScene, PictureIsTakenOnlyAfterItsLastSample)
 TEST_F(ShotScene, PictureUsesTheChosenQualityOptions)
 {
     Params->Sharpen = Params->HqCarReflects = Params->ReflectRayCast = true;
-    const float usual = CHmsViewport::s_LodDistanceScale;
+    const float usual = CHmsViewport::s_LodCoarseness;
     auto picture = ShootPicture(Context, Params);
     ASSERT_TRUE(picture.Resume());
     EXPECT_TRUE(Samples.GetSettings().Lens);
     EXPECT_EQ(Samples.GetSettings().FilterKind, EGxFilter::CatmullRom);
-    EXPECT_NE(CHmsViewport::s_LodDistanceScale, usual) << "with finer details";
+    EXPECT_NE(CHmsViewport::s_LodCoarseness, usual) << "with finer details";
     const CVideoOutput::SShotOptions& options = Recorder.ShotOptions;
     EXPECT_TRUE(options.HqCarReflects && options.ReflectRayCast && !options.ReflectSubSample);
     picture = {};
     EXPECT_FALSE(options.HqCarReflects || options.ReflectRayCast);
-    EXPECT_EQ(CHmsViewport::s_LodDistanceScale, usual);
+    EXPECT_EQ(CHmsViewport::s_LodCoarseness, usual);
 }
 
 TEST(ShootDialog, ChangesTheSettingsWithinTheirLimits)

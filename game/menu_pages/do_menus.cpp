@@ -28,9 +28,9 @@ static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
     if (!request.IsThere) return false;
     menus.TitleToLaunch =
         request.Title.IsAssigned() ? menus.Platform->FindTitle(request.Title) : menus.Platform->GetLoadedTitle();
-    if (menus.TitleToLaunch || (request.MayServerTellTitle && !request.Title.IsAssigned())) return true;
+    if (menus.TitleToLaunch || (request.MayServerTellTitleOnJoin && !request.Title.IsAssigned())) return true;
     menus.Platform->RefuseWaitingGame();
-    EndRunningAction(menus);
+    CleanUpAfterAction(menus);
     if (request.Title.IsAssigned())
         menus.BasicDialogs->DoMessage(
             FormatArgs(Translated(u"Could not find the title %1."), { Widen(request.Title.GetText()) }), u"OK");
@@ -84,7 +84,7 @@ private:
 static CMwRoutineOf<EMenuResult> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
 {
     ChooseBackground(*menus);
-    EndRunningAction(*menus);
+    CleanUpAfterAction(*menus);
     menus->MenuResult = EMenuResult::None;
     CSceneInMenus scene(*menus);
     bool isEntered = false;
@@ -96,7 +96,7 @@ static CMwRoutineOf<EMenuResult> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> me
         if (TakeTitleRequest(*menus))
             menus->MenuResult = EMenuResult::PlayAsAsked;
         else if (app && app->DrovaCodeIdle && !app->PendingDrovaCodeActions.empty())
-            co_await LaunchPendingAction(menus);
+            co_await LaunchFirstPendingAction(menus);
         else if (!std::exchange(isEntered, true))
             EnterMenus(*menus);
         if (menus->MenuResult != EMenuResult::None) co_return menus->MenuResult;
@@ -124,11 +124,12 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
     const SMenuPage page = GetMenuPage(CurrentPage);
     if (CurrentPage == EMenuPage::Servers) {
         QuitMenus(); // closes the dialog for which the session may be waiting
-        RunAction(CSessionMenus::IsOnInternet() ? "MenuInternetLeague_OnBack" : "MenuMultiPlayerNetworkLan_OnBack");
+        RunAction(CSessionMenus::IsInternetPlayChosen() ? "MenuInternetLeague_OnBack"
+                                                        : "MenuMultiPlayerNetworkLan_OnBack");
     }
-    for (const char* const action : page.Leave)
+    for (const char* const action : page.ActionsToLeave)
         if (action) RunAction(action);
-    if (!page.Leave[0] && page.Next == SMenuPage::MainPage) CleanAllPages();
+    if (!page.ActionsToLeave[0] && page.Next == SMenuPage::MainPage) CleanAllPages();
     if (page.Next == SMenuPage::MainPage && Menus->IsDisplayed) ShowPage(EMenuPage::Main);
     if (page.Next == SMenuPage::MainPageLater) CurrentPage = EMenuPage::Main;
     return true;

@@ -120,7 +120,7 @@ TEST_F(Hands, FocusStaysVisibleAfterTypingIntoAField)
     scene->OnCreate();
     for (const bool isInScene : { false, true }) {
         SCOPED_TRACE(isInScene);
-        if (isInScene) menu->AttachHook = [&](CGameMenuFrame& frame) { scene->AddObject(frame); };
+        if (isInScene) menu->CustomAttachFrame = [&](CGameMenuFrame& frame) { scene->AddObject(frame); };
         Game->ShowMenu(menu.Get(), false);
         menu->GetFrames()[0]->SetIsVisible(true);
         Frames(3);

@@ -45,14 +45,14 @@ static CMwNodRef<CInputBindingsConfig> GetBindingsSet(const CFastString& name)
     return profile ? profile->GetInputBindings(name, false) : CMwNodRef<CInputBindingsConfig>();
 }
 CFastString CInputsPage::GetPlaySet() const { return Menus.App ? Menus.App->GetPlayBindingSet() : ""; }
-CMwNodRef<CInputBindingsConfig> CInputsPage::GetBindings() const
+CMwNodRef<CInputBindingsConfig> CInputsPage::GetListedBindings() const
 {
-    return GetBindingsSet(m_Filter.Set.empty() ? GetPlaySet() : m_Filter.Set);
+    return GetBindingsSet(m_Filter.BindingSet.empty() ? GetPlaySet() : m_Filter.BindingSet);
 }
 
 // The page.
 
-static bool HasActionsOfOnePlayer(const CInputBindingsConfig* set)
+static bool HasPerPlayerActions(const CInputBindingsConfig* set)
 {
     for (; set; set = set->Parent.Get())
         for (u32 i = 0; const SInputDesc* action = set->GetAction(i); ++i)
@@ -70,7 +70,7 @@ void CInputsPage::MenuConfigureInputs()
                        { "CardSetDefaults", "MenuConfigureInputs_SetDefaults" },
                        { "CardPlayerInputs",
                          "MenuConfigureInputs_OnPlayerInputs",
-                         { .IsHidden = !HasActionsOfOnePlayer(GetBindingsSet(GetPlaySet()).Get()) } },
+                         { .IsHidden = !HasPerPlayerActions(GetBindingsSet(GetPlaySet()).Get()) } },
                        { "CardStandardInputs", "MenuConfigureInputs_OnStandardInputs" },
                        { "CardSplitScreenInputs",
                          "MenuConfigureInputs_OnSplitScreenInputs",
@@ -94,13 +94,13 @@ void CInputsPage::MenuConfigureInputs_OnBack()
 
 template <bool AreOfOnePlayer> void CInputsPage::ShowPlayInputs()
 {
-    m_Filter = { .AreOfOnePlayer = AreOfOnePlayer };
+    m_Filter = { .ListsPerPlayerActions = AreOfOnePlayer };
     InputsList_Update();
 }
 void CInputsPage::ShowSplitScreenInputs()
 {
     if (!GetBindingsSet(kSplitScreenSet)) return;
-    m_Filter = { .Set = kSplitScreenSet, .AreOfOnePlayer = true };
+    m_Filter = { .BindingSet = kSplitScreenSet, .ListsPerPlayerActions = true };
     InputsList_Update();
 }
 
@@ -155,13 +155,13 @@ CFastStringInt CInputsPage::GetKeysText(const CInputBindingsConfig& config, cons
 
 void CInputsPage::InputsList_Update()
 {
-    const CMwNodRef<CInputBindingsConfig> config = GetBindings();
+    const CMwNodRef<CInputBindingsConfig> config = GetListedBindings();
     if (!config) return;
     InputsList_Actions.clear();
     m_Actions.clear();
     const CInputDevice* const device = m_Filter.Device.IsAssigned() ? FindDevice(Menus, m_Filter.Device) : nullptr;
     const auto isListed = [&](const SInputDesc& action) {
-        const bool isOfKind = device || (action.DeviceIndex > 0) == m_Filter.AreOfOnePlayer;
+        const bool isOfKind = device || (action.DeviceIndex > 0) == m_Filter.ListsPerPlayerActions;
         return isOfKind && !action.Name.starts_with('_') && action.Kind != EInputValueKind::RelativeAxis &&
                (action.Kind != EInputValueKind::Axis || !device || device->HasAxes());
     };
@@ -226,7 +226,7 @@ std::optional<CInputsPage::SDeviceInput> CInputsPage::FindUsedInput(bool* isCanc
         }
         const EInputValueKind kind = object.Device->GetObjectInfo(object.Index).ValueKind;
         const bool isUsed = kind == EInputValueKind::Button ? event.Value != 0
-                            : kind == EInputValueKind::Axis ? std::abs(event.AsReal()) >= kLeastMove
+                            : kind == EInputValueKind::Axis ? std::abs(event.BitsAsReal()) >= kLeastMove
                                                             : true;
         const bool isOfDevice = !m_Filter.Device.IsAssigned() || m_Filter.Device == object.Device->InstanceId;
         if (kind == m_Chosen->Kind && isUsed && isOfDevice) return object;
@@ -236,7 +236,7 @@ std::optional<CInputsPage::SDeviceInput> CInputsPage::FindUsedInput(bool* isCanc
 
 void CInputsPage::Bind(const SDeviceInput& object)
 {
-    const CMwNodRef<CInputBindingsConfig> config = GetBindings();
+    const CMwNodRef<CInputBindingsConfig> config = GetListedBindings();
     if (!config || !m_Chosen) return;
     const CMwId device = object.Device->InstanceId;
     const auto former = config->GetBindings(m_Chosen, device, m_Filter.DevicePart);
@@ -259,7 +259,7 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
              object = page.FindUsedInput(&isCancelled))
             co_await NextFrame();
     }
-    const CMwNodRef<CInputBindingsConfig> config = page.GetBindings();
+    const CMwNodRef<CInputBindingsConfig> config = page.GetListedBindings();
     if (!object || !config) co_return;
 
     // Keeps the device alive until the player has answered.

@@ -17,8 +17,8 @@ class CInputsPage : public CGameMenusPart {
     void MenuConfigureInputs();
 
     struct SActionFilter {
-        CFastString Set = {}; // a set of the profile; empty: the set that players use in the game
-        bool AreOfOnePlayer = false;
+        CFastString BindingSet = {}; // a set of the profile; empty: the set that players use in the game
+        bool ListsPerPlayerActions = false;
         CMwId Device = {}; // if assigned, the list has the actions that this device can trigger
         u32 DevicePart = 0;
     };
@@ -34,7 +34,7 @@ private:
         u32 Index = 0;
     };
     CFastString GetPlaySet() const;
-    CMwNodRef<CInputBindingsConfig> GetBindings() const;
+    CMwNodRef<CInputBindingsConfig> GetListedBindings() const;
     CFastStringInt GetKeysText(const CInputBindingsConfig& config, const SInputDesc* action) const;
     std::optional<SDeviceInput> FindUsedInput(bool* isCancelled) const;
     void Bind(const SDeviceInput& object);
@@ -42,7 +42,7 @@ private:
     CMwRoutine FollowDevices();
 
     void MenuConfigureInputs_OnBack();
-    template <bool AreOfOnePlayer> void ShowPlayInputs();
+    template <bool ArePerPlayer> void ShowPlayInputs();
     void ShowSplitScreenInputs();
     void InputsList_ResetToDefaults();
     void InputsList_ResetToDefaults_OnYes();

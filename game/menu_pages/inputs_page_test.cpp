@@ -26,8 +26,8 @@ struct InputsPage : testing::Test, SPad, SGameMenus {
             ->CardsModels.emplace_back(row.Get());
         Set->Parent = Profile->GetInputBindings("PlaygroundCommonBase", true);
         Set->AddAction(&kSteer);
-        AddPlayButtons(*Set->Parent);
-        for (const auto& device : Game->InputPort->ConnectedDevices) BindPlayButtons(*Set, *device);
+        AddCommonPlayButtons(*Set->Parent);
+        for (const auto& device : Game->InputPort->ConnectedDevices) BindCommonPlayButtons(*Set, *device);
         Page.MenuConfigureInputs();
     }
     CFastStringInt GetKeys(std::string_view action) const
@@ -210,8 +210,8 @@ TEST_F(InputsPage, AsksBeforeAKeyIsTakenAway)
     EXPECT_EQ(GetKeys("Analyser"), u"C, -");
 
     const auto& keyboard = *Game->InputPort->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
-    AddPlayAxes(*Set);
-    Set->Bind(GetPlayAction("_CameraXAxis"), keyboard, 0, SInputKey("P"));
+    AddCommonPlayAxes(*Set);
+    Set->Bind(GetCommonPlayAction("_CameraXAxis"), keyboard, 0, SInputKey("P"));
     EXPECT_EQ(tryKey(SDL_SCANCODE_P, "ButtonOk"), 2u);
     EXPECT_EQ(GetKeys("Analyser"), u"C, -");
 }

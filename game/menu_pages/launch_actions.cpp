@@ -159,7 +159,7 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
     menus->App->RunningAction = action;
 }
 
-CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
+CMwRoutine LaunchFirstPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
 {
     co_await Launch(menus, menus->App->PendingDrovaCodeActions.front());
     const bool goesOn = menus->MenuResult == EMenuResult::None;
@@ -181,7 +181,7 @@ static void DeleteIfTemporary(const CGameCtnApp& app, const CMwNodRef<CSystemFid
     if (isTemporary && !isAwaited) DeleteFileAndRemoveFid(*file);
 }
 
-void EndRunningAction(CGameCtnMenusDrovaSphere& menus)
+void CleanUpAfterAction(CGameCtnMenusDrovaSphere& menus)
 {
     if (!menus.App || !menus.App->RunningAction) return;
     // A player who joins a server of another title passes through the menus. The action is not over then.
@@ -190,7 +190,7 @@ void EndRunningAction(CGameCtnMenusDrovaSphere& menus)
     const SGamePendingAction action = *std::exchange(menus.App->RunningAction, {});
     const SSubject subject(action);
     if (const auto browser = menus.App->SystemOverlay->GetDrovalinkBrowser())
-        browser->ReopenIfWanted(action.ReopensBrowser != 0);
+        browser->ReopenIfWanted(action.ReopensDrovalinkBrowser != 0);
     SetCustomOfficialRecordServers(*menus.App, {});
     menus.SelectedChallengeInfo = {};
     menus.App->PendingReplayInfo = nullptr;

@@ -23,26 +23,26 @@ template <u32 Source> void CMapBrowserOpener::ChooseMapToPlayFrom()
     MenuPlayChallenge();
 }
 
-void CMapBrowserOpener::ShowBrowser(SMenuChooseChallengeParams choice)
+void CMapBrowserOpener::ShowBrowser(SMenuChooseChallengeParams params)
 {
-    choice.CategoryList = { EMapTypeCode::Race, EMapTypeCode::Script };
-    Menus.ChallengeChoice = std::move(choice);
+    params.CategoryList = { EMapTypeCode::Race, EMapTypeCode::Script };
+    Menus.MapBrowserParams = std::move(params);
     Menus.RunAction("MenuChooseChallenge_Show");
 }
 
-void CMapBrowserOpener::MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams choice)
+void CMapBrowserOpener::MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams params)
 {
     using enum EMapKind;
     const bool isServer = purpose == EPurpose::Server || purpose == EPurpose::MoreForServer;
     const bool isEditor = purpose == EPurpose::Edit, isAny = purpose == EPurpose::Any;
-    choice.KindList = { Custom, OtherCampaign };
-    if (purpose != EPurpose::Play) choice.KindList.push_back(Campaign);
-    if (isEditor || isAny) choice.KindList.push_back(InProgress);
-    choice.MultiSelect = isServer || purpose == EPurpose::HotSeat || purpose == EPurpose::SplitScreen;
-    choice.CheckPlayable = isServer;
-    choice.NoSecondFlag = !isEditor && !isAny;
-    choice.EditMode = isEditor;
-    ShowBrowser(std::move(choice));
+    params.KindList = { Custom, OtherCampaign };
+    if (purpose != EPurpose::Play) params.KindList.push_back(Campaign);
+    if (isEditor || isAny) params.KindList.push_back(InProgress);
+    params.MultiSelect = isServer || purpose == EPurpose::HotSeat || purpose == EPurpose::SplitScreen;
+    params.CheckPlayable = isServer;
+    params.NoSecondFlag = !isEditor && !isAny;
+    params.EditMode = isEditor;
+    ShowBrowser(std::move(params));
 }
 
 void CMapBrowserOpener::MenuPlayChallenge()
@@ -50,9 +50,10 @@ void CMapBrowserOpener::MenuPlayChallenge()
     using enum EMapKind;
     if (Menus.CurrentPage != EMenuPage::Maps) m_PageBeforeMaps = std::exchange(Menus.CurrentPage, EMenuPage::Maps);
     Menus.SelectedChallengeInfo = {};
-    SMenuChooseChallengeParams choice{ .KindList = { OtherCampaign, Custom } };
-    if (Menus.App && Menus.App->OffersAllMaps()) choice.KindList = { Custom, OtherCampaign, Campaign, InProgress };
-    ShowBrowser(std::move(choice));
+    SMenuChooseChallengeParams params{ .KindList = { OtherCampaign, Custom } };
+    if (Menus.App && Menus.App->OffersMapsOfAllKinds())
+        params.KindList = { Custom, OtherCampaign, Campaign, InProgress };
+    ShowBrowser(std::move(params));
 }
 
 void CMapBrowserOpener::MenuPlayChallenge_Edit()

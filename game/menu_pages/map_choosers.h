@@ -8,15 +8,15 @@ class CMapBrowserOpener : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     enum class EPurpose : u32 { Play, HotSeat, SplitScreen, Server, MoreForServer, Edit, Ghost, Any };
-    // `choice` can leave out further maps, for example by `MapTypeNames`. Its KindList, CategoryList, MultiSelect,
+    // `params` can leave out further maps, for example by `MapTypeNames`. Its KindList, CategoryList, MultiSelect,
     // CheckPlayable, NoSecondFlag and EditMode are ignored.
-    void MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams choice = {});
+    void MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams params = {});
     void MenuPlayChallenge();
 
 private:
     void MenuPlayChallenge_Edit();
     void MenuChooseChallenge_Leave(); // leaves the browser without a choice
-    void ShowBrowser(SMenuChooseChallengeParams choice);
+    void ShowBrowser(SMenuChooseChallengeParams params);
     template <u32 Source> void ChooseMapToPlayFrom();
 
     EMenuPage m_PageBeforeMaps = EMenuPage::Main; // the page from which the player came to EMenuPage::Maps

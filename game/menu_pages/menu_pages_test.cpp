@@ -246,7 +246,9 @@ TEST_F(MenuPages, BrowserReopensAfterAGameJoinedFromIt)
     browser.Attach(frame.Get());
     browser.SetOpen(true);
     ASSERT_TRUE(browser.IsOpen());
-    Ask({ .Kind = EKind::Join, .ReopensBrowser = 1, .Server = { .Kind = SGameServerRequest::Join, .Server = "home" } });
+    Ask({ .Kind = EKind::Join,
+          .ReopensDrovalinkBrowser = 1,
+          .Server = { .Kind = SGameServerRequest::Join, .Server = "home" } });
     EXPECT_TRUE(Menus->ResumeMenus());
     EXPECT_EQ(Run(), EMenuResult::None);
     EXPECT_EQ(Game->ServerRequest.Server, "home");

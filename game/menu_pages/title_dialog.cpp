@@ -42,7 +42,7 @@ CGameCtnMenus::CAnswer CTitleDialog::DialogDrovaTitle(CGameDrovaTitle& title, bo
 // Returns the flag of the zone in which the title's author lives, or else the default flag.
 static CMwNodRef<CPlugBitmap> GetAuthorZoneIcon(const CGameDrovaTitle& title)
 {
-    const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
+    const CGameLeagueManager* const zones = CurrentGame().WorldZones.Get();
     CGameLeague* const zone = zones ? zones->FindLeagueByZonePath(title.Pack.Author.ZonePath) : nullptr;
     if (const CMwNodRef<CPlugFileImg> flag = zone ? zone->GetLogoImage() : nullptr) {
         const CMwNodRef<CPlugBitmap> icon = new CPlugBitmap;

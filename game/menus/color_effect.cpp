@@ -35,7 +35,7 @@ MW_CLASS_TABLE(CGameMenuColorEffect) = {
 // the usual width of beams and gaps, and also the usual period of a colour, in seconds
 static constexpr float kUsualWidth = 0.1f;
 
-CGameMenuColorEffect::CGameMenuColorEffect() : m_GradientCopy(new CFuncFullColorGradient) {}
+CGameMenuColorEffect::CGameMenuColorEffect() : m_GradientForLetter(new CFuncFullColorGradient) {}
 CGameMenuColorEffect::~CGameMenuColorEffect() = default;
 
 void CGameMenuColorEffect::OnCreate() { AddBeam(*CMwNodRef<CFuncFullColorGradient>(new CFuncFullColorGradient)); }
@@ -166,7 +166,7 @@ GmVec4 CGameMenuColorEffect::GetBeamColor(u32 beam, const SParamEffect& param, c
     const auto& positions = static_cast<const SParamColorEffect&>(param).Positions;
     const CFuncFullColorGradient* const source = beam < ColorsBeam.size() ? ColorsBeam[beam].Get() : nullptr;
     if (!source) return letter;
-    CFuncFullColorGradient& gradient = *m_GradientCopy;
+    CFuncFullColorGradient& gradient = *m_GradientForLetter;
     for (const auto key : { &CFuncFullColorGradient::KeyFrameValue0, &CFuncFullColorGradient::KeyFrameValue1,
                             &CFuncFullColorGradient::KeyFrameValue2, &CFuncFullColorGradient::KeyFrameValue3 })
         gradient.*key = source->*key;

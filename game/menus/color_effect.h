@@ -42,5 +42,5 @@ private:
 
     // A copy of the gradient of the beam whose colour GetBeamColor computes. With ForceFirstColorWord, the copy begins
     // with the colour of the letter.
-    const CMwNodRef<CFuncFullColorGradient> m_GradientCopy;
+    const CMwNodRef<CFuncFullColorGradient> m_GradientForLetter;
 };

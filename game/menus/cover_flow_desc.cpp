@@ -52,10 +52,10 @@ MW_CLASS_TABLE(CGameCoverFlowDesc) = {
 
 CGameCoverFlowDesc::CGameCoverFlowDesc() : Style(new CGameDrovalink3dStyle) {}
 
-void CGameCoverFlowDesc::SetScene(CMwNod* scene)
+void CGameCoverFlowDesc::SetScene(CMwNod* sceneOrFile)
 {
-    auto* const file = NodAs<CSystemFid>(scene);
-    SceneFid = file ? file : scene && scene->Fid ? &scene->Fid->GetMaster() : nullptr;
+    auto* const file = NodAs<CSystemFid>(sceneOrFile);
+    SceneFid = file ? file : sceneOrFile && sceneOrFile->Fid ? &sceneOrFile->Fid->GetMaster() : nullptr;
 }
 
 void CGameCoverFlowDesc::ArchiveScene(CClassicArchive& archive)

@@ -41,7 +41,7 @@ class CGameCoverFlowDesc : public CMwNod {
     SSounds Sounds[ArrangementCount];
 
 private:
-    void SetScene(CMwNod* scene);
+    void SetScene(CMwNod* sceneOrFile);
     void ArchiveScene(CClassicArchive& archive);
     void ReadOldMood(CClassicArchive& archive, u32 version);
     void ReadOldLayouts(CClassicArchive& archive);

@@ -76,7 +76,7 @@ bool CGameCtnMenus::IsPageShown(const CGameMenuFrame* frame) const
 }
 
 void CGameCtnMenus::SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
-                                    const CFastString& entry)
+                                    const CFastString& iconName)
 {
     auto* const header = FindNamed<CGameControlCardGeneric>(frame, "CardHeader");
     if (!header || !header->UsesOwnData()) return;
@@ -84,8 +84,8 @@ void CGameCtnMenus::SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt&
     if (!title.empty()) data.StrInt1 = title;
     if (!subtitle.empty()) data.StrInt2 = subtitle;
     const auto* const icons = FindNamed<CControlEnum>(header, "EnumNat1");
-    if (icons && !entry.empty()) {
-        const auto found = std::ranges::find(icons->ValueNames, entry);
+    if (icons && !iconName.empty()) {
+        const auto found = std::ranges::find(icons->ValueNames, iconName);
         data.Nat1 = found == icons->ValueNames.end() ? CControlEnum::kNone : u32(found - icons->ValueNames.begin());
     }
     header->Draw();

@@ -52,7 +52,7 @@ class CGameCtnMenus : public CMwNod {
     void ShowPage(EMenuPage page);
     bool IsPageShown(const CGameMenuFrame* frame) const;
     virtual void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
-                                 const CFastString& entry);
+                                 const CFastString& iconName);
     EMenuPage CurrentPage = EMenuPage::Main; // the visible page, or the one that has led to it
     EMenuResult MenuResult = EMenuResult::None;
     CMwNodLink<CGameMenuFrame> CurrentFrame;
@@ -105,7 +105,7 @@ class CGameCtnMenus : public CMwNod {
     CFastString SelectedName;
     CFastStringInt SelectedNickname, SelectedAvatarName;
     CMwNodRef<CGameCtnChallengeInfo> SelectedChallengeInfo;
-    SMenuChooseChallengeParams ChallengeChoice; // the choice that MenuChooseChallenge_Show offers
+    SMenuChooseChallengeParams MapBrowserParams; // what MenuChooseChallenge_Show offers
     // The replays that the player has chosen.
     CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ChosenReplays;
     float RankingScrollDelay = 4, RankingScrollSpeed = 1;

@@ -11,8 +11,8 @@ public:
     virtual CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) = 0;
     virtual CMwNodRef<CGameDrovaTitle> GetLoadedTitle() = 0;
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
-    virtual CMwNodRef<CGameCtnChallenge>
-    GetBackgroundMap() = 0; // the map that the loaded title shows behind the menus; null: none
+    // Returns the map that the loaded title shows behind the menus, or null if there is none.
+    virtual CMwNodRef<CGameCtnChallenge> GetBackgroundMap() = 0;
     // The cut scene that is played on GetBackgroundMap(). Null: the map's intro is played.
     virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() { return {}; }
 
@@ -22,7 +22,7 @@ public:
         CMwId Title = {}; // unassigned: the one that is loaded
         // If true, the server may still tell its title when the player joins it. So a game with an unassigned `Title`
         // is not refused, even if no title is loaded.
-        bool MayServerTellTitle = false;
+        bool MayServerTellTitleOnJoin = false;
     };
     virtual SWaitingGame GetWaitingGame() = 0;
     virtual void RefuseWaitingGame() = 0;
@@ -35,11 +35,11 @@ public:
     // What the start page can show: its scene, the known titles, and the player's stations. Without a scene, the page
     // shows neither titles nor stations.
     virtual CGameCoverFlowDesc* GetCoverFlowDesc() const { return nullptr; }
-    virtual CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetTitles() { return nullptr; }
+    virtual CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetKnownTitles() { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameStation>>* GetStations() { return nullptr; }
     virtual void RefreshStations() {} // called when the stations of the profile may have changed
-    virtual CMwRoutineOf<bool> LoadTitleInStation(CMwNodRef<CGameDrovaTitle>, CMwNodRef<CGameStation>) { return {}; }
-    virtual CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation>) { return {}; }
+    virtual CMwRoutineOf<bool> InstallTitleInStation(CMwNodRef<CGameDrovaTitle>, CMwNodRef<CGameStation>) { return {}; }
+    virtual CMwRoutineOf<bool> RemoveTitleFromStation(CMwNodRef<CGameStation>) { return {}; }
     virtual bool OffersOnlyOneTitle() const { return false; }
     virtual bool IsTitleTested() const { return false; }
     // For a program on public display, where nobody may quit it or edit titles. No application returns true at present.
@@ -59,10 +59,10 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     // The course of the menus: game/menu_pages/do_menus.cpp
     CMwRoutineOf<EMenuResult> DoMenus() override;
     bool ResumeMenus() override;
-    void ShowDrovalinkPage(u32 context,
-                           const SPageAddress& address) override; // defined in game/menu_pages/net_pages.cpp
+    // defined in game/menu_pages/net_pages.cpp
+    void ShowDrovalinkPage(u32 context, const SPageAddress& address) override;
     void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
-                         const CFastString& entry) override; // defined in game/menu_pages/platform/start_page.cpp
+                         const CFastString& iconName) override; // defined in game/menu_pages/platform/start_page.cpp
 
     SGameMenusPlatform* Platform = nullptr;
     CMwNodRef<CGameDrovaTitle> TitleToLaunch; // the title that the menus have chosen; null: the loaded title stays

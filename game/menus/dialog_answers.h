@@ -13,8 +13,8 @@ public:
     EDialogAnswer GetAnswer() const { return *m_Answer; }
     // For wait messages: whether the player has pressed the button that aborts. A dialog that other code closes is not
     // cancelled.
-    bool IsCancelled() const { return IsCancelled(m_Answer); }
-    static bool IsCancelled(const CGameDialogs::CAnswer& wait) { return wait && *wait == EDialogAnswer::Yes; }
+    bool IsWaitCancelled() const { return IsWaitCancelled(m_Answer); }
+    static bool IsWaitCancelled(const CGameDialogs::CAnswer& wait) { return wait && *wait == EDialogAnswer::Yes; }
     void SetMessage(const CFastStringInt& message) const { m_Dialogs->SetWaitMessage(m_Answer, message); }
     void SetProgress(float progress, const CFastStringInt& detail = {}) const
     {

@@ -9,19 +9,22 @@
 
 static constexpr u32 kWithSound = 1;
 
-CDialogLayer::CDialogLayer(const CMwNodRef<CGameMenu>& menu, const CMwNodRef<CGameDialogs>& basicDialogs,
+CDialogLayer::CDialogLayer(const CMwNodRef<CGameMenu>& menu, const CMwNodRef<CGameDialogs>& menuContextSource,
                            bool stacksDialogs)
-    : m_Menu(menu), m_BasicDialogs(basicDialogs), m_StacksDialogs(stacksDialogs)
+    : m_Menu(menu), m_MenuContextSource(menuContextSource), m_StacksDialogs(stacksDialogs)
 {
 }
 
 CDialogLayer::~CDialogLayer()
 {
     RemoveAll();
-    if (m_WatchedMenu) m_WatchedMenu->OnClosed = nullptr;
+    if (m_MenuWatchedForClosing) m_MenuWatchedForClosing->OnClosed = nullptr;
 }
 
-SGameMenuContext* CDialogLayer::GetContext() const { return m_BasicDialogs ? m_BasicDialogs->MenuContext : nullptr; }
+SGameMenuContext* CDialogLayer::GetContext() const
+{
+    return m_MenuContextSource ? m_MenuContextSource->MenuContext : nullptr;
+}
 
 void CDialogLayer::Remove(size_t index)
 {
@@ -44,8 +47,8 @@ CDialogLayer::CAnswer CDialogLayer::Show(CGameMenuFrame* frame, const SAnswerRul
     for (size_t i = m_Open.size(); i-- > 0;)
         if (m_Open[i].Frame.Get() == frame) Remove(i);
     m_Open.push_back({ frame, answer, answerRules });
-    if (m_WatchedMenu) m_WatchedMenu->OnClosed = nullptr; // m_Menu may be another one by now
-    m_WatchedMenu = m_Menu.Get();
+    if (m_MenuWatchedForClosing) m_MenuWatchedForClosing->OnClosed = nullptr; // m_Menu may be another one by now
+    m_MenuWatchedForClosing = m_Menu.Get();
     m_Menu->OnClosed = [this] { RemoveAll(); };
     ShowFrame(*frame);
     return answer;

@@ -19,7 +19,8 @@ public:
 
     // With `stacksDialogs`, a new dialog covers the former one, which is shown again when the new one closes. Without
     // it, a new dialog replaces the former one.
-    CDialogLayer(const CMwNodRef<CGameMenu>& menu, const CMwNodRef<CGameDialogs>& basicDialogs, bool stacksDialogs);
+    CDialogLayer(const CMwNodRef<CGameMenu>& menu, const CMwNodRef<CGameDialogs>& menuContextSource,
+                 bool stacksDialogs);
     CDialogLayer(const CDialogLayer&) = delete;
     ~CDialogLayer();
 
@@ -43,8 +44,8 @@ private:
     void RemoveAll();
 
     const CMwNodRef<CGameMenu>& m_Menu;
-    const CMwNodRef<CGameDialogs>& m_BasicDialogs; // its MenuContext shows and hides the menu
+    const CMwNodRef<CGameDialogs>& m_MenuContextSource; // its MenuContext shows and hides the menu
     const bool m_StacksDialogs;
     std::vector<SOpen> m_Open;
-    CMwNodLink<CGameMenu> m_WatchedMenu; // the menu whose OnClosed calls this object
+    CMwNodLink<CGameMenu> m_MenuWatchedForClosing; // the menu whose OnClosed calls this object
 };

@@ -93,14 +93,14 @@ CGameDialogs::CAnswer CGameDialogs::ShowDialogFrame(CGameMenuFrame& frame, u32 p
 }
 
 // Closes the dialog before its owner is called, because the owner's action may show the next dialog. While
-// KeepsWaitMessages is set, a wait message stays open.
+// KeepsAnsweredWaitMessages is set, a wait message stays open.
 void CGameDialogs::Answer(EDialogAnswer answer)
 {
     if (!m_Answer || *m_Answer != EDialogAnswer::None) return;
     const auto held = Hold(this);
     *m_Answer = answer;
     const SAnswerRules answerRules = std::exchange(m_AnswerRules, {});
-    if (!IsWaitKept()) Close();
+    if (!IsWaitKeptWhenAnswered()) Close();
     answer == EDialogAnswer::Yes ? answerRules.OnYes() : answerRules.OnNo();
     ReturnToWait();
 }
@@ -121,14 +121,14 @@ void CGameDialogs::Close()
 
 void CGameDialogs::HideDialogs()
 {
-    if (IsWaitKept()) return;
+    if (IsWaitKeptWhenAnswered()) return;
     Close();
     ReturnToWait();
 }
 
 void CGameDialogs::CloseAllDialogs()
 {
-    if (!KeepsWaitMessages) m_Waits.clear();
+    if (!KeepsAnsweredWaitMessages) m_Waits.clear();
     HideDialogs();
 }
 
@@ -145,13 +145,13 @@ void CGameDialogs::CloseDialog(const CAnswer& answer)
 
 bool CGameDialogs::IsDialogShown() const { return Dialogs && Dialogs->IsDisplayed; }
 
-// Centres the message if it is short or `isCentred` is set, and makes the background as large as the content in front
-// of it.
-void CGameDialogs::FitDialogFrame(CGameMenuFrame& frame, bool isCentred)
+// Centres the message if it is short or `centresMessage` is set, and makes the background as large as the content in
+// front of it.
+void CGameDialogs::FitDialogFrame(CGameMenuFrame& frame, bool centresMessage)
 {
     auto* const grid = FindNamed<CControlGrid>(&frame, "GridContent");
     if (auto* const label = FindNamed<CControlLabel>(&frame, "LabelMessage")) {
-        const bool isShort = isCentred || label->GetLineCount() < 2;
+        const bool isShort = centresMessage || label->GetLineCount() < 2;
         label->AlignHorizontal = isShort ? EAlignHorizontal::HCenter : EAlignHorizontal::Left;
         label->ForgetTextSize();
         // moves the box of the text to where AlignHorizontal wants it
@@ -266,13 +266,13 @@ bool CGameDialogs::IsWaitShown() const
 }
 
 // Shows the newest wait message again, unless a dialog is shown. A wait message lasts until it is closed or answered,
-// or until nobody holds its answer any more. While KeepsWaitMessages is set, it stays in spite of an answer.
+// or until nobody holds its answer any more. While KeepsAnsweredWaitMessages is set, it stays in spite of an answer.
 void CGameDialogs::ReturnToWait()
 {
     if (IsDialogShown()) return;
     for (; !m_Waits.empty(); m_Waits.pop_back()) {
         const auto answer = m_Waits.back().Answer.lock();
-        if (!answer || (*answer != EDialogAnswer::None && !KeepsWaitMessages)) continue;
+        if (!answer || (*answer != EDialogAnswer::None && !KeepsAnsweredWaitMessages)) continue;
         ReplaceDialog(m_Waits.back().AnswerRules, answer);
         return ShowWait();
     }

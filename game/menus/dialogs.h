@@ -45,7 +45,7 @@ class CGameDialogs : public CMwNod {
     // after the message.
     void SetWaitMessage(const CAnswer& wait, const CFastStringInt& message);
     void SetWaitProgress(const CAnswer& wait, float progress, const CFastStringInt& detail = {});
-    bool KeepsWaitMessages = false; // if true, wait messages stay open even if they are answered
+    bool KeepsAnsweredWaitMessages = false;
 
     struct SQuestion {
         CFastStringInt Message;
@@ -85,7 +85,7 @@ class CGameDialogs : public CMwNod {
     CAnswer DoDialogSaveFromList(const CFiles& files, const SFileQuestion& question);
     // The name that the user has chosen in a file dialog. Only valid after the answer Yes.
     const CFastStringInt& GetChosenName() const { return m_ChosenName; }
-    const CFastStringInt& GetPath() const { return DialogSaveAs_Path; }
+    const CFastStringInt& GetChosenFolder() const { return DialogSaveAs_Path; }
 
     void HideDialogs();                      // closes the visible dialog; a covered wait message comes back
     void CloseAllDialogs();                  // also ends covered wait messages, because the game goes elsewhere
@@ -95,7 +95,7 @@ class CGameDialogs : public CMwNod {
     // For dialogs that other classes show in the same menu.
     CGameMenuFrame* FindDialogFrame(std::string_view name) const;   // null if it is missing or cannot be shown
     CAnswer ShowDialogFrame(CGameMenuFrame& frame, u32 playsSound); // the answer is None while the frame is shown
-    static void FitDialogFrame(CGameMenuFrame& frame, bool isCentred = false);
+    static void FitDialogFrame(CGameMenuFrame& frame, bool centresMessage = false);
 
     CMwNodRef<CGameMenu> Dialogs;
     SGameMenuContext* MenuContext = nullptr; // must outlive this object
@@ -127,7 +127,7 @@ private:
     void ShowWait();
     void ReturnToWait();
     bool IsWaitShown() const;
-    bool IsWaitKept() const { return KeepsWaitMessages && IsWaitShown(); }
+    bool IsWaitKeptWhenAnswered() const { return KeepsAnsweredWaitMessages && IsWaitShown(); }
     template <class T> void ChangeWait(const CAnswer& wait, T change);
 
     void DoMessage_Ok() { Answer(EDialogAnswer::Yes); }

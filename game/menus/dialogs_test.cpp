@@ -201,7 +201,7 @@ TEST_F(GameDialogs, AskForATextAndShowProgress)
     Dialogs->SetWaitProgress(loading, 0.5f, u"map 1 of 2");
     EXPECT_EQ(FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label, u"Loading map 1 of 2");
     EXPECT_EQ(Member<float>(*Dialogs, "Progress"), 0.5f);
-    Dialogs->KeepsWaitMessages = true;
+    Dialogs->KeepsAnsweredWaitMessages = true;
     Dialogs->HideDialogs();
     EXPECT_TRUE(Dialogs->IsDialogShown());
 }
@@ -260,9 +260,9 @@ TEST_F(GameDialogs, WaitMessagesReturnAfterOtherDialogsClose)
         return Shown() ? FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label : CFastStringInt();
     };
     auto wait = Dialogs->DoWaitMessage({ .Message = u"Joining", .Abort = u"Cancel" });
-    // While shadows are computed, KeepsWaitMessages keeps wait messages even after an answer.
-    for (const bool keepsWaitMessages : { false, true }) {
-        Dialogs->KeepsWaitMessages = keepsWaitMessages;
+    // While shadows are computed, KeepsAnsweredWaitMessages keeps wait messages even after an answer.
+    for (const bool keepsAnsweredWaitMessages : { false, true }) {
+        Dialogs->KeepsAnsweredWaitMessages = keepsAnsweredWaitMessages;
         const auto question = Dialogs->DoAskYesNo({ u"Pay?" });
         Dialogs->SetWaitMessage(wait, u"Still joining");
         EXPECT_EQ(text(), u"Pay?");
@@ -273,7 +273,7 @@ TEST_F(GameDialogs, WaitMessagesReturnAfterOtherDialogsClose)
     Press("ButtonAbort");
     EXPECT_EQ(*wait, Yes);
     EXPECT_EQ(text(), u"Still joining") << "the computation ends first";
-    Dialogs->KeepsWaitMessages = false;
+    Dialogs->KeepsAnsweredWaitMessages = false;
     Dialogs->CloseDialog(wait);
     EXPECT_FALSE(Shown());
 
@@ -324,12 +324,12 @@ TEST_F(GameDialogs, SaveDialogMergesUserAndGameFolders)
     pick(0);
     EXPECT_EQ(list->GetListCardCount(), 2u);
     pick(0);
-    EXPECT_EQ(Dialogs->GetPath(), u"mine\\Old\\");
+    EXPECT_EQ(Dialogs->GetChosenFolder(), u"mine\\Old\\");
     pick(0);
     EXPECT_EQ(Dialogs->String, u"a.Script.txt");
     EXPECT_EQ(owner->Log, "yes open ");
     Press("ButtonUp");
-    EXPECT_EQ(Dialogs->GetPath(), u"mine\\");
+    EXPECT_EQ(Dialogs->GetChosenFolder(), u"mine\\");
 
     Dialogs->String = u"a";
     Press("ButtonSave");
@@ -392,7 +392,7 @@ TEST_F(GameDialogs, BeginEachFolderWithItsFirstPage)
         EXPECT_EQ(list->GetCurrentPage(), 0u);
         list->OnLastPage();
         FindControlByName(list->GetListCard(39), "ButtonSelection")->OnAction();
-        EXPECT_EQ(Dialogs->GetPath(), u"F49\\");
+        EXPECT_EQ(Dialogs->GetChosenFolder(), u"F49\\");
         EXPECT_EQ(list->GetCurrentPage(), 0u);
         list->OnLastPage();
     }
@@ -415,7 +415,7 @@ TEST_F(GameDialogs, OnlyTheSaveDialogLetsUsersTypeAName)
         EXPECT_EQ(Find("EntryFileName")->IsReadOnly, isNameFixed);
         Press("ButtonSave");
         EXPECT_EQ(*answer, withoutName);
-        EXPECT_EQ(Dialogs->GetPath(), u"Old\\");
+        EXPECT_EQ(Dialogs->GetChosenFolder(), u"Old\\");
     }
 }
 

@@ -19,10 +19,10 @@ MW_CLASS_TABLE(CGameDrovalink3dStyle) = {
     },
 };
 
-void CGameDrovalink3dStyle::MergeStyle(const CGameDrovalink3dStyle& source)
+void CGameDrovalink3dStyle::MergeStyle(const CGameDrovalink3dStyle& overridingStyle)
 {
-    if (source.Mood) Mood = source.Mood;
-    for (const SBoxStyle& box : source.BoxStyles) {
+    if (overridingStyle.Mood) Mood = overridingStyle.Mood;
+    for (const SBoxStyle& box : overridingStyle.BoxStyles) {
         const auto found = std::ranges::find(BoxStyles, box.Name, &SBoxStyle::Name);
         found == BoxStyles.end() ? BoxStyles.push_back(box) : void(*found = box);
     }

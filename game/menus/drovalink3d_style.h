@@ -12,8 +12,9 @@ class CGameDrovalink3dStyle : public CGameXmlNod {
         float Gloss = 0.7f, Thickness = 0.2f;
     };
 
-    // Takes over the mood of `source`, if it has one, and its box styles, which replace those of the same names.
-    void MergeStyle(const CGameDrovalink3dStyle& source);
+    // Takes over the mood of `overridingStyle`, if it has one, and its box styles, which replace those of the same
+    // names.
+    void MergeStyle(const CGameDrovalink3dStyle& overridingStyle);
     // If the style has a mood, also looks in the folder of the file for its picture of the sky.
     bool LoadFromFid(CSystemFid& fid) override;
     void ReadXml(const TiXmlElement& element) override;

@@ -135,14 +135,14 @@ void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const CRo
     FillRows(list, objects, { { "EntryName", "Name" }, { "ButtonSelection", {}, select } });
 }
 
-void FillNamedRowsWithGlobal(CControlListCard& list, const SRowObjects& objects, u32 global, u32 selected,
+void FillNamedRowsWithGlobal(CControlListCard& list, const SRowObjects& objects, u32 globalRow, u32 selected,
                              const CRowCall& select, const CRowCall& turnPage)
 {
     list.OnPageChanged = [&list, turnPage] { turnPage(list.GetCurrentPage()); };
     FillRows(list, objects,
              { { "EntryName", "Name" },
                { "ButtonSelection", {}, select },
-               { .Control = "QuadIsGlobal", .OnlyAt = global } });
+               { .Control = "QuadIsGlobal", .OnlyAt = globalRow } });
     if (selected < objects.size()) list.SelectCard(selected);
 }
 

@@ -46,9 +46,9 @@ void SetRowSelected(CControlBase& row, bool isSelected);
 // Rows for objects with a member "Name". `turnPage` gets the index of the page that the list turns to.
 void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const CRowCall& select,
                    const CRowCall& turnPage);
-// Like FillNamedRows, but marks the row `global` as global, and selects the row `selected`. Either can be kNoPlace, for
-// no row.
-void FillNamedRowsWithGlobal(CControlListCard& list, const SRowObjects& objects, u32 global, u32 selected,
+// Like FillNamedRows, but marks the row `globalRow` as global, and selects the row `selected`. Either can be
+// kNoPlace, for no row.
+void FillNamedRowsWithGlobal(CControlListCard& list, const SRowObjects& objects, u32 globalRow, u32 selected,
                              const CRowCall& select, const CRowCall& turnPage);
 
 struct STrafficRowCalls {

@@ -52,7 +52,7 @@ void CGameLoadProgress::Hide()
     if (Viewport) Viewport->RemoveOverlayZone(*Overlay->GetZone());
 }
 
-void CGameLoadProgress::StartLoading(u64 expectedBytes)
+void CGameLoadProgress::FollowLoading(u64 expectedBytes)
 {
     m_State = EState::Loading;
     m_ExpectedBytes = expectedBytes;

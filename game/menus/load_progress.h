@@ -19,7 +19,7 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     // drives it.
     void BindControls();
     void Show();
-    void StartLoading(u64 expectedBytes = 100 << 20);
+    void FollowLoading(u64 expectedBytes = 100 << 20);
     void EndLoading(); // fills the bar; a label then asks for a key; only tests call this at present
     virtual void Finish() {}
     void Uninstall();
@@ -28,7 +28,7 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     void SetProgress(float progress);
     bool OnInputEvent(const SInputValue& event);
     void OnFileRead(u64 total) override;
-    bool DrawIfDue(u32 nowMs); // called often after StartLoading; returns true if it has drawn the loading screen
+    bool DrawIfDue(u32 nowMs); // called often after FollowLoading; returns true if it has drawn the loading screen
 
     CMwNodRef<CScene2d> Overlay;
     CMwNodLink<CHmsViewport> Viewport; // without a viewport, nothing is drawn

@@ -62,7 +62,7 @@ TEST_F(LoadProgress, FollowsTheBytesRead)
         float Bar;
     } cases[] = { { 1'000'000, 250'000, 0.25f }, { 1'000'000, 5'000'000'000, 1 }, { 0, 10, 1 } };
     for (const auto& [expected, read, bar] : cases) {
-        Screen.StartLoading(expected);
+        Screen.FollowLoading(expected);
         Screen.OnFileRead(read);
         EXPECT_EQ(Bar(), bar);
     }
@@ -70,7 +70,7 @@ TEST_F(LoadProgress, FollowsTheBytesRead)
 
 TEST_F(LoadProgress, DrawsOnlyItselfTwentyTimesASecond)
 {
-    Screen.StartLoading();
+    Screen.FollowLoading();
     Screen.DrawIfDue(500);
     EXPECT_EQ(PicturesIn(501, 1000), 20u);
     Screen.DrawIfDue(0xFFFFFE00);
@@ -83,7 +83,7 @@ TEST_F(LoadProgress, AsksForAKeyInTheEnd)
 {
     Screen.EndLoading();
     EXPECT_EQ(Bar(), 0) << "nothing was loaded";
-    Screen.StartLoading();
+    Screen.FollowLoading();
     Screen.EndLoading();
     EXPECT_EQ(Bar(), 1);
     bool isSeen = PressKey->GetIsVisible();
@@ -100,7 +100,7 @@ TEST_F(LoadProgress, ReadingFilesMovesAndDrawsTheBar)
 {
     const CTemporaryFolder folder;
     folder.Write("map", std::string(10'000'000, 'x'));
-    Screen.StartLoading(20'000'000);
+    Screen.FollowLoading(20'000'000);
     // The last picture now seems to be 50 ms old, so that the next one is due at once.
     Screen.DrawIfDue(CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs() - 50);
     Viewport.Calls.clear();
@@ -109,9 +109,9 @@ TEST_F(LoadProgress, ReadingFilesMovesAndDrawsTheBar)
     EXPECT_NE(Viewport.Calls.find("Loading"), std::string::npos);
 
     CGameLoadProgress other;
-    other.StartLoading();
+    other.FollowLoading();
     Screen.Uninstall();
-    Screen.StartLoading(20'000'000);
+    Screen.FollowLoading(20'000'000);
     other.Uninstall();
     ReadFile(folder.Path + u"map");
     EXPECT_NEAR(Bar(), 0.5f, 0.06f);

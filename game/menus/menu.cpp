@@ -58,7 +58,7 @@ MW_CLASS_TABLE(CGameMenu) = {
         {0x003, kSaved, RUNS(it.ArchiveFrames(archive))},
         {0x004, kReadOnly, STORES(it.BackgroundScene, it.BackgroundCameraFov)},
         {0x005, kReadOnly, STORES(it.Frustum)},
-        {0x006, kReadOnly, RUNS(it.ReadOldPlaces(archive))},
+        {0x006, kReadOnly, RUNS(it.SkipOldPlaces(archive))},
         {0x007, kSaved, STORES(it.StyleSheet)},
         {0x008, kSaved, STORES(it.GridStep)},
         {0x009, kSaved, VERSIONED(0, DoFields(archive, it.Frustum, it.MenuOrder))},
@@ -130,7 +130,7 @@ void CGameMenu::RemoveFrame(CGameMenuFrame& frame)
     const CMwNodRef<CGameMenuFrame> held = &frame;
     HideFrame(frame);
     if (std::erase(m_PendingHiddenFrames, &frame)) DetachFrame(frame);
-    std::erase(m_Stack, &frame);
+    std::erase(m_FrameHistory, &frame);
     HideUnusedBackground();
     if (MainFrame == &frame) MainFrame = nullptr;
     std::erase(Frames, held);
@@ -158,8 +158,8 @@ void CGameMenu::PushFrame(CGameMenuFrame& frame)
     if (CGameMenuFrame* current = GetCurrentFrame()) HideFrame(*current);
     const CGameMenuFrame* const shownMeanwhile = GetCurrentFrame();
     if ((shownMeanwhile && shownMeanwhile->GetIsVisible()) || FindIndex(Frames, &frame) == kNoPlace) return;
-    if (!EnableFrameStack) m_Stack.clear();
-    if (GetCurrentFrame() != &frame) m_Stack.push_back(&frame);
+    if (!EnableFrameStack) m_FrameHistory.clear();
+    if (GetCurrentFrame() != &frame) m_FrameHistory.push_back(&frame);
     ShowFrame(frame);
 }
 
@@ -167,7 +167,7 @@ void CGameMenu::PopFrame(CGameMenuFrame& frame)
 {
     if (&frame != GetCurrentFrame()) return;
     const auto held = Hold(this);
-    m_Stack.pop_back();
+    m_FrameHistory.pop_back();
     HideFrame(frame);
     HideUnusedBackground();
 }
@@ -176,7 +176,7 @@ void CGameMenu::CloseFrames()
 {
     const auto held = Hold(this);
     CGameMenuFrame* const current = GetCurrentFrame();
-    m_Stack.clear();
+    m_FrameHistory.clear();
     if (current) HideFrame(*current);
     HideUnusedBackground();
     if (const auto onClosed = OnClosed) onClosed();
@@ -195,7 +195,7 @@ bool CGameMenu::Back()
     const CMwNodRef<CGameMenuFrame> current = GetCurrentFrame();
     if (!current) return false;
     if (EnableFrameStack) {
-        if (m_Stack.size() == 1) return false;
+        if (m_FrameHistory.size() == 1) return false;
         PopFrame(*current);
         if (CGameMenuFrame* below = GetCurrentFrame()) ShowFrame(*below);
         return true;
@@ -270,8 +270,8 @@ void CGameMenu::ShowFrame(CGameMenuFrame& frame)
     frame.PendingCount = 0;
     frame.FindUrlLinksControl();
     frame.Draw();
-    if (AttachHook)
-        AttachHook(frame);
+    if (CustomAttachFrame)
+        CustomAttachFrame(frame);
     else if (!frame.IsInScene)
         Overlay->AddObject(frame);
     if (AreEffectsRun)
@@ -305,8 +305,8 @@ void CGameMenu::HideFrame(CGameMenuFrame& frame)
 void CGameMenu::DetachFrame(CGameMenuFrame& frame)
 {
     frame.PendingCount = 0;
-    if (DetachHook)
-        DetachHook(frame);
+    if (CustomDetachFrame)
+        CustomDetachFrame(frame);
     else if (frame.Scene == Overlay.Get())
         frame.RemoveFromScene();
 }
@@ -378,7 +378,7 @@ void CGameMenu::ShowBackground(const CGameMenuFrame& frame)
 // Hides the background when no frame is shown, because other code draws scenes with the same viewport.
 void CGameMenu::HideUnusedBackground()
 {
-    if (!m_Stack.empty()) return;
+    if (!m_FrameHistory.empty()) return;
     if (BackgroundCamera) BackgroundCamera->SetIsActive(false);
     if (m_Underlay && Viewport) Viewport->RemoveUnderlay(*m_Underlay->GetZone());
 }
@@ -475,7 +475,7 @@ void CGameMenu::ReadOldStyles(CClassicArchive& archive)
     if (auto* const list = NodAs<CMwRefBuffer>(styles.Get())) StyleSheet->SetBuffer(list);
 }
 
-void CGameMenu::ReadOldPlaces(CClassicArchive& archive)
+void CGameMenu::SkipOldPlaces(CClassicArchive& archive)
 {
     DoFields(archive, OldNod(), OldReals<3>(), bool());
     for (size_t i = 0; i < Frames.size(); ++i) DoFields(archive, OldReals<24>(), bool());

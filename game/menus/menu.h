@@ -40,7 +40,7 @@ class CGameMenu : public CMwNod {
     // changed.
     void SetStyleSheet(CControlStyleSheet& sheet);
 
-    CGameMenuFrame* GetCurrentFrame() const { return m_Stack.empty() ? nullptr : m_Stack.back(); }
+    CGameMenuFrame* GetCurrentFrame() const { return m_FrameHistory.empty() ? nullptr : m_FrameHistory.back(); }
     CControlBase* GetCurrentFocusedControl() const;
     bool OnInputEvent(const SInputValue& event);
 
@@ -58,7 +58,7 @@ class CGameMenu : public CMwNod {
     // How the menu is displayed.
     CMwNodLink<CHmsViewport> Viewport; // without it there is no background
     // If set, they are called instead of adding a frame to Overlay, or of removing it from there.
-    std::function<void(CGameMenuFrame&)> AttachHook, DetachHook;
+    std::function<void(CGameMenuFrame&)> CustomAttachFrame, CustomDetachFrame;
     bool AreEffectsRun = true;
     bool IsDisplayed = false;
     std::function<void()> OnClosed; // called by CloseFrames
@@ -88,12 +88,12 @@ private:
     void ArchiveFrames(CClassicArchive& archive);
     void ReadOldFrames(CClassicArchive& archive, bool belongToMenu);
     void ReadOldStyles(CClassicArchive& archive);
-    void ReadOldPlaces(CClassicArchive& archive);
+    void SkipOldPlaces(CClassicArchive& archive);
 
     CFastBuffer<CMwNodRef<CGameMenuFrame>> Frames;
     CGameMenuFrame* MainFrame = nullptr;
     GmFrustum Frustum{ true, -1, -1, -1, 1, 1, 1 };
-    std::vector<CGameMenuFrame*> m_Stack;               // the last one is shown
+    std::vector<CGameMenuFrame*> m_FrameHistory;        // the last one is shown
     std::vector<CGameMenuFrame*> m_PendingHiddenFrames; // hidden frames whose effects have not ended yet
     const CMwNodRef<CMwCmdFastCall> m_UpdatePendingCommand;
     CMwNodRef<CSceneCamera> BackgroundCamera;

@@ -108,8 +108,8 @@ void CGameMenuFrame::UpdateDirtyLayout()
     const auto same = std::ranges::find_if(controls, [&](CControlBase* control) {
         constexpr float kNear = 0.001f;
         GmIso4 present;
-        return control->CanTakeFocus() && IsOnScreen(*control) && GetDescendantRelativeLocation(&present, *control) &&
-               Length(present.Transl - *place) < kNear;
+        return control->CanTakeFocus() && CanBeOnScreen(*control) &&
+               GetDescendantRelativeLocation(&present, *control) && Length(present.Transl - *place) < kNear;
     });
     FocusQuietly(same != controls.end() ? *same : FindNextFocusable(2));
 }
@@ -131,9 +131,9 @@ void CGameMenuFrame::PlaceChild(u32 index)
 }
 
 // Returns true for the back button. If that is a card, also returns true for the button in it.
-bool CGameMenuFrame::IsActionHandledByRoot(const CControlBase& control) const
+bool CGameMenuFrame::IsActionHandledByRoot(const CControlBase& possibleBackButton) const
 {
-    const CControlBase* each = &control;
+    const CControlBase* each = &possibleBackButton;
     for (u32 level = 0; level < 3 && each && AutoBackButtonId.IsAssigned(); ++level, each = each->GetParent())
         if (each->Id == AutoBackButtonId) return true;
     return false;
@@ -205,7 +205,7 @@ CControlBase* CGameMenuFrame::FindNextFocusable(u32 direction)
             continue;
         const auto* const root = NodAs<CGameMenuFrame>(&control->GetRoot());
         if (!root || !root->m_IsShown) continue;
-        if (!IsOnScreen(*control)) continue;
+        if (!CanBeOnScreen(*control)) continue;
         const s32 key = GetFocusKey(direction, from, GetMiddle(*control));
         if (key >= smallest) continue;
         smallest = key;

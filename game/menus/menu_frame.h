@@ -21,7 +21,7 @@ class CGameMenuFrame : public CControlFrame {
     void OnHide() { m_IsShown = false; }
 
     bool OnInputEvent(const SInputValue& event) override;
-    bool IsActionHandledByRoot(const CControlBase& control) const override;
+    bool IsActionHandledByRoot(const CControlBase& possibleBackButton) const override;
     CControlStyleSheet* GetStyleSheet() const override;
     SControlLinksOwner* GetUrlLinks() const override;
     CControlBase* FindNextFocusable(u32 direction) override;

@@ -31,7 +31,7 @@ protected:
     // Actions for buttons that only give an answer or close a dialog.
     template <u32 Code> void GiveAnswer() { Menus.Answer(Code); }
     template <u32 Code> void GiveAnswerAndClose() { Menus.AnswerAndClose(Code); }
-    void CloseDialog() { Menus.QuitMenus(); }
+    void CloseOpenDialog() { Menus.QuitMenus(); }
     template <u32 Code> void GiveSystemAnswer() { Menus.AnswerSystem(Code); }
     // Sets a member, and then calls `Then`.
     template <auto Field, auto Then> void StoreThen(const MwValueOf<Field>& value)

@@ -19,16 +19,16 @@ SMenuPage GetMenuPage(EMenuPage page)
     case Servers:                return { .Next = NoOther };
     case Editors:                return { .Show = "MenuEditors", .Game = kLocalEditor };
     case Profile:                return { .Show = "MenuProfile_Launch",
-                                          .Leave = { "MenuProfile_OnCheckModifications" }, .Next = NoOther };
+                                          .ActionsToLeave = { "MenuProfile_OnCheckModifications" }, .Next = NoOther };
     case PlayerPage:             return { .Show = "ShowInGamePlayerPage" };
-    case SkinEditor:             return { .HasOwnScene = true, .Leave = { "MenuSkinChooser_OnBack" } };
-    case ProfileSkins:           return { .HasOwnScene = true, .Leave = { "MenuSkinChooser_OnBack" }, .Next = MainPageLater };
+    case SkinEditor:             return { .HasOwnScene = true, .ActionsToLeave = { "MenuSkinChooser_OnBack" } };
+    case ProfileSkins:           return { .HasOwnScene = true, .ActionsToLeave = { "MenuSkinChooser_OnBack" }, .Next = MainPageLater };
     case GhostMaps:              return { .Show = "MenuGhostEditor", .Game = kLocalGhost };
     case Campaign:               return { .Show = "MenuCampaign_Show", .Game = kLocalCampaignMap, .PlaysCurrentCampaign = true };
     case Maps:                   return { .Show = "MenuPlayChallenge", .Game = kLocalMap };
     case MapSlots:               return { .Show = "MenuChallengeSlots" };
     case Inputs:                 return { .Show = "MenuConfigureInputs",
-                                          .Leave = { "MenuConfigureInputs_OnBack", "MenuProfile_OnCheckModifications" },
+                                          .ActionsToLeave = { "MenuConfigureInputs_OnBack", "MenuProfile_OnCheckModifications" },
                                           .Next = NoOther };
     // `Game` is for a map that the player chooses on this page from somebody's achievements.
     case Campaigns:              return { .Show = "MenuCampaigns_Show", .Game = kLocalMap };

@@ -45,8 +45,9 @@ struct SMenuPage {
 
     // The actions that leave the page when the player is led elsewhere, for example by a link. If there are none and
     // `Next` is MainPage, CleanAllPages is called instead.
-    const char* Leave[2] = {};
-    // What comes after `Leave`: the main page at once, the main page when the menus run again, or nothing more.
+    const char* ActionsToLeave[2] = {};
+    // What comes after `ActionsToLeave`: the main page at once, the main page when the menus run again, or nothing
+    // more.
     enum ENext : u8 { MainPage, MainPageLater, NoOther } Next = MainPage;
 };
 SMenuPage GetMenuPage(EMenuPage page);

@@ -35,7 +35,7 @@ MW_CLASS_TABLE(CGameSafeFrame) = {
 };
 // clang-format on
 
-CMwNodRef<CGameSafeFrameConfig> CGameSafeFrameConfig::s_Current;
+CMwNodRef<CGameSafeFrameConfig> CGameSafeFrameConfig::s_FrameColors;
 
 CGameSafeFrame::CGameSafeFrame() = default;
 CGameSafeFrame::~CGameSafeFrame()
@@ -48,7 +48,7 @@ CGameSafeFrame::~CGameSafeFrame()
 GmVec2 CGameSafeFrame::GetPixelSize() const
 {
     const SHmsNat2 size = Viewport ? Viewport->GetSize() : SHmsNat2();
-    const GmVec2 part = Rect.GetSize() * 0.5f;
+    const GmVec2 part = ViewRect.GetSize() * 0.5f;
     return { std::max(part.x * float(size.x), 1.f), std::max(part.y * float(size.y), 1.f) };
 }
 
@@ -78,7 +78,7 @@ GmRect CGameSafeFrame::GetTargetWindow() const
     return { -x, -y, x, y };
 }
 
-GmRect CGameSafeFrame::GetInnerRect() const
+GmRect CGameSafeFrame::GetTargetRectInView() const
 {
     GmRect inner = GetTargetWindow();
     inner.Map(GmScaleOffset2().SetFromRects(GetSafeWindow(), { -1, -1, 1, 1 }));
@@ -112,7 +112,7 @@ static CMwNodRef<CPlugTree> NewTree(CPlugVisual& visual, const SAlphaColor& colo
 void CGameSafeFrame::Build()
 {
     constexpr SAlphaColor kDark = { {}, 0.8f };
-    const CGameSafeFrameConfig* const config = CGameSafeFrameConfig::s_Current.Get();
+    const CGameSafeFrameConfig* const config = CGameSafeFrameConfig::s_FrameColors.Get();
     m_Band = new CPlugVisualIndexedTriangles;
     m_Band->SetVertexCount(8);
     for (u16 i = 0; i < 4; ++i) { // two triangles on each side
@@ -128,7 +128,7 @@ void CGameSafeFrame::Build()
     const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
     mobil->SetTree(m_Tree.Get());
     m_Scene = new CScene2d;
-    m_Scene->SetOverlayRect({ Rect.XMin, Rect.YMin }, { Rect.XMax, Rect.YMax });
+    m_Scene->SetOverlayRect({ ViewRect.XMin, ViewRect.YMin }, { ViewRect.XMax, ViewRect.YMax });
     m_Scene->AddObject(*mobil);
     FramedCamera->AddOverlay(*m_Scene, 3);
 }
@@ -150,9 +150,9 @@ void CGameSafeFrame::Update()
                : 1;
     if (!FramedCamera) return;
     if (!m_Scene) Build();
-    m_Scene->SetOverlayRect({ Rect.XMin, Rect.YMin }, { Rect.XMax, Rect.YMax });
+    m_Scene->SetOverlayRect({ ViewRect.XMin, ViewRect.YMin }, { ViewRect.XMax, ViewRect.YMax });
 
-    const auto inner = GetCorners(GetInnerRect()), outer = GetCorners({ -1, -1, 1, 1 });
+    const auto inner = GetCorners(GetTargetRectInView()), outer = GetCorners({ -1, -1, 1, 1 });
     for (size_t i = 0; i < 4; ++i) {
         m_Band->GetVertexArray()[i].Pos = inner[i];
         m_Band->GetVertexArray()[i + 4].Pos = outer[i];

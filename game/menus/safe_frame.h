@@ -10,7 +10,7 @@ class CGameSafeFrameConfig : public CMwNod {
 
     SAlphaColor Color{ { 0.5f, 0.5f, 0.5f }, 0.412f }, LinesColor{ { 0.5f, 0.5f, 0.5f }, 0.5f };
 
-    static CMwNodRef<CGameSafeFrameConfig> s_Current; // no code sets this; while it is null, safe frames are dark
+    static CMwNodRef<CGameSafeFrameConfig> s_FrameColors; // no code sets this; while it is null, safe frames are dark
 };
 
 // Draws a frame over a camera's picture that shows what a picture of another size would hold. Also changes the camera's
@@ -31,8 +31,8 @@ class CGameSafeFrame : public CMwNod {
     // of SafeFrameSizeX x SafeFrameSizeY would hold.
     GmRect GetSafeWindow() const;
     GmRect GetTargetWindow() const;
-    GmRect GetInnerRect() const; // the target window, in units in which the safe window reaches from -1 to 1
-    GmVec2 GetPixelSize() const; // the size of `Rect` in pixels; at least 1 x 1
+    GmRect GetTargetRectInView() const; // the target window, in units in which the safe window reaches from -1 to 1
+    GmVec2 GetPixelSize() const;        // the size of `ViewRect` in pixels; at least 1 x 1
 
     // The size of the picture that the frame stands for, in pixels.
     u32 SafeFrameSizeX = 1920, SafeFrameSizeY = 1080;
@@ -41,7 +41,7 @@ class CGameSafeFrame : public CMwNod {
     bool AutoZoom = true;
     CMwNodRef<CSceneCamera> FramedCamera;
     CMwNodLink<CHmsViewport> Viewport;
-    GmRect Rect{ -1, -1, 1, 1 }; // the part of the screen where the picture is
+    GmRect ViewRect{ -1, -1, 1, 1 }; // the part of the screen where the picture is
 
 private:
     float GetOriginalViewHalfHeight() const;

@@ -34,7 +34,7 @@ TEST(SafeFrame, FitsTheTargetPictureIntoTheWindow)
         frame.Update();
         frame.ApplyToCamera();
         EXPECT_NEAR(frame.Zoom, zoom, 1e-5f);
-        const GmRect inner = frame.GetInnerRect();
+        const GmRect inner = frame.GetTargetRectInView();
         EXPECT_NEAR(inner.XMin, -corner.x, 1e-5f);
         EXPECT_NEAR(inner.YMin, -corner.y, 1e-5f);
         EXPECT_NEAR(inner.XMax, corner.x, 1e-5f);

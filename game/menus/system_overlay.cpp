@@ -175,11 +175,11 @@ void CGameSystemOverlay::UpdateToolBar(u32 nowMs)
     bool isForced = false;
     for (u32 i = 0; i < Plugins.size(); ++i) isForced |= GetPlugin(i) && GetPlugin(i)->ForcesToolBar();
     const bool isAtEdge = isForced || (m_Pointer.y > 0.95f && m_Pointer.x < 0.35f) || m_Pointer.y > 0.99f;
-    CControlBase* const browserFrame = GetBrowser() ? GetBrowser()->GetBarFrame() : nullptr;
+    CControlBase* const browserFrame = GetBrowser() ? GetBrowser()->GetHeader() : nullptr;
     const bool isPointed =
         isForced || IsPointerOver(m_ToolBar.Get()) || m_Host->IsSystemDialogShown() || IsPointerOver(browserFrame);
     if (isPointed) m_ToolBarLastHovered = nowMs;
-    const u32 wanted = m_Host->HasMessenger() ? m_ForcedMask : m_ForcedMask & ~kForcedByNewMessages;
+    const u32 wanted = m_Host->HasMessenger() ? m_ToolBarForceReasons : m_ToolBarForceReasons & ~kForcedByNewMessages;
     if (isAtEdge || (wanted != 0 && !m_Host->IsTriangleEditorOpen()))
         ToolBarIsActive = true;
     else if (!isPointed && nowMs - m_ToolBarLastHovered > HideDelay)
@@ -190,8 +190,8 @@ void CGameSystemOverlay::UpdateToolBar(u32 nowMs)
     if (!ToolBarIsActive) return;
     const std::pair<const char*, bool> parts[] = {
         { "ButtonWindowed", true },
-        { "ButtonMessages", m_Host->HasMessenger() && AreMessagesAllowed },
-        { "EntryMessagesCount", m_Host->HasMessenger() && AreMessagesAllowed },
+        { "ButtonMessages", m_Host->HasMessenger() && ShowsMessageButton },
+        { "EntryMessagesCount", m_Host->HasMessenger() && ShowsMessageButton },
         { "EntryMoney", m_Host->IsCurrencyAvailable() },
         { "ButtonIconMoney", m_Host->IsCurrencyAvailable() },
         { "ButtonBrowser", false },
@@ -277,8 +277,8 @@ bool CGameSystemOverlay::IsPointerOver(CControlBase* control) const
 bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
 {
     if (!m_Host) return false;
-    if (event.Input == Input("_MouseX")) m_Pointer.x = event.AsReal();
-    if (event.Input == Input("_MouseY")) m_Pointer.y = event.AsReal();
+    if (event.Input == Input("_MouseX")) m_Pointer.x = event.BitsAsReal();
+    if (event.Input == Input("_MouseY")) m_Pointer.y = event.BitsAsReal();
     const bool isOverlayOnTop = IsOverlayOnTop(), hasBar = ToolBarIsActive || DrovaBarIsActive;
     SGameOverlayPanel *const debugger = GetDebugger(), *const browser = GetBrowser();
     const bool isDebugging = IsDebuggerOpen();
@@ -299,8 +299,8 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
     const bool isArrow = event.Input == Input("_Up") || event.Input == Input("_Down") ||
                          event.Input == Input("_Left") || event.Input == Input("_Right");
     if (root && isArrow && event.Value != 0 && !root->HasCapturedFocus()) Unfocus(root.Get());
-    if (event.Value != 0 && AsClick(event).Input == Input("_MouseButLeft"))
-        for (CControlBase* bar : { m_ToolBar.Get(), m_DrovaBar.Get(), browser ? browser->GetBarFrame() : nullptr })
+    if (event.Value != 0 && AsSingleClick(event).Input == Input("_MouseButLeft"))
+        for (CControlBase* bar : { m_ToolBar.Get(), m_DrovaBar.Get(), browser ? browser->GetHeader() : nullptr })
             if (IsPointerOver(bar)) return true; // false for a hidden bar
     if (isOverlayOnTop && browser && browser->OnInputEvent(event)) return true;
     return bulletin && bulletin->OnInputEvent(event);
@@ -314,7 +314,7 @@ bool CGameSystemOverlay::HasFocus() const
 
 void CGameSystemOverlay::SetToolBarForced(bool isForced, u32 mask)
 {
-    m_ForcedMask = isForced ? m_ForcedMask | mask : m_ForcedMask & ~mask;
+    m_ToolBarForceReasons = isForced ? m_ToolBarForceReasons | mask : m_ToolBarForceReasons & ~mask;
 }
 
 void CGameSystemOverlay::SetDrovaBarMode(bool isForcedOpen, bool isSuppressed)
@@ -381,7 +381,7 @@ void CGameSystemOverlay::UpdatePages()
 {
     const auto news = m_News, bulletin = m_Bulletin;
     if (news) news->Update();
-    if (news && news == m_News && news->IsShown()) TavokLiveSubPageAddress = news->GetAddress();
+    if (news && news == m_News && news->IsShown()) TavokLiveSubPageAddress = news->GetWantedAddress();
     SetControlVisible(FindFrame("FrameTavokLive"), IsNewsShown() && !IsBrowserOpen());
     if (!bulletin) return;
     bulletin->Update();
@@ -397,24 +397,24 @@ void CGameSystemOverlay::ShowBulletinZone(bool isShown, bool isExclusive)
     CHmsViewport* const viewport = m_Host->GetViewport();
     if (!viewport) return;
     CHmsZoneOverlay& zone = *BulletinScene->GetZone();
-    viewport->PopLayerSet(m_BulletinLayers);
+    viewport->PopLayerSet(m_BulletinOnlyLayers);
     viewport->RemoveOverlayZone(zone);
-    m_BulletinLayers.Overlays.clear();
+    m_BulletinOnlyLayers.Overlays.clear();
     if (!isShown) return;
     if (!isExclusive) return viewport->AddOverlayZone(zone, 6);
-    m_BulletinLayers.Overlays.emplace_back(&zone);
-    viewport->PushLayerSet(m_BulletinLayers);
+    m_BulletinOnlyLayers.Overlays.emplace_back(&zone);
+    viewport->PushLayerSet(m_BulletinOnlyLayers);
 }
 
-void CGameSystemOverlay::ShowBulletinBoard(bool isShown)
+void CGameSystemOverlay::ShowBulletinBoard(bool isShownWithNews)
 {
     if (!m_Host || !BulletinScene || m_Bulletin) return;
     CControlContainer* const frame = FindBulletinFrame();
-    auto* const place =
-        FindNamed<CControlContainer>(isShown ? frame : FindFrame("FrameTavokLive"), "FrameDrovalinkPageContainer");
-    SetControlVisible(frame, isShown);
+    auto* const place = FindNamed<CControlContainer>(isShownWithNews ? frame : FindFrame("FrameTavokLive"),
+                                                     "FrameDrovalinkPageContainer");
+    SetControlVisible(frame, isShownWithNews);
     if (m_News && place) m_News->MoveTo(*place);
-    ShowBulletinZone(isShown, place);
+    ShowBulletinZone(isShownWithNews, place);
 }
 
 void CGameSystemOverlay::SetBulletinPage(const CFastStringInt& url, bool isExclusive)

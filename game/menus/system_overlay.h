@@ -15,7 +15,7 @@ public:
     virtual ~SGameOverlayPage() = default;
     virtual CGameDrovalinkPage* GetPage() const { return nullptr; }
     // Returns the address of the next page while that is loading, else of the shown one.
-    virtual SPageAddress GetAddress() const = 0;
+    virtual SPageAddress GetWantedAddress() const = 0;
     virtual void Load(const SPageAddress& address) = 0; // an empty address removes the page
     virtual void MoveTo(CControlContainer& frame) = 0;
     virtual void Update() = 0;
@@ -32,8 +32,8 @@ public:
     virtual void SetOpen(bool isOpen) = 0;
     virtual void CycleVisibility() { SetOpen(!IsOpen()); } // called when the panel's key is pressed
     virtual bool OnInputEvent(const SInputValue& event) = 0;
-    virtual bool HasToolTip() const { return false; }             // true: the panel shows a tool tip of its own
-    virtual CControlBase* GetBarFrame() const { return nullptr; } // shown together with the tool bar; null: none
+    virtual bool HasToolTip() const { return false; }           // true: the panel shows a tool tip of its own
+    virtual CControlBase* GetHeader() const { return nullptr; } // null: none
 
 protected:
     ~SGameOverlayPanel() = default;
@@ -105,11 +105,11 @@ class CGameSystemOverlay : public CMwNod {
     const CFastStringInt& GetTavokLiveSubPageUrl() const { return TavokLiveSubPageAddress.Url; }
     CGameDrovalinkPage* GetTavokLiveSubPage() const { return m_News ? m_News->GetPage() : nullptr; }
     // Moves the news into the bulletin board, or back. Does nothing if the board has a page of its own.
-    void ShowBulletinBoard(bool isShown);
+    void ShowBulletinBoard(bool isShownWithNews);
     void SetBulletinPage(const CFastStringInt& url, bool isExclusive);
     void FollowBulletinLink(const SPageAddress& address); // loads a page; the board stays shown or hidden
     // Only decides whether the bulletin board takes clicks. In spite of the function's name, the board stays visible.
-    void SetBulletinHidden(bool ignoresClicks) { m_IgnoresBulletinClicks = ignoresClicks; }
+    void SetBulletinHidden(bool isHiddenFromClicks) { m_IgnoresBulletinClicks = isHiddenFromClicks; }
     void CloseBulletinBoard();
 
     CMwNodRef<CScene2d> Overlay, BulletinScene;
@@ -117,7 +117,7 @@ class CGameSystemOverlay : public CMwNod {
     u32 HideDelay = 2500;                          // in ms: how long a bar stays after the pointer has left it
     bool DrovaBarForceOpen = false;
     CFastStringInt ToolTip;
-    bool AreMessagesAllowed = true;
+    bool ShowsMessageButton = true;
 
     static inline s32 s_BusyCount = 0; // the busy sign is shown while this is above 0
     static inline bool s_IsCancelRequested = false;
@@ -156,7 +156,7 @@ private:
 
     GmVec2 m_Pointer; // as controls are placed: x grows to the left, y to the top
     u32 m_ToolBarLastHovered = 0, m_DrovaBarLastHovered = 0; // HideDelay counts from these times, in ms
-    u32 m_ForcedMask = 0;
+    u32 m_ToolBarForceReasons = 0;
     bool m_IsDrovaBarSuppressed = true;
     CMwNodLink<CControlContainer> m_Root;
     CMwNodLink<CControlBase> m_ToolBar, m_DrovaBar;
@@ -164,5 +164,5 @@ private:
     // Shared, so that a page outlives a call in which it is replaced.
     std::shared_ptr<SGameOverlayPage> m_News, m_Bulletin;
     bool m_IgnoresBulletinClicks = true;
-    SHmsLayerSet m_BulletinLayers; // shows the bulletin board in place of all other layers of the viewport
+    SHmsLayerSet m_BulletinOnlyLayers; // shows the bulletin board in place of all other layers of the viewport
 };

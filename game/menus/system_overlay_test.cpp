@@ -19,7 +19,7 @@ struct CNewsPage : SGameOverlayPage {
         Address = address;
         Log += "load:" + ToUtf8(address.Url) + ' ';
     }
-    SPageAddress GetAddress() const override { return Address; }
+    SPageAddress GetWantedAddress() const override { return Address; }
     void MoveTo(CControlContainer& frame) override { Log += "move:" + frame.GetParent()->GetIdName() + ' '; }
     void Update() override {}
     bool IsShown() const override { return true; }

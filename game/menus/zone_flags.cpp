@@ -21,7 +21,7 @@ void ShowZoneFlags(CControlContainer* frame, std::u16string_view zonePath)
 {
     SetControlVisible(frame, !zonePath.empty());
     if (!frame || zonePath.empty()) return;
-    const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
+    const CGameLeagueManager* const zones = CurrentGame().WorldZones.Get();
     const auto leagues = zones ? zones->GetLeaguesOfZonePath(zonePath, true) : CGameLeagueManager::FLeagues();
     size_t shown = 0;
     for (const auto& child : frame->GetChilds()) {

@@ -100,9 +100,9 @@ static CMwNodRef<CSceneMobil> NewMobil(const CGameCtnObjectInfo& info)
 }
 
 // Returns the skins whose files are here, also those that have yet to be found valid.
-std::vector<CGameSkinnedMobils::SWornSkin> CGameSkinnedMobils::GetAvailableSkins(const SGameMobilSkinDesc& desc)
+std::vector<CGameSkinnedMobils::SAvailableSkin> CGameSkinnedMobils::GetAvailableSkins(const SGameMobilSkinDesc& desc)
 {
-    std::vector<SWornSkin> here;
+    std::vector<SAvailableSkin> here;
     for (const auto& skin : desc.SkinPacks)
         if (skin->GetFid()) here.push_back({ skin, skin->Checksum });
     return here;
@@ -135,9 +135,9 @@ void CGameSkinnedMobils::Dress(SRecord& record, CGameCtnObjectInfo& info)
 {
     SGameMobilSkinDesc desc = record.Desc;
     desc.SkinPacks.clear();
-    record.Worn = GetAvailableSkins(record.Desc);
-    for (const SWornSkin& worn : record.Worn)
-        if (desc.Usage != kMobilOfOther || !IsSlowToWear(*worn.Skin)) desc.SkinPacks.push_back(worn.Skin);
+    record.AvailableWhenDressed = GetAvailableSkins(record.Desc);
+    for (const SAvailableSkin& available : record.AvailableWhenDressed)
+        if (desc.Usage != kMobilOfOther || !IsSlowToWear(*available.Skin)) desc.SkinPacks.push_back(available.Skin);
     AttachVisModel(Looks, info, desc, *record.Mobil, record.Viewport.Get());
 }
 
@@ -186,7 +186,8 @@ void CGameSkinnedMobils::ReapplySkinsToSkinnedMobils()
     std::vector<CMwNodRef<CSceneMobil>> changed;
     for (const SRecord& record : m_Records)
         // A car that physics moves keeps its look, because leaving the scene would stop it.
-        if (WaitsForSkins(record.Desc) && GetAvailableSkins(record.Desc) != record.Worn && !record.Mobil->HasPhysics())
+        if (WaitsForSkins(record.Desc) && GetAvailableSkins(record.Desc) != record.AvailableWhenDressed &&
+            !record.Mobil->HasPhysics())
             changed.emplace_back(record.Mobil.Get());
     for (const CMwNodRef<CSceneMobil>& mobil : changed) {
         const COutOfScene changing(*mobil);

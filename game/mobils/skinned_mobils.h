@@ -24,24 +24,25 @@ public:
     // Creates a vehicle or character for `scene`, but does not add it there. Returns null if GetVehicleObjectInfo
     // does. PrepareMobilSkinDesc decides how detailed it is.
     CMwNodRef<CSceneMobil> CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene);
-    void UnregisterSkinnedMobil(CSceneMobil& mobil); // releases the skins now, and not only when the mobil is destroyed
-    void ReapplySkinsToSkinnedMobils();              // puts on the skins whose files have arrived or changed
+    // releases the skins now, and not only when the mobil is destroyed
+    void UnregisterSkinnedMobil(CSceneMobil& mobil);
+    void ReapplySkinsToSkinnedMobils(); // puts on the skins whose files have arrived or changed
 
     CGameSkinnedVisModelCache Looks;
 
 private:
-    struct SWornSkin {
+    struct SAvailableSkin {
         CMwNodRef<CSystemPackDesc> Skin;
         SSha256 Checksum; // a newer file of the skin has another checksum
-        bool operator==(const SWornSkin&) const = default;
+        bool operator==(const SAvailableSkin&) const = default;
     };
-    static std::vector<SWornSkin> GetAvailableSkins(const SGameMobilSkinDesc& desc);
+    static std::vector<SAvailableSkin> GetAvailableSkins(const SGameMobilSkinDesc& desc);
     struct SRecord {
         CMwNodWatch<CSceneMobil> Mobil;
         SGameMobilSkinDesc Desc; // with the skins that ChooseSkinPacks has returned for `Wished`
         std::vector<CMwNodRef<CSystemPackDesc>> Wished;
         CMwNodLink<CHmsViewport> Viewport;
-        std::vector<SWornSkin> Worn = {};
+        std::vector<SAvailableSkin> AvailableWhenDressed = {};
     };
 
     void Dress(SRecord& record, CGameCtnObjectInfo& info);

@@ -88,7 +88,7 @@ CGameCtnMasterServer::CGameCtnMasterServer()
         kind->Default_PerPageCount = perPageCount;
         Pools.emplace_back(new CGameRemoteBufferPool(kind));
     };
-    add(new CGameRemoteBufferDataInfoSearchs({ *this, &CGameCtnMasterServer::GetSearchPage }), 10000, 100);
+    add(new CGameRemoteBufferDataInfoSearchs({ *this, &CGameCtnMasterServer::GetServerOrZoneSearchPage }), 10000, 100);
     add(new CGameRemoteBufferDataInfoFinds({ *this, &CGameCtnMasterServer::GetFindPage }), 10000, 100);
     add(new CGameRemoteBufferDataInfoRankings({ *this, &CGameCtnMasterServer::GetRankingPage }), 10000, 100);
     add(new CGameRemoteBufferDataInfo("PlayersInGroup", { *this, &CGameCtnMasterServer::GetPlayersInGroupPage },
@@ -98,7 +98,7 @@ CGameCtnMasterServer::CGameCtnMasterServer()
 
 CMwNodRef<CNetMasterHost> CGameCtnMasterServer::CreateHost() const { return new CGameCtnNetServerInfo; }
 
-void CGameCtnMasterServer::GetSearchPage(SGameRemotePageRequest& page)
+void CGameCtnMasterServer::GetServerOrZoneSearchPage(SGameRemotePageRequest& page)
 {
     const bool isZones = page.Params.GetInteger("t", 0) == 1;
     GetPage(*this, page, "Search", isZones ? ReadZone : ReadItem<CGameCtnNetServerInfo>);

@@ -13,7 +13,7 @@ class CGameCtnMasterServer : public CGameMasterServer {
     CMwNodRef<CNetMasterHost> CreateHost() const override;
 
 private:
-    void GetSearchPage(SGameRemotePageRequest& page);
+    void GetServerOrZoneSearchPage(SGameRemotePageRequest& page);
     void GetFindPage(SGameRemotePageRequest& page);
     void GetRankingPage(SGameRemotePageRequest& page);
     void GetPlayersInGroupPage(SGameRemotePageRequest& page);

@@ -43,7 +43,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
 
     void Archive(CClassicArchive& archive) override;
     void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind) override;
-    void WriteXml(TiXmlElement& host, bool isActive) override;
+    void WriteXml(TiXmlElement& host, bool isPlayingOnline) override;
     bool ReadXml(const TiXmlElement& host) override;
 
     bool IsFull() const override { return Places.Players >= Places.MaxPlayers; }

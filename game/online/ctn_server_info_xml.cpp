@@ -43,19 +43,19 @@ static CFastStringInt JoinNames(const std::vector<CGameCtnNetServerInfo::SListed
     return names;
 }
 
-void CGameCtnNetServerInfo::WriteXml(TiXmlElement& host, bool isActive)
+void CGameCtnNetServerInfo::WriteXml(TiXmlElement& host, bool isPlayingOnline)
 {
     const SXmlWriter xml{ host };
-    const bool isServer = isActive && IsServer();
+    const bool isServer = isPlayingOnline && IsServer();
     xml.Text("ip", isServer ? SockAddrToString(Address, false) : "0.0.0.0");
     xml.Number("port", isServer ? Address.Port : 0);
     xml.Number("ih", isServer);
-    xml.Number("io", isActive);
+    xml.Number("io", isPlayingOnline);
     if (isServer) {
         BuildMapList();
         WriteServerXml(host);
     } else
-        xml.Text("sl", isActive ? FromUtf8(ServerHostName) : CFastStringInt());
+        xml.Text("sl", isPlayingOnline ? FromUtf8(ServerHostName) : CFastStringInt());
     xml.Number("ir", Maps && Maps->HasPlayground());
 }
 

@@ -9,7 +9,7 @@ bool SGameCustomFile::IsAcceptable() const
 {
     const auto hasEnd = [&](const CFastString& end) { return StringIntEndsWithNoCase(Path, end); };
     constexpr std::string_view kSettings = "Config\\";
-    return IsWebUrl(Url) && Checksum != SSha256() && LeadsDown(Path) && IsLegalPath(Path) &&
+    return IsWebUrl(Url) && Checksum != SSha256() && LeadsDown(Path) && HasOnlyLegalChars(Path) &&
            std::ranges::any_of(g_DownloadExtensions, hasEnd) &&
            !EqualsNoCase(ToUtf8(Path.substr(0, kSettings.size())), kSettings);
 }

@@ -40,14 +40,13 @@ class CGameDrovaNetResource : public CMwNod {
     CFastStringInt Key, Home;
     SContent Content;
 
-    // What the master server tells about the document: whether the player may open it, and its price. An SCost is one
-    // part of the price: what it is for, and how much.
-    struct SCost {
+    // What the master server tells about the document: whether the player may open it, and its price.
+    struct SCostPart {
         CFastString Purpose;
         u32 Amount;
     };
     u32 Cost = 0;
-    std::vector<SCost> CostDetails;
+    std::vector<SCostPart> CostDetails;
     bool AccessAllowed = true, ViaMasterServer = false;
     bool InstallAllowed = false; // the next run of this DrovaCode may install files
     u32 InfoValidUntil = 0xFFFFFFFF;

@@ -45,12 +45,12 @@ bool CGameLadderRankingCtnChallengeAchievement::ReadXml(const TiXmlElement& entr
 {
     if (!CGameLadderRanking::ReadXml(entry)) return false;
     const CXmlShortNameChildFields fields(entry);
-    LnText = fields.TextInt("ln");
-    AText = fields.TextInt("a");
+    UnusedLnText = fields.TextInt("ln");
+    UnusedAText = fields.TextInt("a");
     MapUid = fields.Text("u");
-    D = fields.Number("d");
-    M = fields.Number("m");
-    R = fields.Number("r", 0xFFFFFFFF);
+    UnusedD = fields.Number("d");
+    UnusedM = fields.Number("m");
+    UnusedR = fields.Number("r", 0xFFFFFFFF);
     MapInfo = MapInfoCache().FindByUidText(MapUid);
     return true;
 }

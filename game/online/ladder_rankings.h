@@ -42,8 +42,8 @@ class CGameLadderRankingCtnChallengeAchievement : public CGameLadderRanking {
     CMwNodRef<CGameLadderRanking> NewRanking() const override { return new CGameLadderRankingCtnChallengeAchievement; }
     bool ReadXml(const TiXmlElement& entry) override;
 
-    CFastStringInt LnText, AText;
-    u32 M = 0, D = 2, R = 0xFFFFFFFF;
+    CFastStringInt UnusedLnText, UnusedAText;
+    u32 UnusedM = 0, UnusedD = 2, UnusedR = 0xFFFFFFFF;
     CFastString MapUid;
     CMwNodLink<CGameCtnChallengeInfo> MapInfo;
 };

@@ -59,7 +59,7 @@ CGameMasterServer::CGameMasterServer()
     // unencrypted.
     Routes[0].Session = "1";
     CurrentGame().MasterServer = this;
-    CurrentGame().Zones = LeaguesManager.Get();
+    CurrentGame().WorldZones = LeaguesManager.Get();
     SGameSkinRef::s_RecoverSignedChecksum = [](const CFastString& signedChecksum, u8 key, SSha256* checksum) {
         const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
         return server && server->DecryptToken(signedChecksum, key, checksum);
@@ -214,7 +214,7 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     std::erase(m_Running, held);
     // LiveUpdate is sent again if it has failed, because otherwise a host would stay unlisted.
     LiveUpdate_Needed |= request.HasError() && request.Name == "LiveUpdate";
-    const std::weak_ptr<const void> life = GetAliveToken();
+    const std::weak_ptr<const void> life = GetLifeUntilShutdown();
     request.NotifyEnded();
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
     if (!m_RenewalRefusal.empty()) return; // m_RenewalRefusal has the reason already
@@ -228,7 +228,7 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
         return EndSession(reason);
     if (request.Name != "Connect") return;
     m_RenewalRefusal = reason;
-    if (OnlineSession) OnlineSession->OnSessionRenewalRefused(reason);
+    if (GameSession) GameSession->OnSessionRenewalRefused(reason);
 }
 
 bool CGameMasterServer::IsHostOrOnlineGuest() const { return ServerInfo && !ServerInfo->IsIdle(); }
@@ -246,7 +246,7 @@ void CGameMasterServer::StaySignedIn()
         if (!CurrentGame().IsDedicatedServer || age < kDay) return;
     }
     const bool isHost = IsPlayingOnline && ServerInfo && ServerInfo->IsServer();
-    if (IsTimeReached(now, m_KeysDue) ? age >= kPause : isHost && age >= kAddressAge) RenewKeys();
+    if (IsTimeReached(now, m_KeysDue) ? age >= kPause : isHost && age >= kAddressAge) SignInAgain();
 }
 
 void CGameMasterServer::Update()
@@ -255,7 +255,7 @@ void CGameMasterServer::Update()
     // come while the program was busy.
     constexpr u32 kLongestFrame = 1000;
     const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;
-    const std::weak_ptr<const void> life = GetAliveToken();
+    const std::weak_ptr<const void> life = GetLifeUntilShutdown();
     for (const FRequest& request : std::vector(m_Running)) {
         if (request->HttpResult->Status == CNetHttpResult::EStatus::Downloading) continue;
         request->TimeLeft -= std::min({ request->TimeLeft, timer.StepMs, kLongestFrame });
@@ -338,7 +338,7 @@ void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
     }
     auto& inbox = account->InboxMessages;
     if (inbox.size() > kMaxMessages) inbox.erase(inbox.begin(), inbox.end() - kMaxMessages);
-    if (OnlineSession && mail.FirstChildElement("i")) OnlineSession->OnNewMessages();
+    if (GameSession && mail.FirstChildElement("i")) GameSession->OnNewMessages();
 }
 
 void CGameMasterServer::ReadCostCheckAnswer(const CGameMasterAnswer& answer)

@@ -37,7 +37,7 @@ struct SGamePageTime {
 };
 
 struct SGameMedalCount {
-    CFastString Campaign;
+    CFastString CampaignId;
     u32 MapTypeCode = 0;
     SMedalCounts Counts;
 };
@@ -86,11 +86,11 @@ class CGameMasterServer : public CNetMasterServer {
     FRequest RequestOpenSession();
     FRequest Connect(const CFastString& sessionToResume);
     struct SLiveUpdateWish {
-        bool IsForced;
+        bool EvenIfSignedOut;
         bool IsImmediate; // at once, and not when the next one is due
     };
     // Asks for a LiveUpdate, which tells the master server what the player hosts or has joined, and asks it about the
-    // players there. Returns false, and asks for none, if the player is not signed in, unless `IsForced`.
+    // players there. Returns false, and asks for none, if the player is not signed in, unless `EvenIfSignedOut`.
     bool RequestLiveUpdate(SLiveUpdateWish wish = {});
     CMwRoutine Disconnect(); // tells the master server, and ends the session here whatever it answers
 
@@ -106,8 +106,8 @@ class CGameMasterServer : public CNetMasterServer {
     FRequest GetSubscribedGroups();
     FRequest MoveFromLeague(const CFastStringInt& path);
     using FChunkInfos = std::vector<SProfileChunkInfo>;
-    FRequestFor<FChunkInfos> GetOnlineProfile(u32 startPageNumber);
-    FRequestFor<FChunkInfos> GetTitlePlayerInfos(u32 startPageNumber);
+    FRequestFor<FChunkInfos> GetOnlineProfile(u32 lastOpenedStartPage);
+    FRequestFor<FChunkInfos> GetTitlePlayerInfos(u32 lastOpenedStartPage);
     void CopyOnlineProfile(CGamePlayerProfile& profile) const; // copies what the server has told of player and friends
     FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 occasion,
                                  const SOnlineProfileChange& change = {});
@@ -175,15 +175,15 @@ class CGameMasterServer : public CNetMasterServer {
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
     std::vector<SGameCustomFile> CustomFiles;
     CFastStringInt CustomFilesNotice;
-    CFastString UpdaterList; // an XML text that lists files of the game and its titles; CGameUpdaterList reads it
+    CFastString UpdaterListXml; // lists files of the game and its titles; CGameUpdaterList reads it
 
     // Account pages
     CFastString SubscribeEMail, SubscribePassword, AccountLabel;
     CFastStringInt SubscribePath;
     bool AcceptsNews = false;
-    CFastStringInt PlayerZonePath, LadderZonePath, BrowseZonePath;
+    CFastStringInt PlayerZonePath, InitialLadderZonePath, InitialBrowseZonePath;
     CFastStringInt ProfileMessage, ZoneMessage;
-    bool IsZoneRequested = false;
+    bool MustChooseZone = false;
 
     // The master server's answer to the last request that it was only asked to check, not to carry out
     struct SCostCheckAnswer {
@@ -203,7 +203,7 @@ class CGameMasterServer : public CNetMasterServer {
     SPackedDateTime SoloScoresTime, LadderScoresTime; // the dates of the newest scores on the master server
 
     // Set by the session and the application.
-    CGameMasterServerSession* OnlineSession = nullptr;
+    CGameMasterServerSession* GameSession = nullptr;
     CMwNodLink<CGameNetServerInfo> ServerInfo;
     CMwNodLink<CGameSkillScoreComputer> SkillScores;
 
@@ -222,13 +222,13 @@ private:
     void ReadCostCheckAnswer(const CGameMasterAnswer& answer);
     void ReadNamedValues(const CGameMasterAnswer& answer);
     void ReadConnect(const CGameMasterAnswer& answer);
-    void ReadCertificateAndKeys(const CGameMasterAnswer& answer);
-    void ReadKeys(const CGameMasterAnswer& answer);
+    void ReadCertificateAndPublicKeys(const CGameMasterAnswer& answer);
+    void ReadPublicKeys(const CGameMasterAnswer& answer);
     bool IsHostOrOnlineGuest() const; // this machine hosts a game, or plays on a server of the internet
     void StaySignedIn();
-    void RenewKeys();
+    void SignInAgain();
     void ReadOnlineProfile(const CGameMasterAnswer& answer);
-    FRequestFor<FChunkInfos> AskForChunks(const char* request, CFastString title, u32 startPageNumber);
+    FRequestFor<FChunkInfos> AskForChunks(const char* request, CFastString title, u32 lastOpenedStartPage);
     void Update();
     void SendLiveUpdate();
     u32 GetLiveUpdatePeriod() const { return g_OnlineSettings.LiveUpdatePeriod * 1000; } // in ms

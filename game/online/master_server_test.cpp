@@ -399,8 +399,8 @@ TEST_F(GameMasterServer, UpdatesZonesAndFriendsFromAnswers)
     EXPECT_TRUE(Ask(Client->GetLeagues()));
     const auto& zones = Client->LeaguesManager->GetLeagues();
     EXPECT_EQ(zones.size(), 3u);
-    ASSERT_TRUE(CurrentGame().Zones);
-    EXPECT_TRUE(CurrentGame().Zones->FindLeagueByZonePath(u"World|Europe|France"));
+    ASSERT_TRUE(CurrentGame().WorldZones);
+    EXPECT_TRUE(CurrentGame().WorldZones->FindLeagueByZonePath(u"World|Europe|France"));
     std::string tooMany = "<c><z>";
     for (int i = 0; i < 20000; ++i) tooMany += "<i><n>World</n></i>";
     for (const std::string& answer : { std::string("<c/>"), std::string("<e><v>5</v></e>"), tooMany + "</z></c>",
@@ -446,7 +446,7 @@ TEST_F(GameMasterServer, RequestsListsPageByPage)
     EXPECT_TRUE(second.Request(249));
     for (int i = 0; i < 5000 && list.TotalCount == CGameRemoteBuffer::kUnknown; ++i) Frame();
     EXPECT_TRUE(second.Request(249));
-    EXPECT_TRUE(second.IsReady);
+    EXPECT_TRUE(second.WasReadyAtRequest);
     CGameRemoteBuffer::FItems items;
     EXPECT_TRUE(list.GetItems(200, 299, &items));
     EXPECT_EQ(items.size(), 50u);
@@ -645,11 +645,11 @@ TEST_F(GameMasterServer, LiveUpdateSendsLoginsAndGetsRanks)
         std::vector<SGamePlayerOnlineInfos> Infos;
     } session;
     LogIn();
-    Client->OnlineSession = &session;
+    Client->GameSession = &session;
     Server.TakeRequests();
     Server.Answers["LiveUpdate"] = "<c><pl><i><l>ann</l><n>Ann</n><r>4</r></i></pl></c>";
     EXPECT_FALSE(Client->RequestLiveUpdate()) << "there is nothing to be seen";
-    EXPECT_TRUE(Client->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true }));
+    EXPECT_TRUE(Client->RequestLiveUpdate({ .EvenIfSignedOut = true, .IsImmediate = true }));
     for (int i = 0; i < 5000 && session.Infos.empty(); ++i) Frame();
     ASSERT_EQ(session.Infos.size(), 1u);
     EXPECT_EQ(session.Infos[0].LadderRank, 4u);
@@ -657,7 +657,7 @@ TEST_F(GameMasterServer, LiveUpdateSendsLoginsAndGetsRanks)
 
     // If the master server fails, the update is sent again later.
     Server.Mischief["LiveUpdate"] = CStandInMasterServer::Status500;
-    EXPECT_TRUE(Client->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true }));
+    EXPECT_TRUE(Client->RequestLiveUpdate({ .EvenIfSignedOut = true, .IsImmediate = true }));
     for (int i = 0; i < 5000 && Client->LastError == 0; ++i) Frame();
     EXPECT_EQ(Client->LastError, 500);
     Server.Mischief.clear();

@@ -33,7 +33,8 @@ struct SOnlineProfile {
     SPackedDateTime Date = {};                // when the profile was last changed
     SPackedDateTime GetDateForChange() const; // the date for a change that is made now
     bool HasOfflineChanges = false;           // the profile on this machine has changes that are still to be sent
-    u32 UnansweredParts = 0; // parts of the account that were sent without an answer: the server may have taken them
+    // parts of the account that were sent without an answer: the server may have taken them
+    u32 UnconfirmedPartsMask = 0;
     std::shared_ptr<const TiXmlElement> Buddies = {};
     std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};
 };

@@ -31,7 +31,7 @@ TEST(LadderRankings, ReadTheFieldsOfTheirKind)
     CGameLadderRankingCtnChallengeAchievement achievement;
     ASSERT_TRUE(achievement.ReadXml(entry));
     EXPECT_FALSE(achievement.MapInfo);
-    EXPECT_EQ(achievement.M, 4u);
+    EXPECT_EQ(achievement.UnusedM, 4u);
     const CMwNodRef<CGameCtnChallengeInfo> map(new CGameCtnChallengeInfo);
     map->MapIdent.Id = CMwId("map");
     MapInfoCache().AddToCache(*map);

@@ -54,9 +54,9 @@ bool CGameRemoteBuffer::UnregisterUser(u32 index)
     return true;
 }
 
-CGameRemoteBuffer::SPage& CGameRemoteBuffer::FindOrCreatePage(u32 index)
+CGameRemoteBuffer::SPage& CGameRemoteBuffer::FindOrCreatePage(u32 pageIndex)
 {
-    const auto [place, isNew] = m_Pages.try_emplace(index, SPage{ .FirstSlot = Datas.size() });
+    const auto [place, isNew] = m_Pages.try_emplace(pageIndex, SPage{ .FirstSlot = Datas.size() });
     if (isNew) Datas.resize(Datas.size() + PerPageCount);
     return place->second;
 }
@@ -66,12 +66,12 @@ bool CGameRemoteBuffer::IsPending(const SPage& page) const
     return std::ranges::find(m_Pending, &page) != m_Pending.end();
 }
 
-CGameRemoteBuffer::EStatus CGameRemoteBuffer::GetPageStatus(u32 user, u32 index)
+CGameRemoteBuffer::EStatus CGameRemoteBuffer::GetPageStatus(u32 user, u32 pageIndex)
 {
-    SPage& page = FindOrCreatePage(index);
+    SPage& page = FindOrCreatePage(pageIndex);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs();
     if (!page.FetchTime || now - *page.FetchTime >= CacheDuration) {
-        if (!IsPending(page) && !RequestPage(index, page)) return EStatus::Failed;
+        if (!IsPending(page) && !RequestPage(pageIndex, page)) return EStatus::Failed;
         if (IsPending(page)) {
             const FUser waiting = user < m_Users.size() ? m_Users[user] : nullptr;
             const auto isSame = [&](const auto& each) { return each.lock() == waiting; };
@@ -83,9 +83,9 @@ CGameRemoteBuffer::EStatus CGameRemoteBuffer::GetPageStatus(u32 user, u32 index)
 }
 
 // The page is marked as pending before it is requested, because the answer may be there at once.
-bool CGameRemoteBuffer::RequestPage(u32 index, SPage& page)
+bool CGameRemoteBuffer::RequestPage(u32 pageIndex, SPage& page)
 {
-    m_Params.Set("p", index);
+    m_Params.Set("p", pageIndex);
     m_Params.Set("c", PerPageCount);
     m_Pending.push_back(&page);
     SGameRemotePageRequest asked{ *this, m_Params, {} };
@@ -200,7 +200,7 @@ void CGameRemoteBuffer::CompletePagesInRange(u32 first, u32 last)
     for (SPage* const page : pages) CompletePage(*page);
 }
 
-void CGameRemoteBuffer::ExpireIfParamIsSet(std::string_view param)
+void CGameRemoteBuffer::ExpireIfParamIsTrue(std::string_view param)
 {
     if (!m_Params.GetBool(param)) return;
     for (auto& [index, page] : m_Pages) page.FetchTime.reset();
@@ -216,12 +216,12 @@ void SGameRemoteBufferReader::Attach(CGameRemoteBuffer* buffer)
 {
     Detach();
     m_Buffer = buffer;
-    if (buffer) m_User = buffer->RegisterUser({ .OnCompleted = { *this, &SGameRemoteBufferReader::OnCompleted } });
+    if (buffer) m_UserIndex = buffer->RegisterUser({ .OnCompleted = { *this, &SGameRemoteBufferReader::OnCompleted } });
 }
 
 void SGameRemoteBufferReader::Detach()
 {
-    if (m_Buffer) m_Buffer->UnregisterUser(m_User);
+    if (m_Buffer) m_Buffer->UnregisterUser(m_UserIndex);
     m_Buffer = nullptr;
 }
 
@@ -229,8 +229,8 @@ bool SGameRemoteBufferReader::Request(u32 index)
 {
     using enum CGameRemoteBuffer::EStatus;
     CMwNodRef<CMwNod> item;
-    const auto status = m_Buffer ? m_Buffer->GetOne(m_User, index, &item) : Failed;
-    IsReady = status == Ready;
+    const auto status = m_Buffer ? m_Buffer->GetOne(m_UserIndex, index, &item) : Failed;
+    WasReadyAtRequest = status == Ready;
     return status != Failed;
 }
 

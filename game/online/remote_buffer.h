@@ -65,7 +65,7 @@ class CGameRemoteBuffer : public CMwNod {
     void CompletePagesInRange(u32 first, u32 last);
     // Makes all pages old if the list was requested with `param` = 1: the player has changed what such lists show, for
     // example the favourite servers.
-    void ExpireIfParamIsSet(std::string_view param);
+    void ExpireIfParamIsTrue(std::string_view param);
 
     static constexpr u32 kUnknown = 0xFFFFFFFF, kMaxPerPage = 10000;
 
@@ -84,9 +84,9 @@ private:
         CMwNodRef<CGameMasterServerRequest> Request = {};
         std::vector<std::weak_ptr<const SGameRemoteBufferUser>> Waiting = {};
     };
-    SPage& FindOrCreatePage(u32 index);
-    EStatus GetPageStatus(u32 user, u32 index);
-    bool RequestPage(u32 index, SPage& page);
+    SPage& FindOrCreatePage(u32 pageIndex);
+    EStatus GetPageStatus(u32 user, u32 pageIndex);
+    bool RequestPage(u32 pageIndex, SPage& page);
     bool IsPending(const SPage& page) const;
     void CompletePage(SPage& page);
     void OnRequestFinished(CGameMasterServerRequest& request);
@@ -114,11 +114,11 @@ struct SGameRemoteBufferReader : CMwNod {
 
     s32 ErrorCode = 0;
     CFastStringInt ErrorText;
-    bool IsReady = false;
+    bool WasReadyAtRequest = false;
 
 private:
     void OnCompleted(s32 error, const CFastStringInt& text, bool isMorePending);
 
     CMwNodLink<CGameRemoteBuffer> m_Buffer;
-    u32 m_User = CGameRemoteBuffer::kUnknown;
+    u32 m_UserIndex = CGameRemoteBuffer::kUnknown;
 };

@@ -170,7 +170,7 @@ CGameRemoteBuffer* CGameRemoteBufferPool::FindBuffer(const CGameMasterServerRequ
     return found == m_Buffers.end() ? nullptr : found->second.Get();
 }
 
-void CGameRemoteBufferPool::ExpireBuffersWithParam(std::string_view param)
+void CGameRemoteBufferPool::ExpireBuffersWhereParamIsTrue(std::string_view param)
 {
-    for (const auto& [key, buffer] : m_Buffers) buffer->ExpireIfParamIsSet(param);
+    for (const auto& [key, buffer] : m_Buffers) buffer->ExpireIfParamIsTrue(param);
 }

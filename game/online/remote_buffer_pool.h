@@ -90,7 +90,7 @@ class CGameRemoteBufferPool : public CMwNod {
     CGameRemoteBuffer* GetBuffer(const CGameMasterServerRequestParams& params);
     CGameRemoteBuffer* FindBuffer(const CGameMasterServerRequestParams& params) const;
     void DeleteAllBuffers() { std::exchange(m_Buffers, {}).clear(); }
-    void ExpireBuffersWithParam(std::string_view param); // makes those lists old that were requested with `param` = 1
+    void ExpireBuffersWhereParamIsTrue(std::string_view param);
 
     CMwNodRef<CGameRemoteBufferDataInfo> DataInfo;
 

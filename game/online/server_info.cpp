@@ -65,13 +65,13 @@ EServerInfoUpdate CGameNetServerInfo::UpgradeInfoLevel(EServerInfoUpdate level)
 
 void CGameNetServerInfo::RaisePendingUpdate(EServerInfoUpdate level)
 {
-    m_PendingUpdate = std::max(m_PendingUpdate, level);
+    m_LevelOfPendingChanges = std::max(m_LevelOfPendingChanges, level);
 }
 
 void CGameNetServerInfo::ApplyPendingChanges()
 {
     RefreshKind();
-    UpgradeInfoLevel(std::exchange(m_PendingUpdate, EServerInfoUpdate::None));
+    UpgradeInfoLevel(std::exchange(m_LevelOfPendingChanges, EServerInfoUpdate::None));
 }
 
 void CGameNetServerInfo::SetServerMode(bool isServer, bool isPrivate, bool isPrivateForSpectator, bool acceptsReferees)
@@ -114,9 +114,9 @@ void CGameNetServerInfo::SetRefereePassword(const CFastString& password)
     UpdateServerMode(IsServer());
 }
 
-void CGameNetServerInfo::SetServerHostName(const CFastString& name)
+void CGameNetServerInfo::SetServerHostName(const CFastString& joinedServerLogin)
 {
-    ServerHostName = name;
+    ServerHostName = joinedServerLogin;
     RefreshKind();
 }
 

@@ -46,7 +46,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     const CFastString& GetPlayerPassword() const { return m_PlayerPassword; }
     const CFastString& GetSpectatorPassword() const { return m_SpectatorPassword; }
     const CFastString& GetRefereePassword() const { return m_RefereePassword; }
-    void SetServerHostName(const CFastString& name);
+    void SetServerHostName(const CFastString& joinedServerLogin);
     void ClearServerHostName() { SetServerHostName({}); }
     void SetRates(u32 download, u32 upload);
     u32 GetDownloadRate() const { return DownloadRate; }
@@ -61,7 +61,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     bool CallVoteEnabled = true;
     bool QuickInfoReceived = false;
     CFastString AdvertisingSuffix;
-    CFastString Refusal; // why the player cannot join, as far as this program knows; empty: no reason is known
+    CFastString CannotJoinReason;     // empty: this program knows no reason
     bool IsServerModeChanged = false; // set with the passwords and the mode of a server; no code reads it
     bool IsDirty = true;
     // How much of the record has to be sent; None once that was done.
@@ -83,5 +83,5 @@ private:
 
     CFastString m_PlayerPassword, m_SpectatorPassword, m_RefereePassword;
     bool m_IsPrivate = false, m_IsPrivateForSpectator = false, m_AcceptsReferees = false;
-    EServerInfoUpdate m_PendingUpdate = EServerInfoUpdate::None;
+    EServerInfoUpdate m_LevelOfPendingChanges = EServerInfoUpdate::None;
 };

@@ -32,7 +32,7 @@ void CGameAvatar::SetFromPack(CSystemPackDesc* pack)
     constexpr u32 kAvatar = 1;
     if (pack != PackDesc.Get()) {
         m_Images.clear();
-        m_Budget = CPictureBudget(kBudgetReserve);
+        m_Budget = CPictureBudget(kLargePictureReserve);
     }
     ReplaceShownPack(PackDesc, pack, kAvatar);
     if (!pack) return;

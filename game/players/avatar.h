@@ -31,12 +31,12 @@ class CGameAvatar : public CMwNod {
 private:
     // The reserve of m_Budget, in bytes: the memory for pictures that are unusually large for the size of their files.
     // It is small because every machine holds the pictures of all players.
-    static constexpr u32 kBudgetReserve = 16 << 20;
+    static constexpr u32 kLargePictureReserve = 16 << 20;
     CMwNodRef<CPlugBitmap> LoadImage(std::string_view name);
 
     SGameSkinRef m_Skin;
     std::vector<CMwNodRef<CPlugBitmap>> m_Images; // by EExpression; empty until GetImage loads them
-    CPictureBudget m_Budget{ kBudgetReserve };
+    CPictureBudget m_Budget{ kLargePictureReserve };
     CMwNodRef<CSystemPackDesc> PackDesc;
 };
 

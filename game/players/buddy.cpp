@@ -78,14 +78,14 @@ void CGameBuddy::ReadFromXml(const TiXmlElement& entry)
     }
 }
 
-CGameBuddy::SLadder* CGameBuddy::FindLadder(CMwId id)
+CGameBuddy::SLadder* CGameBuddy::FindLadder(CMwId campaignId)
 {
-    const auto found = std::ranges::find(Ladders, id, &SLadder::Id);
+    const auto found = std::ranges::find(Ladders, campaignId, &SLadder::Id);
     return found == Ladders.end() ? nullptr : &*found;
 }
 
-CGameBuddy::SLadder& CGameBuddy::GetOrAddLadder(CMwId id)
+CGameBuddy::SLadder& CGameBuddy::GetOrAddLadder(CMwId campaignId)
 {
-    SLadder* const known = FindLadder(id);
-    return known ? *known : Ladders.emplace_back(SLadder{ .Id = id });
+    SLadder* const known = FindLadder(campaignId);
+    return known ? *known : Ladders.emplace_back(SLadder{ .Id = campaignId });
 }

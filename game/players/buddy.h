@@ -23,8 +23,8 @@ class CGameBuddy : public CMwNod {
     void ArchiveRecord(CClassicArchive& archive, u32 version = 5);
     void SetNickName(const CFastStringInt& name);
     void ReadFromXml(const TiXmlElement& entry); // reads all but the login
-    SLadder* FindLadder(CMwId id);
-    SLadder& GetOrAddLadder(CMwId id);
+    SLadder* FindLadder(CMwId campaignId);
+    SLadder& GetOrAddLadder(CMwId campaignId);
 
     CFastString Login;
     CFastStringInt NickName, Path;

@@ -107,13 +107,13 @@ static void DoFlags(CClassicArchive& archive, std::initializer_list<bool*> flags
     for (place = 0; bool* flag : flags) *flag = byte >> place++ & 1;
 }
 
-void CGameNetPlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extraBit)
+void CGameNetPlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool unusedBit)
 {
     constexpr size_t kLongestLink = 2000;
     if (!archive.IsWriting && level != kPlayerState) NetLevel = std::max(NetLevel, level);
     DoFields(archive, State, ChallengeSequenceNumber, StateTime);
     DoFlags(archive, { &WishSpectator, &HasPlayerPlace, &IsReferee, &ForcedSpectator, &CustomDataDeactivated,
-                       &IsInactive, &extraBit });
+                       &IsInactive, &unusedBit });
     DoFields(archive, SpectatorTargetId);
     if (level != kPlayerState) {
         DoFields(archive, Name, ClubLink);

@@ -24,7 +24,7 @@ class CGameNetPlayerInfo : public CMwNod {
 
     virtual void Reset(); // prepares the record for another session
     // Reads or writes the record. Reading skips what a newer program has added.
-    virtual void NetArchive(CClassicArchive& archive, u32 level, bool extraBit = false);
+    virtual void NetArchive(CClassicArchive& archive, u32 level, bool unusedBit = false);
     // Returns the login in the record that comes next, or an empty text if a record of this `level` has none. The
     // archive stays where it is.
     static CFastString PeekNetFormLogin(CClassicArchive& archive, u32 level);

@@ -2,17 +2,17 @@
 
 #include <algorithm>
 
-SPlayerPageAnswer* SPlayerPageAnswers::FindPageAnswer(std::string_view pageId, bool create, bool* inFirst)
+SPlayerPageAnswer* SPlayerPageAnswers::FindPageAnswer(std::string_view pageId, bool create, bool* isPage)
 {
     for (std::vector<SPlayerPageAnswer>* list : { &Pages, &Layers }) {
         const auto found = std::ranges::find(*list, pageId, &SPlayerPageAnswer::PageId);
         if (found == list->end()) continue;
-        if (inFirst) *inFirst = list == &Pages;
+        if (isPage) *isPage = list == &Pages;
         return &*found;
     }
     if (!create) return nullptr;
     constexpr size_t kMaxPages = 64; // limited, because players may invent pages: the oldest answer goes
-    std::vector<SPlayerPageAnswer>& list = !inFirst || *inFirst ? Pages : Layers;
+    std::vector<SPlayerPageAnswer>& list = !isPage || *isPage ? Pages : Layers;
     if (&list == &Pages && Pages.size() >= kMaxPages) Pages.erase(Pages.begin());
     return &list.emplace_back(SPlayerPageAnswer{ .PageId = CFastString(pageId) });
 }

@@ -19,9 +19,9 @@ struct SPlayerPageAnswer {
 class SPlayerPageAnswers {
 public:
     // Searches the pages, and then the layers. With `create`, an answer that is missing is added to the pages if
-    // `inFirst` is null or points to true, else to the layers. If the answer is found, `inFirst` becomes true for a
+    // `isPage` is null or points to true, else to the layers. If the answer is found, `isPage` becomes true for a
     // page.
-    SPlayerPageAnswer* FindPageAnswer(std::string_view pageId, bool create = false, bool* inFirst = nullptr);
+    SPlayerPageAnswer* FindPageAnswer(std::string_view pageId, bool create = false, bool* isPage = nullptr);
     void RemovePageAnswer(std::string_view pageId);
 
     // the page, sent by a server tool, that the player answered last; empty if there is none

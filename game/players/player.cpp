@@ -22,7 +22,7 @@ void CGamePlayer::SetUser(CGamePlayerInfo* user, u32 mobilIdBase, bool keepBackL
         if (user) user->PlayerLink = this;
     }
     User = user;
-    if (mobilIdBase != kNoPlayerMobils)
+    if (mobilIdBase != kNoMobilIdBase)
         m_MobilIdBase = mobilIdBase;
     else if (user && user->GetPlayerId() != SNetPlayerIdPool::kNone)
         m_MobilIdBase = u32(user->GetPlayerId()) << 20;

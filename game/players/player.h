@@ -6,7 +6,7 @@
 
 class CGameInputSource;
 
-constexpr u32 kNoPlayerMobils = 0xFF00000;
+constexpr u32 kNoMobilIdBase = 0xFF00000;
 
 // Somebody in the game: the player's record, and what the player moves. Each kind of playground has its own players.
 class CGamePlayer : public CMwNod {
@@ -18,7 +18,7 @@ class CGamePlayer : public CMwNod {
 
     // The ids of the player's mobils begin with the given one, or follow from the user's id. Without a user, the player
     // has left.
-    void SetUser(CGamePlayerInfo* user, u32 mobilIdBase = kNoPlayerMobils, bool keepBackLink = false);
+    void SetUser(CGamePlayerInfo* user, u32 mobilIdBase = kNoMobilIdBase, bool keepBackLink = false);
     CGamePlayerInfo* GetUser() const { return User.Get(); }
     u32 GetMobilIdBase() const { return m_MobilIdBase; }
     u32 GetPlayerIndex() const { return m_MobilIdBase >> 20; }
@@ -29,5 +29,5 @@ private:
     CFastString GetLogin() const { return User ? User->GetLogin() : CFastString(); }
 
     CMwNodLink<CGamePlayerInfo> User;
-    u32 m_MobilIdBase = kNoPlayerMobils;
+    u32 m_MobilIdBase = kNoMobilIdBase;
 };

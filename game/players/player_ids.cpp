@@ -13,11 +13,11 @@ void SNetPlayerIdPool::SetRange(u8 first, u8 last)
         if (!m_IsTaken[id]) FreeIds.push_back(u8(id));
 }
 
-void SNetPlayerIdPool::GetUpperRange(u8* first, u8* last) const
+void SNetPlayerIdPool::GetUpperRange(u8* firstAboveRange, u8* lastAboveRange) const
 {
     const bool isLeft = RangeFirst == kNone || RangeLast < kLastOffered;
-    *first = !isLeft ? kNone : RangeFirst == kNone ? 0 : RangeLast + 1;
-    *last = isLeft ? kLastOffered : kNone;
+    *firstAboveRange = !isLeft ? kNone : RangeFirst == kNone ? 0 : RangeLast + 1;
+    *lastAboveRange = isLeft ? kLastOffered : kNone;
 }
 
 u8 SNetPlayerIdPool::TakeId(u8 preferred)

@@ -18,7 +18,7 @@ public:
     void SetDefaultRange() { SetRange(0, kLastOffered); }
     void ClearRange() { SetRange(kNone, kNone); }
     u32 GetRangeSize() const { return RangeFirst == kNone || RangeLast < RangeFirst ? 0 : RangeLast - RangeFirst + 1; }
-    void GetUpperRange(u8* first, u8* last) const; // the range of ids that are left for relays
+    void GetUpperRange(u8* firstAboveRange, u8* lastAboveRange) const; // the range of ids that are left for relays
     bool IsInRange(u8 id) const { return RangeFirst <= id && id <= RangeLast; }
 
     u8 TakeId(u8 preferred = kNone); // kNone when all are taken

@@ -173,9 +173,9 @@ static void DoSkin(CClassicArchive& archive, SGameSkinRef& skin)
     if (!archive.IsWriting) skin.Name = PathSanitize(skin.Name, kPathSeparators | kPathQuestion | kPathLong);
 }
 
-void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extraBit)
+void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool unusedBit)
 {
-    CGameNetPlayerInfo::NetArchive(archive, level, extraBit);
+    CGameNetPlayerInfo::NetArchive(archive, level, unusedBit);
     u8 team = u8((PlaygroundTeamRequested & 7) | PlaygroundAux << 3);
     DoFields(archive, PlaygroundRoundNum, team);
     if (!archive.IsWriting) {
@@ -251,8 +251,8 @@ void CGamePlayerInfo::WriteSkins(CClassicArchive& archive) const
     if (CurrentGame().LocalPlayer.Get() == this)
         for (const SPlayerSkin& entry : Skins) models.push_back(entry.Model);
     else
-        models = g_PlayerServices.GetMapVehicles();
-    if (!g_PlayerServices.ExchangesSkins()) models.clear();
+        models = g_PlayerServices.GetVehiclesOfThisAndNextMap();
+    if (!g_PlayerServices.SendsSkins()) models.clear();
     DoModels(archive, models);
     for (const SGameCtnIdentifier& model : models) {
         const s32 index = CustomDataDeactivated ? -1 : FindSkinIndex(model);
@@ -283,7 +283,7 @@ void CGamePlayerInfo::ReadSkins(CClassicArchive& archive)
         if (!StoreReceivedSkin(model, std::move(skin))) archive.ThrowCorrupted("A player has too many vehicles");
     }
     DoSkin(archive, Horn);
-    if (HidesCustomData() || !IsTrusted(Horn)) Horn = {};
+    if (IsCustomDataHidden() || !HasNeededSignature(Horn)) Horn = {};
 }
 
 void CGamePlayerInfo::ArchiveLightTrail(CClassicArchive& archive)
@@ -316,27 +316,28 @@ void CGamePlayerInfo::ForgetRanksAndAwards()
     TagsSignature.clear();
 }
 
-bool CGamePlayerInfo::HidesCustomData() const { return CustomDataDeactivated || CurrentGame().RefusesCustomData; }
+bool CGamePlayerInfo::IsCustomDataHidden() const { return CustomDataDeactivated || CurrentGame().RefusesCustomData; }
 
-bool CGamePlayerInfo::IsTrusted(const SGameSkinRef& skin) const
+bool CGamePlayerInfo::HasNeededSignature(const SGameSkinRef& skin) const
 {
     return !SGameSkinRef::MustBeSigned() || (PlaysOnInternet && skin.SignatureKeyIndex != 0);
 }
 
 void CGamePlayerInfo::CheckAvatar()
 {
-    if (!Avatar || (!HidesCustomData() && Avatar->GetSkin().Checksum != SSha256() && IsTrusted(Avatar->GetSkin())))
+    if (!Avatar ||
+        (!IsCustomDataHidden() && Avatar->GetSkin().Checksum != SSha256() && HasNeededSignature(Avatar->GetSkin())))
         return;
     Avatar->ResetImage();
     if (CSystemPackDesc* const picture = g_PlayerServices.FindZoneAvatar(ZonePath)) Avatar->SetFromPack(picture);
 }
 
-void CGamePlayerInfo::ResolveReceivedSkin(SPlayerSkin& entry) const
+void CGamePlayerInfo::ResolveReceivedSkin(SPlayerSkin& skinToShow) const
 {
-    SGameSkinRef& skin = entry.Skin;
-    if (HidesCustomData() || skin.Checksum == SSha256()) {
-        const SGameSkinRef* usual = g_PlayerServices.FindBuiltInSkin(entry.Model, skin.Name);
-        if (!usual) usual = g_PlayerServices.FindZoneSkin(entry.Model, ZonePath);
+    SGameSkinRef& skin = skinToShow.Skin;
+    if (IsCustomDataHidden() || skin.Checksum == SSha256()) {
+        const SGameSkinRef* usual = g_PlayerServices.FindBuiltInSkin(skinToShow.Model, skin.Name);
+        if (!usual) usual = g_PlayerServices.FindZoneSkin(skinToShow.Model, ZonePath);
         skin = usual ? *usual : SGameSkinRef();
     }
     using SSkinRemap = SGamePlayerServices::SSkinRemap;

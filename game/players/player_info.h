@@ -43,7 +43,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     ~CGamePlayerInfo() override;
     void Reset() override;
     SScriptTraitsSet* GetScriptTraits() override { return m_ScriptTraits.get(); }
-    void NetArchive(CClassicArchive& archive, u32 level, bool extraBit = false) override;
+    void NetArchive(CClassicArchive& archive, u32 level, bool unusedBit = false) override;
     void FillFromProfile(CGamePlayerProfile& profile); // for the local player: see game/profile/local_player.cpp
     void ForgetRanksAndAwards();                       // forgets ranks and awards, which the master server has told
 
@@ -62,8 +62,8 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     void SetTagsPack(CSystemPackDesc* pack);
     CSystemPackDesc* GetTagsPack() const; // null for none
     // Reads the tags from their pack if `verifier` confirms its signature. Without `verifier`, reads them only while no
-    // master server is connected. With `addNames`, also lists their names in TagSelection.
-    void LoadTags(const CRsaKey* verifier, bool addNames);
+    // master server is connected. With `fillTagSelection`, also lists their names in TagSelection.
+    void LoadTags(const CRsaKey* verifier, bool fillTagSelection);
     const std::vector<CMwNodRef<CGamePlayerTagData>>& GetTags() const { return Tags; }
     const CGamePlayerTagData* GetShownTag(size_t place) const; // null if no tag is shown there
 
@@ -94,11 +94,11 @@ private:
     void ReadSkins(CClassicArchive& archive);
     void ArchiveLightTrail(CClassicArchive& archive);
     void ArchiveTagsPack(CClassicArchive& archive);
-    bool HidesCustomData() const;
-    bool IsTrusted(const SGameSkinRef& skin) const;
+    bool IsCustomDataHidden() const;
+    bool HasNeededSignature(const SGameSkinRef& skin) const;
     void CheckAvatar();
-    void ResolveReceivedSkin(SPlayerSkin& entry) const;
-    void ReadTags(CZipReader& pack, u64 packSize, bool addNames);
+    void ResolveReceivedSkin(SPlayerSkin& skinToShow) const;
+    void ReadTags(CZipReader& pack, u64 packSize, bool fillTagSelection);
 
     const float& GetLightTrailHue() const { return m_LightTrailHue; }
     CFastStringInt GetRanking() const;

@@ -12,10 +12,11 @@ class CSystemPackDesc;
 // Functions that the application and the session provide for the records of players. Until they are set, these defaults
 // hold. Objects of the running game that need no search are in game/current_game.h.
 struct SGamePlayerServices {
-    // ExchangesSkins returns whether this machine sends the skins of players. GetMapVehicles returns the vehicles of
-    // the present map and the next one: the skins for these are sent along with the record of another player.
-    std::function<bool()> ExchangesSkins = [] { return true; };
-    std::function<std::vector<SGameCtnIdentifier>()> GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
+    std::function<bool()> SendsSkins = [] { return true; };
+    // The skins for these vehicles are sent along with the record of another player.
+    std::function<std::vector<SGameCtnIdentifier>()> GetVehiclesOfThisAndNextMap = [] {
+        return std::vector<SGameCtnIdentifier>();
+    };
 
     // FindAvatar finds a picture by its name, and FindBuiltInSkin a skin of the game. The others find replacements for
     // what a player lacks, or may not show. All return null if there is none.

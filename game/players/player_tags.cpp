@@ -123,7 +123,7 @@ static CMwNodRef<CGamePlayerTagData> ReadTag(const TiXmlElement& entry, CTagPict
     return tag;
 }
 
-void CGamePlayerInfo::LoadTags(const CRsaKey* verifier, bool addNames)
+void CGamePlayerInfo::LoadTags(const CRsaKey* verifier, bool fillTagSelection)
 {
     Tags.clear();
     TagsLoaded = true;
@@ -142,11 +142,11 @@ void CGamePlayerInfo::LoadTags(const CRsaKey* verifier, bool addNames)
     const u64 packSize = content.size();
     const auto pack = CZipReader::Open(std::make_unique<CClassicBufferMemory>(std::move(content)));
     if (!pack) return;
-    ReadTags(*pack, packSize, addNames);
+    ReadTags(*pack, packSize, fillTagSelection);
     if (Tags.empty()) TagsPack = nullptr;
 }
 
-void CGamePlayerInfo::ReadTags(CZipReader& pack, u64 packSize, bool addNames)
+void CGamePlayerInfo::ReadTags(CZipReader& pack, u64 packSize, bool fillTagSelection)
 {
     constexpr u32 kLongest = 1 << 20;
     const std::optional<std::vector<u8>> description = Unpack(pack, u"tags.xml", kLongest);
@@ -158,12 +158,13 @@ void CGamePlayerInfo::ReadTags(CZipReader& pack, u64 packSize, bool addNames)
     if (!root || NormalizeLogin(XmlReadElementText(root->FirstChildElement("login")), false) != GetLogin()) return;
     CTagPictures pictures(pack, packSize);
     const SPlayerTagSelection former = TagSelection;
-    if (addNames) TagSelection = {}; // starts anew, so that each entry gets the same place as its tag in `Tags`
+    if (fillTagSelection) TagSelection = {}; // starts anew, so that each entry gets the same place as its tag in `Tags`
     for (const TiXmlElement* entry = root->FirstChildElement("tag"); entry; entry = entry->NextSiblingElement("tag")) {
         const CMwNodRef<CGamePlayerTagData> tag = ReadTag(*entry, pictures);
         if (!tag) continue;
         Tags.push_back(tag);
-        if (addNames) TagSelection.Entries.push_back({ .Name = XmlReadElementText(entry->FirstChildElement("name")) });
+        if (fillTagSelection)
+            TagSelection.Entries.push_back({ .Name = XmlReadElementText(entry->FirstChildElement("name")) });
     }
-    if (addNames) ApplyTagSelection(former, TagSelection);
+    if (fillTagSelection) ApplyTagSelection(former, TagSelection);
 }

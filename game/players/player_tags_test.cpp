@@ -29,7 +29,7 @@ std::string Sign(const CRsaKey& key, std::string_view data)
     const std::unique_ptr<EVP_PKEY, void (*)(EVP_PKEY*)> pkey(d2i_AutoPrivateKey(nullptr, &start, long(der.size())),
                                                               EVP_PKEY_free);
     const std::unique_ptr<EVP_MD_CTX, void (*)(EVP_MD_CTX*)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
-    std::string signature(key.GetKeySize(), '\0');
+    std::string signature(key.GetKeySizeInBytes(), '\0');
     size_t size = signature.size();
     EVP_DigestSignInit(context.get(), nullptr, EVP_sha1(), nullptr, pkey.get());
     EVP_DigestSign(context.get(), reinterpret_cast<u8*>(signature.data()), &size, bytes(data), data.size());

@@ -44,7 +44,7 @@ void CGameTerminal::SetCameraSet(CGamePlayerCameraSet* set)
 void CGameTerminal::SetWantedCameraType(ESlot slot, u32 type)
 {
     const bool isChosenAgain = slot == kPlaying && type == kFreeCamType && m_Choices[slot].Type == type;
-    CanFreeCamMove = !isChosenAgain || !CanFreeCamMove;
+    KeysMoveFreeCam = !isChosenAgain || !KeysMoveFreeCam;
     m_Choices[slot] = { .Type = type };
     if (!CameraSet || type == kNoCamType) return;
     const auto found = std::ranges::find(CameraSet->CamTypes, type);
@@ -100,7 +100,7 @@ void CGameTerminal::AlignFreeCamera(float distance)
         { eye, { seen.Fov, seen.DofFocusZ, seen.DofLensSize, seen.StereoScreenDist, seen.NearZ, seen.FarZ } });
 }
 
-void CGameTerminal::IgnoreInputs(bool isIgnoring) const
+void CGameTerminal::SetFreeCameraIgnoresInputs(bool isIgnoring) const
 {
     if (CGameControlCameraFree* const free = FindFreeCamera()) free->IgnoreInputs = isIgnoring;
 }
@@ -108,7 +108,7 @@ void CGameTerminal::IgnoreInputs(bool isIgnoring) const
 bool CGameTerminal::IsFlyingFreeCamera() const
 {
     const CGameControlCamera* const current = CameraSet ? CameraSet->GetCurrentCam() : nullptr;
-    return CanFreeCamMove && current && current->Id == kCameraFree;
+    return KeysMoveFreeCam && current && current->Id == kCameraFree;
 }
 
 bool CGameTerminal::OnInputEvent(ESlot slot, const SInputValue& event)
@@ -118,13 +118,13 @@ bool CGameTerminal::OnInputEvent(ESlot slot, const SInputValue& event)
     const auto isHeld = [port](SInputKey key) { return port && port->IsKeyDown(key); };
     if (event.Value == 0 || isHeld("LCONTROL")) return false;
     const SInputDesc* const action = CommonInput(event.Input);
-    if (action == GetPlayAction("Camera free")) {
+    if (action == GetCommonPlayAction("Camera free")) {
         SelectCameraType(slot, kFreeCamType, !isHeld("LMENU"));
         if (slot == kWatching) SpectatorCameraType = ESpectatorCameraType::Free;
         return true;
     }
-    const SInputDesc* const actions[] = { GetPlayAction("Camera 1"), GetPlayAction("Camera 2"),
-                                          GetPlayAction("Camera 3") };
+    const SInputDesc* const actions[] = { GetCommonPlayAction("Camera 1"), GetCommonPlayAction("Camera 2"),
+                                          GetCommonPlayAction("Camera 3") };
     const auto found = std::ranges::find(actions, action);
     if (found == std::end(actions)) return false;
     SelectCameraType(slot, u32(found - actions) + 1, true);

@@ -18,11 +18,12 @@ class CGameTerminal : public CMwNod {
     MW_CLASS(CGameTerminal, CMwNod)
 
     enum ESlot : u32 { kPlaying, kWatching, kSlotCount }; // the terminal keeps a chosen camera for each of these
-    static constexpr u32 kFreeCamType = 7, kNoCamType = 0xFFFFFFFF, kNobody = kNoPlayerMobils;
+    static constexpr u32 kFreeCamType = 7, kNoCamType = 0xFFFFFFFF, kNobody = kNoMobilIdBase;
 
     virtual void SetControlledPlayer(CGamePlayer* player) { ControlledPlayer = player; }
     virtual bool OnInputEvent(ESlot slot, const SInputValue& event);
-    void IgnoreInputs(bool isIgnoring) const; // the free camera ignores inputs while the player does something else
+    // the free camera ignores inputs while the player does something else
+    void SetFreeCameraIgnoresInputs(bool isIgnoring) const;
     // Returns whether the keys of a player who plays move the free camera instead of the player's mobil.
     bool IsFlyingFreeCamera() const;
     virtual void SetCameraSet(CGamePlayerCameraSet* set);
@@ -58,7 +59,7 @@ class CGameTerminal : public CMwNod {
     u32 ForcedCamIndex = kNoCam; // a kind of game may set it: it takes precedence over the player's choices
     // While a player plays with the free camera, the keys move the camera (true) or the player's mobil (false).
     // Choosing the free camera again switches between the two.
-    bool CanFreeCamMove = true;
+    bool KeysMoveFreeCam = true;
     ESpectatorCameraType SpectatorCameraType = ESpectatorCameraType::Replay;
     ESpectatorCameraTarget SpectatorCameraTarget = ESpectatorCameraTarget::Auto;
     u32 SpectatorTargetId = kNobody; // the MobilIdBase of the watched player

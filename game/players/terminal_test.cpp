@@ -33,9 +33,9 @@ struct SSeat {
         Terminal->GameCamera = new CGameCamera;
         Engines.RegisterEngine(std::make_unique<CInputEngine>()).Port = Keyboard.Get();
     }
-    bool Press(SPlayActionName action, CGameTerminal::ESlot slot = CGameTerminal::kPlaying)
+    bool Press(SCommonPlayActionName action, CGameTerminal::ESlot slot = CGameTerminal::kPlaying)
     {
-        return Terminal->OnInputEvent(slot, { GetPlayAction(action), 1 });
+        return Terminal->OnInputEvent(slot, { GetCommonPlayAction(action), 1 });
     }
 
     CMwEngineMain Engines;
@@ -92,7 +92,7 @@ TEST(Terminal, KeysChooseTheCamera)
     EXPECT_TRUE(seat.Press("Camera 3"));
     EXPECT_EQ(seat.Set->GetCurrentCamIndex(), 2u) << "there is no such camera";
     EXPECT_FALSE(seat.Press("Chat"));
-    EXPECT_FALSE(seat.Terminal->OnInputEvent(CGameTerminal::kPlaying, { GetPlayAction("Camera 1"), 0 }));
+    EXPECT_FALSE(seat.Terminal->OnInputEvent(CGameTerminal::kPlaying, { GetCommonPlayAction("Camera 1"), 0 }));
     seat.Keyboard->Held = SInputKey("LCONTROL");
     EXPECT_FALSE(seat.Press("Camera 1"));
     seat.Keyboard->Held = 0xFFFFFFFF;
@@ -114,7 +114,7 @@ TEST(Terminal, TheFreeCameraStartsAtTheView)
     EXPECT_NEARLY(key.Key.Position, seen.Position - seen.GetLocation().GetAxisZ());
     EXPECT_NEARLY((GmVec3{ key.Key.Pitch, key.Key.Yaw, key.Key.Roll }), (GmVec3{ 0.3f, 0.5f, 0 }));
     EXPECT_FLOAT_EQ(key.Lens.Fov, 50);
-    EXPECT_TRUE(seat.Terminal->CanFreeCamMove);
+    EXPECT_TRUE(seat.Terminal->KeysMoveFreeCam);
     seat.Press("Camera free");
-    EXPECT_FALSE(seat.Terminal->CanFreeCamMove);
+    EXPECT_FALSE(seat.Terminal->KeysMoveFreeCam);
 }

@@ -287,7 +287,7 @@ void CGameAnalyzer::ShowDownloads(const CNetFileTransfer& transfers) const
                             ShortenMiddle(url->Url.substr(std::min<size_t>(url->Url.size(), 7))).c_str());
         else if (const CNetSource* const peer = download->ActiveSource)
             source = Format("%s(%c) %s Ch=%u Eff(S|R)=%u|%u", color, LetterOf("WRQFCTD", peer->SourceState),
-                            SockAddrToString(peer->Peer->Address).c_str(), peer->NbChannelsUsed,
+                            SockAddrToString(peer->PeerRecord->Address).c_str(), peer->NbChannelsUsed,
                             ReadMember(*download, "SendEfficiency"), ReadMember(*download, "AverageEfficiency"));
         SetLine(*m_Downloads[line++], source);
     }
@@ -305,7 +305,7 @@ void CGameAnalyzer::ShowUploads(const CNetFileTransfer& transfers) const
                 Format("%s%04u (%c) %s", color, upload->PriorityLevel, LetterOf("CQRTD", upload->UploadState),
                        ShortenMiddle(ToUtf8(upload->Name)).c_str()));
         SetLine(*m_Uploads[line++],
-                Format("%s%s %s/%s Ch=%u Eff=%u", color, SockAddrToString(upload->Peer->Address).c_str(),
+                Format("%s%s %s/%s Ch=%u Eff=%u", color, SockAddrToString(upload->PeerRecord->Address).c_str(),
                        FormatCompactCount(upload->CurrentOffset).c_str(), FormatCompactCount(upload->TotalSize).c_str(),
                        upload->NbChannelsUsed, ReadMember(*upload, "AverageEfficiency")));
     }

@@ -148,18 +148,18 @@ void CPlaygroundChat::KeepDraft(CControlEntry* entry)
 {
     const CControlTextEdition& edition = *entry->GetEdition();
     const CFastStringInt text = edition.GetText();
-    if (text == std::exchange(m_Entered, {}) || !m_Session) return;
+    if (text == std::exchange(m_SubmittedLine, {}) || !m_Session) return;
     m_Session->Chat.Draft = text;
     m_Session->Chat.DraftCursor = edition.GetCursor();
 }
 
 bool CPlaygroundChat::OnInputEvent(const SInputValue& event)
 {
-    const bool isToAll = event.Input == GetPlayAction("Chat to all");
+    const bool isToAll = event.Input == GetCommonPlayAction("Chat to all");
     const CInputPort* const port = m_Playground.App->InputPort.Get();
     if (event.Value == 0 || !IsAvailable() || !port) return false;
-    if (event.Input == GetPlayAction("Open/close chat")) return FoldUnfold(), true;
-    if ((!isToAll && event.Input != GetPlayAction("Chat")) || !GetShown().Entry) return false;
+    if (event.Input == GetCommonPlayAction("Open/close chat")) return FoldUnfold(), true;
+    if ((!isToAll && event.Input != GetCommonPlayAction("Chat")) || !GetShown().Entry) return false;
     if (port->IsKeyDown(SInputKey("LMENU")) || port->IsKeyDown(SInputKey("RMENU"))) return false;
     const bool isShifted = port->IsKeyDown(SInputKey("LSHIFT")) || port->IsKeyDown(SInputKey("RSHIFT"));
     const CGamePlayerInfo* const local = m_Playground.GetLocalPlayerInfo();
@@ -168,12 +168,12 @@ bool CPlaygroundChat::OnInputEvent(const SInputValue& event)
     return true;
 }
 
-void CPlaygroundChat::Enter(const CFastStringInt& text)
+void CPlaygroundChat::SubmitLine(const CFastStringInt& text)
 {
-    m_Entered = text;
+    m_SubmittedLine = text;
     m_Scroll = 0;
     if (text.empty() || !m_Session || ShowOrSetMember(text) || Rename(text)) return;
-    Send(text);
+    SendAsChatLine(text);
 }
 
 static bool TakePrefix(CFastStringInt* text, std::u16string_view prefix)
@@ -183,7 +183,7 @@ static bool TakePrefix(CFastStringInt* text, std::u16string_view prefix)
     return true;
 }
 
-void CPlaygroundChat::Send(CFastStringInt text) const
+void CPlaygroundChat::SendAsChatLine(CFastStringInt text) const
 {
     constexpr u8 kNobody = SNetPlayerIdPool::kNone;
     SGameChatLine line;

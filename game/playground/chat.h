@@ -23,7 +23,7 @@ public:
     void Update(u32 nowMs, bool isHidden);
     bool OnInputEvent(const SInputValue& event);
 
-    void Enter(const CFastStringInt& text); // called when the player has finished a line or a command
+    void SubmitLine(const CFastStringInt& text); // called when the player has finished a line or a command
     void NextPage() { Scroll(-4); }
     void PreviousPage() { Scroll(4); }
     void FoldUnfold();
@@ -42,7 +42,7 @@ private:
     void Focus(const CFastStringInt& text, u32 cursor);
     void Scroll(s32 lines);
     void ShowLinesAndSender(u32 nowMs);
-    void Send(CFastStringInt text) const;
+    void SendAsChatLine(CFastStringInt text) const;
     bool Rename(const CFastStringInt& text) const;
     bool ShowOrSetMember(const CFastStringInt& text) const;
     void KeepDraft(CControlEntry* entry);
@@ -53,7 +53,7 @@ private:
     SFrame m_Open, m_Folded;
     bool m_IsFolded = false;
     u32 m_Scroll = 0; // how many lines the chat is scrolled back from the newest one
-    CFastStringInt m_Entered, m_NewestLine;
+    CFastStringInt m_SubmittedLine, m_NewestLine;
     std::optional<u32> m_SenderShownTime; // when the sender's picture was shown, in ms
 };
 

@@ -115,7 +115,7 @@ struct Films : testing::Test, SPlayedGame<CFilmedGame> {
     }
     FFilm WatchPodium()
     {
-        SetModeRulesUI(*Game->Network, true);
+        LetModeScriptRuleUI(*Game->Network, true);
         CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
         ui.SetUISequence(EUISequence::Podium);
         FFilm seen = Watch([this] { Frame(); });

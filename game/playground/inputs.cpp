@@ -31,18 +31,18 @@ bool CGamePlayground::OnInputEvent(const SInputValue& event)
     const SInputDesc* const pageKeys[] = { Input("_F5"), Input("_F6"), Input("_F7"), Input("_F8") };
     if (const auto key = std::ranges::find(pageKeys, event.Input); key != std::end(pageKeys))
         return interface && interface->PressActionKey(s32(key - pageKeys) + 1);
-    if (event.Input == GetPlayAction("Menu"))
+    if (event.Input == GetCommonPlayAction("Menu"))
         OnMenuAction();
-    else if (event.Input == GetPlayAction("Save Screenshot"))
+    else if (event.Input == GetCommonPlayAction("Save Screenshot"))
         SaveScreenshot();
-    else if (event.Input == GetPlayAction("Analyser"))
+    else if (event.Input == GetCommonPlayAction("Analyser"))
         StepAnalyzerMode();
-    else if (event.Input == GetPlayAction("Show/Hide interface") && interface)
+    else if (event.Input == GetCommonPlayAction("Show/Hide interface") && interface)
         interface->StepDisplayMode();
-    else if (event.Input == GetPlayAction("Show/hide names") && interface)
+    else if (event.Input == GetCommonPlayAction("Show/hide names") && interface)
         interface->ToggleNames();
     else if (event.Input == Input("_Pause"))
-        TogglePause();
+        TogglePauseByPlayer();
     else if (event.Input == Input("_F1") || event.Input == Input("_F2"))
         return Vote(event.Input == Input("_F1"));
     else if (event.Input == Input("_F12"))

@@ -149,7 +149,7 @@ CGamePodium* CGamePlaygroundInterface::GetPodium() const { return Podium.Get(); 
 
 void CGamePlaygroundInterface::Begin()
 {
-    m_IsBegun = true;
+    m_IsGameRunning = true;
     if (m_Messages) m_Messages->Clear();
     HideMusicLines();
     ShowVoteLine({});
@@ -159,7 +159,7 @@ void CGamePlaygroundInterface::Begin()
 
 void CGamePlaygroundInterface::End()
 {
-    m_IsBegun = false;
+    m_IsGameRunning = false;
     if (m_Pages) ClearPages();
     UpdateVisibility();
 }
@@ -169,7 +169,7 @@ void CGamePlaygroundInterface::ToggleNames() { g_AreNamesHidden = !g_AreNamesHid
 
 void CGamePlaygroundInterface::UpdateVisibility()
 {
-    if (m_Scene) m_Scene->SetVisible(m_IsBegun && m_Display == kShown);
+    if (m_Scene) m_Scene->SetVisible(m_IsGameRunning && m_Display == kShown);
     constexpr u32 kNoNames = 1 << SGameUIValues::OverlayHideOpponentsInfo | 1 << SGameUIValues::OverlayHideAll;
     const bool areHidden = GetUIConfig() && (GetUIConfig()->GetValues().Flags & kNoNames); // the mode hides the names
     if (Hud3d) Hud3d->Settings.Players = !g_AreNamesHidden && m_Display != kHidden && !areHidden;
@@ -269,7 +269,8 @@ static bool IsHeldByAnybody(const CGameCtnApp& app, const SInputDesc* action)
 void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& config)
 {
     const SGameUIValues& ui = config.GetValues();
-    const bool isHeld = !m_Playground->IsInterrupted() && IsHeldByAnybody(*GetApp(), GetPlayAction("Show/hide scores"));
+    const bool isHeld =
+        !m_Playground->IsInterrupted() && IsHeldByAnybody(*GetApp(), GetCommonPlayAction("Show/hide scores"));
     const bool isHidden = ui.Has(SGameUIValues::OverlayHideAll);
     m_AreScoresShown = !isHidden && ui.ScoreTableVisibility != EUIVisibility::ForcedHidden &&
                        isHeld != (ui.ScoreTableVisibility == EUIVisibility::ForcedVisible);
@@ -328,8 +329,8 @@ bool CGamePlaygroundInterface::OnInputEvent(const SInputValue& event)
     const bool isTaken = isKey && root->HandleActionOrUrlLink(event);
     if (!wasTyping && m_Chat && m_Chat->OnInputEvent(event)) return true;
     if (m_Scores && m_Scores->GetIsVisible() && event.Value != 0) {
-        if (event.Input == GetPlayAction("Prev score page")) return m_Scores->PrevPage(), true;
-        if (event.Input == GetPlayAction("Next score page")) return m_Scores->NextPage(), true;
+        if (event.Input == GetCommonPlayAction("Prev score page")) return m_Scores->PrevPage(), true;
+        if (event.Input == GetCommonPlayAction("Next score page")) return m_Scores->NextPage(), true;
     }
     if (m_Pages) m_Pages->OnInputEvent(event, FindSentPages());
     return isTaken || wasTyping;
@@ -344,7 +345,7 @@ bool CGamePlaygroundInterface::PressActionKey(s32 actionKey)
 
 void CGamePlaygroundInterface::EnterChatLine(const CFastStringInt& text)
 {
-    if (m_Chat) m_Chat->Enter(text);
+    if (m_Chat) m_Chat->SubmitLine(text);
 }
 void CGamePlaygroundInterface::ChatNextPage()
 {
@@ -374,9 +375,9 @@ void CGamePlaygroundInterface::ClearPages()
         for (const auto& page : sent->Get()) page->Shown = page->Former = {};
 }
 
-void CGamePlaygroundInterface::OnPageAction(const SDrovalinkAction& action)
+void CGamePlaygroundInterface::OnPageAction(const SDrovalinkAction& answerForServer)
 {
-    if (CGameShownPages* const sent = FindSentPages()) sent->Answer(action);
+    if (CGameShownPages* const sent = FindSentPages()) sent->Answer(answerForServer);
 }
 
 // What the player is told: messages, the music's name, votes and notices.
@@ -476,7 +477,7 @@ void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
 void CGamePlaygroundInterface::OnPlayerSelected(CGamePlayerInfo& player)
 {
     CGameCtnMenus* const menus = GetApp() ? GetApp()->Menus.Get() : nullptr;
-    if (menus) menus->Part<CPlayerProfileDialog>().SetFirstShownPlayer(player);
+    if (menus) menus->Part<CSessionPlayersDialog>().SetFirstShownPlayer(player);
 }
 
 void CGamePlaygroundInterface::Watch(CGamePlayerInfo& player)

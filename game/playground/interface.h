@@ -62,7 +62,7 @@ private:
     void Watch(CGamePlayerInfo& player);
     CGameShownPages* FindSentPages() const; // the pages that the server has sent; null without a session
     void ClearPages();
-    void OnPageAction(const SDrovalinkAction& action);
+    void OnPageAction(const SDrovalinkAction& answerForServer);
 
     CFastStringInt GetEmptyChatEntry() const { return {}; } // always empty, because an entered line is sent at once
     void EnterChatLine(const CFastStringInt& text);
@@ -94,6 +94,6 @@ private:
     CTeamEmblems m_Emblems;
 
     enum EDisplay : u32 { kHidden, kShown, kOnlyNames, kDisplayCount } m_Display = kShown;
-    bool m_IsBegun = false;
+    bool m_IsGameRunning = false;
     bool m_AreScoresShown = false, m_IsAltMenuShown = false;
 };

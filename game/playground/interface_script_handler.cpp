@@ -37,7 +37,7 @@ u32 CGameScriptHandlerPlaygroundInterface::GetNow() const { return MwGetTime(EMw
 CGamePlayerInfo* CGameScriptHandlerPlaygroundInterface::GetLocalPlayerInfo() const
 {
     const CGameNetwork* const session = m_Playground && m_Playground->App ? m_Playground->App->Network.Get() : nullptr;
-    return session ? static_cast<CGamePlayerInfo*>(session->PlayersUI->GetPageViewer()) : nullptr;
+    return session ? static_cast<CGamePlayerInfo*>(session->PlayersUI->GetFirstPlayerAtScreen()) : nullptr;
 }
 
 CGamePlaygroundUIConfig* CGameScriptHandlerPlaygroundInterface::GetUI() const
@@ -72,7 +72,7 @@ void CGameScriptHandlerPlaygroundInterface::BeforeScriptRun()
 {
     const CGamePlayerInfo* const player = GetLocalPlayerInfo();
     m_TeamBeforeScript = player ? player->PlaygroundTeamRequested : 0;
-    m_WasForcedToWatch = GetUI() && GetUI()->GetValues().ForceSpectator;
+    m_ForcedToWatchBeforeScript = GetUI() && GetUI()->GetValues().ForceSpectator;
 }
 
 void CGameScriptHandlerPlaygroundInterface::AfterScriptRun()
@@ -80,7 +80,7 @@ void CGameScriptHandlerPlaygroundInterface::AfterScriptRun()
     CGamePlayerInfo* const player = GetLocalPlayerInfo();
     CGamePlaygroundUIConfig* const ui = GetUI();
     const bool isOfOtherTeam = player && player->PlaygroundTeamRequested != m_TeamBeforeScript;
-    const bool isTakenOut = ui && ui->GetValues().ForceSpectator && !m_WasForcedToWatch;
+    const bool isTakenOut = ui && ui->GetValues().ForceSpectator && !m_ForcedToWatchBeforeScript;
     if (!isOfOtherTeam && !isTakenOut) return;
     const bool isWanted = TakeUserAction();
     if (isOfOtherTeam && isWanted) player->MarkChanged(); // so that the new team is sent

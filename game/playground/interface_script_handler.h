@@ -41,6 +41,6 @@ private:
 
     const CMwNodLink<CGamePlayground> m_Playground;
     CGameTask m_MapCardDialog;
-    u32 m_TeamBeforeScript = 0;      // the player's team before the script runs
-    bool m_WasForcedToWatch = false; // whether the player was forced to watch before the script runs
+    u32 m_TeamBeforeScript = 0;
+    bool m_ForcedToWatchBeforeScript = false;
 };

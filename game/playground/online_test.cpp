@@ -58,7 +58,7 @@ struct OnlinePlayground : testing::Test, SPlayedGame<> {
     static CGamePlaygroundUILayer* ShowLayer(CGameNetwork& host)
     {
         CGamePlaygroundUILayer* layer = nullptr;
-        SetModeRulesUI(host, true);
+        LetModeScriptRuleUI(host, true);
         host.UIConfigMgr->UILayerCreate(layer);
         layer->SetPage("<label text=\"Go!\"/>");
         host.UIConfigMgr->GetUIAll().AddLayer(layer);
@@ -348,7 +348,7 @@ TEST_F(OnlinePlayground, ModePagesAreShownDespiteTooManyToolPages)
     const auto& layers = Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers();
     const auto isShown = [&] {
         const auto& page = layers[0]->LocalPage;
-        return page && page->GetParams().Revision == layer->GetPageCounter();
+        return page && page->GetParams().ContentRevision == layer->GetPageCounter();
     };
     for (int i = 0; i < 1500 && (i <= 200 || !isShown()); ++i) {
         if (i == 200) Other.Do([&] { layer->SetPage("<label text='next'/>"); });

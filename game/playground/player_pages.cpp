@@ -33,7 +33,7 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
             m_LayerPlaces.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
     m_Layers.Show(m_LayerPlaces);
     // Goes through a copy of m_LayerPlaces, because the scripts of the pages run meanwhile.
-    m_LayerTurns.ForEach(m_LayerPlaces.size(), [&, each = m_LayerPlaces](size_t i) {
+    m_LayerTurns.ForEachFromFirstWaiting(m_LayerPlaces.size(), [&, each = m_LayerPlaces](size_t i) {
         return UpdateIfItsTurn(each[i].Layer->LocalPage, CPageBudget::kMode, each[i].IsVisible);
     });
 }
@@ -42,11 +42,11 @@ void CPlayerPages::ShowSent(const CGameShownPages& sent)
 {
     if (!m_Frame) return;
     // Works on a copy, because the scripts of the pages run meanwhile.
-    m_SentTurns.ForEach(sent.Get().size(), [&, pages = sent.Get()](size_t i) {
+    m_SentTurns.ForEachFromFirstWaiting(sent.Get().size(), [&, pages = sent.Get()](size_t i) {
         const CMwNodRef<CGameNetDrovalinkPage>& page = pages[i];
         const auto load = [&] {
             SGameDrovalinkPageParams params = m_Params;
-            params.Revision = page->Revision;
+            params.ContentRevision = page->Revision;
             page->Shown = new CGameDrovalinkPage(std::move(params));
             page->Shown->LoadFromXml(page->Element, page->Document, std::exchange(page->Former, {}));
             page->Shown->AttachToFrame(*m_Frame);
@@ -62,7 +62,7 @@ bool CPlayerPages::UpdateIfItsTurn(const CMwNodRef<CGameDrovalinkPage>& page, CP
     // keeps the budget alive while the script of the page runs
     const std::shared_ptr<CPageBudget> budget = m_Params.Budget;
     if (!page) return true;
-    if (!page->AwaitsFirstUpdate() && !budget->HasTurn(author)) return false;
+    if (!page->IsReadyForFirstUpdate() && !budget->HasTurn(author)) return false;
     budget->Spend([held = page, isVisible] { held->Update(isVisible); });
     return true;
 }

@@ -112,7 +112,7 @@ TEST(PageTurns, NextFrameStartsWhereTheLastOneStopped)
     std::string order;
     for (int frame = 0; frame < 4; ++frame) {
         u32 left = 2;
-        turns.ForEach(3, [&](size_t i) {
+        turns.ForEachFromFirstWaiting(3, [&](size_t i) {
             if (left == 0) return false;
             --left;
             order += char('a' + i);

@@ -63,17 +63,17 @@ void CGamePlayground::Begin(const SStart& start)
     if (!App->Flow->SplitScreen.Players.empty()) ScreenLayout = App->Flow->SplitScreen.ScreenLayout;
     if (GameTerminals.empty()) CreateGameTerminals(*this, ScreenLayout);
     m_StartPlace = start;
-    SeatPlayers();
+    AddLocalPlayers();
     SyncPlayersWithSession();
     // Sound designers may have changed the file with the sound parameters since the last game.
     if (App->AudioPort) App->AudioPort->LoadExternalSoundParam();
     if (s_BeginsWithAnalyzer) ShowAnalyzer();
-    m_NetPlayground = std::make_unique<CNetPlayground>(*this);
+    m_AccessForSession = std::make_unique<CNetPlayground>(*this);
 }
 
 // Adds the players at this machine, but for those who only watch, and gives each a screen. If there is but one screen
 // for all, it belongs to the first of them.
-void CGamePlayground::SeatPlayers()
+void CGamePlayground::AddLocalPlayers()
 {
     const auto local = App->Flow->GetLocalPlayers();
     for (size_t i = 0; i < local.size(); ++i) {
@@ -165,7 +165,7 @@ void CGamePlayground::SyncPlayersWithSession()
 
 void CGamePlayground::End()
 {
-    m_NetPlayground = nullptr;
+    m_AccessForSession = nullptr;
     if (ReplayRecord) ReplayRecord->StopRecord();
     m_IsRunning = m_IsAltHeld = false;
     m_FrameRateWatch.Reset();
@@ -176,7 +176,7 @@ void CGamePlayground::End()
 
 void CGamePlayground::Clear()
 {
-    m_NetPlayground = nullptr;
+    m_AccessForSession = nullptr;
     HideAnalyzer();
     SetReplayRecord(nullptr);
     PrevReplayRecord = {};
@@ -186,7 +186,7 @@ void CGamePlayground::Clear()
 
 void CGamePlayground::Pause() { SetPaused(&m_IsSuspended, true); }
 void CGamePlayground::Resume() { SetPaused(&m_IsSuspended, false); }
-void CGamePlayground::TogglePause() { SetPaused(&m_IsPausedByPlayer, !m_IsPausedByPlayer); }
+void CGamePlayground::TogglePauseByPlayer() { SetPaused(&m_IsPausedByPlayer, !m_IsPausedByPlayer); }
 
 void CGamePlayground::SetPaused(bool* reason, bool isPaused)
 {
@@ -206,7 +206,7 @@ void CGamePlayground::StartNewReplayRecord()
 
 // Ends a replay that is full after hours on one map. A new one begins, unless somebody has reached the finish in this
 // one.
-void CGamePlayground::EndReplayIfFull()
+void CGamePlayground::EndOrRestartReplayIfFull()
 {
     const auto isFull = [](const auto& ghost) { return ghost->GetIsRecording() && ghost->GetSamples().IsFull(); };
     if (!ReplayRecord || std::ranges::none_of(ReplayRecord->Ghosts, isFull)) return;
@@ -239,9 +239,10 @@ void CGamePlayground::Update()
         network->UIConfigMgr->UpdateSequenceCompletion(core.GetGameTime());
     }
     for (const auto& screen : GameTerminals)
-        screen->IgnoreInputs(IsOccupied() || !(screen->CanFreeCamMove || GetTarget(*screen).IsForSpectator()));
+        screen->SetFreeCameraIgnoresInputs(IsOccupied() ||
+                                           !(screen->KeysMoveFreeCam || GetTarget(*screen).IsForSpectator()));
     SyncPlayersWithSession();
-    EndReplayIfFull();
+    EndOrRestartReplayIfFull();
     UpdateSpectatedPlayer();
     interface->Update();
     if (IsPaused() || IsOccupied() || !core.IsLagForbidden) return;

@@ -46,7 +46,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     void Resume() override;
     // Called when the player presses the Pause key: pauses the game, or ends this pause. All keys still work in it,
     // and a game with other machines goes on.
-    void TogglePause();
+    void TogglePauseByPlayer();
     bool IsPaused() const { return m_IsSuspended || m_IsPausedByPlayer; }
     bool IsRunning() const { return m_IsRunning; } // true from Begin to End
 
@@ -116,10 +116,10 @@ private:
     const SGameUIValues& GetUIValues(size_t seat) const; // `seat` is the index of a player at this machine
     const SGameUIValues& GetUIValues(const CGameTerminal& terminal) const;
     CGamePlayerInfo* GetUserOf(const CGameTerminal& terminal) const;
-    void SeatPlayers();
+    void AddLocalPlayers();
     CGamePlayer* AddPlayer(CGamePlayerInfo* user);
     void SyncPlayersWithSession();
-    void EndReplayIfFull();
+    void EndOrRestartReplayIfFull();
     void RemovePlayer(const CMwNodRef<CGamePlayer>& player);
     void UpdateSpectatedPlayer();
     bool IsInDialogs() const;
@@ -142,7 +142,7 @@ private:
     SStart m_StartPlace; // where all players start
     CMwNodRef<CGameAnalyzer> Analyzer;
     // exists from Begin to End, also if nobody plays at another machine
-    std::unique_ptr<CNetPlayground> m_NetPlayground;
+    std::unique_ptr<CNetPlayground> m_AccessForSession;
     static inline bool s_BeginsWithAnalyzer = false; // static, because it counts for the next game
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
     SFrameRateWatch m_FrameRateWatch;

@@ -151,8 +151,8 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
     free->Id = kCameraFree;
     free->UseSmoothMotion();
-    free->Actions.Up = GetPlayAction("CameraUp");
-    free->Actions.Down = GetPlayAction("CameraDown");
+    free->Actions.Up = GetCommonPlayAction("CameraUp");
+    free->Actions.Down = GetCommonPlayAction("CameraDown");
     free->Actions.SpeedUp = Input("_NumpadAdd");
     free->Actions.SpeedDown = Input("_NumpadSubstract");
     free->Actions.Drag = Input("_LShift");

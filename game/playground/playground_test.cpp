@@ -277,7 +277,7 @@ TEST_F(Playground, AGameControllerMayComeLater)
     const auto countBound = [&] {
         u32 count = 0;
         const auto* const map = Input->CurrentActionMap;
-        for (const auto& [input, object] : map->Bindings.back()) count += input == GetPlayAction("Menu");
+        for (const auto& [input, object] : map->Bindings.back()) count += input == GetCommonPlayAction("Menu");
         return map->Bindings.size() * 10 + count;
     };
     Frames(2);
@@ -533,7 +533,7 @@ TEST_F(Playground, KeysPauseTheGameAndRequestTheMenu)
 TEST_F(Playground, ThePagesOfTheModeAreShown)
 {
     CGameNetwork& session = *Game->Network;
-    SetModeRulesUI(session, true);
+    LetModeScriptRuleUI(session, true);
     CGamePlaygroundUIConfigMgr& manager = *session.UIConfigMgr;
     CGamePlaygroundUILayer* layer = nullptr;
     ASSERT_EQ(manager.UILayerCreate(layer), kParamDone);
@@ -594,7 +594,7 @@ TEST_F(Playground, ThePagesOfTheModeAreShown)
 
 TEST_F(Playground, NowInPageScriptsIsTheGameTime)
 {
-    SetModeRulesUI(*Game->Network, true);
+    LetModeScriptRuleUI(*Game->Network, true);
     CGamePlaygroundUIConfigMgr& manager = *Game->Network->UIConfigMgr;
     CGamePlaygroundUILayer* layer = nullptr;
     ASSERT_EQ(manager.UILayerCreate(layer), kParamDone);
@@ -614,7 +614,7 @@ TEST_F(Playground, NowInPageScriptsIsTheGameTime)
 
 TEST_F(Playground, PagesCanSetTeamAndSpectatorModeOnlyAfterAClick)
 {
-    SetModeRulesUI(*Game->Network, true);
+    LetModeScriptRuleUI(*Game->Network, true);
     CGamePlaygroundUIConfigMgr& manager = *Game->Network->UIConfigMgr;
     CGamePlaygroundUILayer* layer = nullptr;
     ASSERT_EQ(manager.UILayerCreate(layer), kParamDone);
@@ -646,7 +646,7 @@ TEST_F(Playground, PodiumSequencePlaysThePodiumClipOfTheMap)
     camera->OnCreate();
     for (auto& key : camera->Keys.Keys) key.View.Location.Transl = { 0, 500, 0 };
     Map->ClipPodium = MakeClip(*camera);
-    SetModeRulesUI(*Game->Network, true);
+    LetModeScriptRuleUI(*Game->Network, true);
     CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
     const auto getHeight = [&] { return Game->GameCamera->SceneCamera->GetLocation().Transl.y; };
     Press(SDL_SCANCODE_2); // the view through the player's eyes, in which the player's own car is hidden
@@ -812,7 +812,7 @@ TEST_F(Playground, GameControllerCanOpenAndCloseTheChatEntry)
     Frames(5);
     const CInputDevice& device = *Input->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
     const auto keys = Profile->GetInputBindings("PlaygroundCommon", false);
-    keys->Bind(GetPlayAction("Chat"), device, 0, device.FindObject(EInputObjectKind::Button, 4));
+    keys->Bind(GetCommonPlayAction("Chat"), device, 0, device.FindObject(EInputObjectKind::Button, 4));
     Running.OnInputSettingsChanged();
     Frames(20); // the game takes some frames until it listens to the pad
     const auto press = [&](int button) {
@@ -906,7 +906,7 @@ TEST_F(Playground, NamesStayHiddenInTheNextGame)
         Press(SDL_SCANCODE_KP_MULTIPLY);
         EXPECT_EQ(areShown(), isShown);
     }
-    SetModeRulesUI(*Game->Network, true);
+    LetModeScriptRuleUI(*Game->Network, true);
     WriteMember(Game->Network->UIConfigMgr->GetUIAll(), "OverlayHideOpponentsInfo", true);
     Frames(30);
     EXPECT_FALSE(areShown()) << "as the mode wants it";
@@ -971,7 +971,8 @@ TEST_F(Playground, AnalyserKeySwitchesThroughItsModes)
     EXPECT_EQ(mode(), 1);
     const auto analyzer = Member<CMwNodRef<CGameAnalyzer>>(Running, "Analyzer");
     const auto grid = Member<CMwNodRef<CControlGrid>>(*analyzer, "ContainerLeft");
-    for (const u32 row : { 0u, 10u, 20u }) EXPECT_TRUE(grid->GetChilds()[grid->FindChildAt(1, row)]->GetOwner()) << row;
+    for (const u32 row : { 0u, 10u, 20u })
+        EXPECT_TRUE(grid->GetChilds()[grid->FindChildAt(1, row)]->GetMemberOwner()) << row;
     EXPECT_EQ(mode(), 2);
     EXPECT_EQ(mode(), 2);
     EXPECT_EQ(mode(), 0);

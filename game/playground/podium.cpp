@@ -54,10 +54,10 @@ void CGamePodium::Update(u32 nowMs)
     m_LastTime = nowMs;
     const u32 elapsed = m_Elapsed += u32(step);
     if (m_ClipPlayer) UpdateClip(u32(step));
-    if (elapsed > kCelebrationTime && !std::exchange(HasCelebrated, true))
+    if (elapsed > kCelebrationStart && !std::exchange(HasCelebrated, true))
         for (const auto& mobil : CelebratingMobils) Celebrate(*mobil, nowMs);
     constexpr u32 kEndOfRace = 35;
-    if (elapsed >= kSoundTime && !std::exchange(HasSounded, true) && m_App)
+    if (elapsed >= kSoundStart && !std::exchange(HasSounded, true) && m_App)
         m_App->Sounds->PlayInterfaceSound(kEndOfRace);
 }
 
@@ -65,7 +65,7 @@ bool CGamePodium::IsOver() const
 {
     if (!PodiumCamera || !PodiumCamera->Scene) return true;
     if (!HasSounded || !m_ClipPlayer) return HasSounded;
-    return m_ClipPlayer->GetBlockContext().StandsStill() || m_ClipPlayer->GetTime() >= m_Clip->GetDuration();
+    return m_ClipPlayer->GetBlockContext().HasStoppedForGood() || m_ClipPlayer->GetTime() >= m_Clip->GetDuration();
 }
 
 // Characters taunt, and vehicles sound their horns.

@@ -25,10 +25,10 @@ class CGamePodium : public CMwNod {
     bool IsOver() const; // all has been shown
 
     CMwNodRef<CSceneCamera> PodiumCamera;
-    CFastBuffer<CMwNodRef<CSceneMobil>> CelebratingMobils; // the mobils that celebrate
+    CFastBuffer<CMwNodRef<CSceneMobil>> CelebratingMobils;
 
-    // in ms after the beginning: when the mobils celebrate, and when the last sound is heard
-    static constexpr u32 kCelebrationTime = 3000, kSoundTime = 4000;
+    // in ms after the beginning
+    static constexpr u32 kCelebrationStart = 3000, kSoundStart = 4000;
     bool HasCelebrated = false, HasSounded = false;
 
 private:

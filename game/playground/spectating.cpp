@@ -89,7 +89,7 @@ u32 CGamePlayground::GetWatchedPlayerNumber() const { return GetUIValues(0).Spec
 
 bool CGamePlayground::IsTargetValid(u32 mobilIdBase) const
 {
-    const CGamePlayer* const player = mobilIdBase == kNoPlayerMobils ? nullptr : FindPlayerById(mobilIdBase);
+    const CGamePlayer* const player = mobilIdBase == kNoMobilIdBase ? nullptr : FindPlayerById(mobilIdBase);
     return player && player->IsParticipating();
 }
 
@@ -117,7 +117,7 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
         const CGamePlayer* const named = FindPlayerByLogin(terminal->SpectatorTargetLogin);
         wanted = terminal->SpectatorTargetLogin.empty() ? terminal->SpectatorTargetId
                  : named                                ? named->GetMobilIdBase()
-                                                        : kNoPlayerMobils;
+                                                        : kNoMobilIdBase;
     }
     if (!isValid(wanted)) wanted = ui.SpectatorAutoTarget;
     if (isValid(wanted)) return { camera, FindPlayerById(wanted) };

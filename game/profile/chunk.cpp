@@ -49,7 +49,7 @@ void CGamePlayerProfileChunk::SetFromMasterServer(const CFastString& checksum, u
     TimeStamp = timeStamp;
     IsSynchronizedFromMS = IsLoaded = true;
     IsModified = false;
-    UnansweredChecksumParts = 0;
+    PackedUnansweredChecksums = 0;
 }
 
 static u32 GetChecksumPart(std::string_view checksum)
@@ -59,16 +59,17 @@ static u32 GetChecksumPart(std::string_view checksum)
     return mark;
 }
 
-void CGamePlayerProfileChunk::NoteSent()
+void CGamePlayerProfileChunk::NoteUnansweredUpload()
 {
     const u32 mark = GetChecksumPart(Checksum);
-    if ((UnansweredChecksumParts & 0xFFFF) != mark) UnansweredChecksumParts = UnansweredChecksumParts << 16 | mark;
+    if ((PackedUnansweredChecksums & 0xFFFF) != mark)
+        PackedUnansweredChecksums = PackedUnansweredChecksums << 16 | mark;
 }
 
-bool CGamePlayerProfileChunk::HasSent(std::string_view checksum) const
+bool CGamePlayerProfileChunk::HasUnansweredUpload(std::string_view checksum) const
 {
     const u32 mark = GetChecksumPart(checksum);
-    return mark != 0 && (mark == (UnansweredChecksumParts & 0xFFFF) || mark == UnansweredChecksumParts >> 16);
+    return mark != 0 && (mark == (PackedUnansweredChecksums & 0xFFFF) || mark == PackedUnansweredChecksums >> 16);
 }
 
 bool CGamePlayerProfileChunk::ArchiveVersioned(CClassicArchive& archive, EProfileForm form, bool inOldForm)
@@ -110,7 +111,7 @@ bool CGamePlayerProfileChunk::ReadBuffer(const CGamePlayerProfileChunk& from, bo
 
 bool CGamePlayerProfileChunk::SaveToBuffer() { return WriteBuffer(GetBufferForm()); }
 
-bool CGamePlayerProfileChunk::LoadFromBuffer(bool resetOnFailure)
+bool CGamePlayerProfileChunk::LoadFromBuffer(bool marksForDownloadOnFailure)
 {
     // Another object reads the buffer first, so that damaged data does not spoil this one.
     const CMwNodRef<CMwNod> trial(GetClassInfo().Factory());
@@ -119,7 +120,7 @@ bool CGamePlayerProfileChunk::LoadFromBuffer(bool resetOnFailure)
                ReadBuffer(*this, &holdsMoreThanRead);
     m_IsReadInPart = IsLoaded && holdsMoreThanRead;
     if (IsLoaded) return true;
-    if (!resetOnFailure) return false;
+    if (!marksForDownloadOnFailure) return false;
     IsSynchronizedFromMS = false;
     if (!IsOnlineSave) return false;
     Buffer.clear();
@@ -146,7 +147,7 @@ void CGamePlayerProfileChunk::MergeSavedChanges(CGamePlayerProfileChunk& saved)
     if (!saved.PrepareForFile()) return;
     if (m_IsReadInPart || !saved.IsLoaded || !Merge(saved, former)) {
         if (!PrepareForFile() || Buffer != m_InFile) return;
-        if (m_OwnNotInFile.empty()) m_OwnNotInFile = m_InFile;
+        if (m_OwnDataReplacedInFile.empty()) m_OwnDataReplacedInFile = m_InFile;
         Buffer = saved.Buffer;
     }
     m_InFile = saved.Buffer;
@@ -170,9 +171,9 @@ bool CGamePlayerProfileChunk::PrepareForFile()
     // overwritten.
     if (std::exchange(m_IsReadInPart, false)) IsSynchronizedFromMS = false;
     if (!WriteBuffer(EProfileForm::File)) return false;
-    if (Buffer == m_OwnNotInFile)
+    if (Buffer == m_OwnDataReplacedInFile)
         Buffer = m_InFile;
     else
-        m_OwnNotInFile.clear();
+        m_OwnDataReplacedInFile.clear();
     return true;
 }

@@ -14,13 +14,13 @@ class CGamePlayerProfileChunk : public CMwNod {
     MW_CLASS(CGamePlayerProfileChunk, CMwNod)
 
     void SetFromMasterServer(const CFastString& checksum, u32 timeStamp);
-    void NoteSent(); // notes what is being sent: until there is an answer, nobody knows whether it was stored
-    bool HasSent(std::string_view checksum) const;
+    void NoteUnansweredUpload(); // until there is an answer, nobody knows whether it was stored
+    bool HasUnansweredUpload(std::string_view checksum) const;
     // Returns false if only a newer program can read the data, or if it has an old form that the class does not know.
     bool ArchiveVersioned(CClassicArchive& archive, EProfileForm form, bool inOldForm = false);
     bool SaveToBuffer();
-    // After a failure the values are as they were. With `resetOnFailure`, the chunk is marked for a new download.
-    bool LoadFromBuffer(bool resetOnFailure);
+    // After a failure the values are as they were.
+    bool LoadFromBuffer(bool marksForDownloadOnFailure);
     void LoadIfNeeded();   // does nothing if the chunk is loaded
     bool UpdateChecksum(); // returns true if there is something to upload
     bool PrepareForFile(); // brings the buffer up to date for the file; returns false if that has failed
@@ -37,9 +37,9 @@ class CGamePlayerProfileChunk : public CMwNod {
     CFastString ChunkName; // tells the chunks of one class apart
     CFastString GameName;  // the title that the chunk belongs to
     CFastString Checksum;  // the SHA-256 of the online form, in 64 hexadecimal digits
-    u32 TitleStamp = 0, TimeStamp = 0;
+    u32 TitleStationValue = 0, TimeStamp = 0;
     // 16 bits of each checksum of the last two contents that were sent, but got no answer.
-    u32 UnansweredChecksumParts = 0;
+    u32 PackedUnansweredChecksums = 0;
     std::vector<u8> Buffer;
     bool IsSynchronizedFromMS = true;
     bool IsModified = false; // whether it is to be uploaded; UpdateChecksum looks for changes
@@ -62,8 +62,9 @@ private:
     bool ReadBuffer(const CGamePlayerProfileChunk& from, bool* holdsMoreThanRead);
     bool WriteBuffer(EProfileForm form); // after a failure the buffer is as it was
 
-    std::vector<u8> m_InFile;       // the data of the file, as this program has last read or written it
-    std::vector<u8> m_OwnNotInFile; // this object's own data, if another program has put other data into the file
+    std::vector<u8> m_InFile; // the data of the file, as this program has last read or written it
+    // this object's own data, if another program has put other data into the file
+    std::vector<u8> m_OwnDataReplacedInFile;
     bool m_IsReadInPart = false;
 };
 

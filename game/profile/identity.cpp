@@ -33,7 +33,7 @@ CGamePlayerProfileChunk_GameScores* GetSignedInOrCurrentScores()
 
 static std::vector<CFastStringInt> WithOutermostZones(std::vector<CFastStringInt> zones)
 {
-    if (const CGameLeagueManager* const known = CurrentGame().Zones.Get())
+    if (const CGameLeagueManager* const known = CurrentGame().WorldZones.Get())
         for (const CMwNodRef<CGameLeague>& root : known->FindLeaguesWithPath({}))
             if (std::ranges::find(zones, root->Name) == zones.end()) zones.push_back(root->Name);
     return zones;

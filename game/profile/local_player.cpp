@@ -16,7 +16,7 @@ using SStoredSkin = CGamePlayerProfileChunk_VehiclesSettings::SSkin;
 // has changed the skin's file since choosing it, the skin stays chosen, and `stored` gets the new checksum.
 static SGameSkinRef FindSkin(SStoredSkin& stored)
 {
-    CSystemPackDesc* const pack = FindOwnContent(stored.Checksum, stored.Name);
+    CSystemPackDesc* const pack = GetOrCreateOwnPackDesc(stored.Checksum, stored.Name);
     if (!pack) return {};
     if (pack->Checksum == SSha256()) pack->SetChecksum(stored.Checksum);
     if (pack->GetFid()) stored.Checksum = pack->GetOrComputeChecksum();

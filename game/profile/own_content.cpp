@@ -3,7 +3,7 @@
 #include "game/user_folders.h"
 #include "system/packs/pack_manager.h"
 
-CSystemPackDesc* FindOwnContent(const SSha256& checksum, const CFastStringInt& name)
+CSystemPackDesc* GetOrCreateOwnPackDesc(const SSha256& checksum, const CFastStringInt& name)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!packs) return nullptr;

@@ -54,7 +54,7 @@ void CGamePlayerProfile::Init()
            ClassIdOf<CGamePlayerProfileChunk_DrovaSphereStations>,
            ClassIdOf<CGamePlayerProfileChunk_GlobalInterfaceSettings> })
         GetChunk(classId);
-    LinkChunks();
+    LinkPlatformChunks();
     ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
     ScriptPersistentTraits_NoTitle->Limit = kTraitsContainerLimit;
 }
@@ -63,11 +63,11 @@ void CGamePlayerProfile::OnArchiveRead()
 {
     RememberSavedState();
     BindTitle({});
-    LinkChunks();
+    LinkPlatformChunks();
 }
 
 // Sets the members for chunks that all titles share, such as AccountSettings.
-void CGamePlayerProfile::LinkChunks()
+void CGamePlayerProfile::LinkPlatformChunks()
 {
     const auto link = [this]<class T>(CMwNodRef<T>& ref) { ref = static_cast<T*>(FindChunk(ClassIdOf<T>, {}, {})); };
     link(AccountSettings);
@@ -135,8 +135,8 @@ void CGamePlayerProfile::SStoredChunk::Archive(CClassicArchive& archive)
     u32 marks = (chunk->IsSynchronizedFromMS ? kIsSynchronized : 0) | (chunk->IsModified ? kIsModified : 0) |
                 (chunk->IsOnlineSave ? kIsOnlineSave : 0);
     u32 size = u32(chunk->Buffer.size());
-    DoFields(archive, chunk->ChunkName, chunk->GameName, chunk->Checksum, chunk->TitleStamp, chunk->TimeStamp, marks,
-             chunk->UnansweredChecksumParts, size);
+    DoFields(archive, chunk->ChunkName, chunk->GameName, chunk->Checksum, chunk->TitleStationValue, chunk->TimeStamp,
+             marks, chunk->PackedUnansweredChecksums, size);
     if (archive.IsWriting) return archive.DoData(chunk->Buffer.data(), size);
     chunk->Buffer = archive.ReadBlock(size);
     chunk->IsSynchronizedFromMS = marks & kIsSynchronized;
@@ -275,7 +275,7 @@ CGamePlayerProfileChunk_AccountSettings& CGamePlayerProfile::EnsureAccountSettin
 {
     if (!AccountSettings) {
         GetChunk(ClassIdOf<CGamePlayerProfileChunk_AccountSettings>);
-        LinkChunks();
+        LinkPlatformChunks();
     }
     return *AccountSettings;
 }
@@ -290,7 +290,7 @@ void CGamePlayerProfile::BindTitle(const CFastString& title)
     bind(EditorSettings);
     bind(ScriptPersistentTraits);
     if (title.empty()) return;
-    BindNumberedChunks(title);
+    BindMapRecords(title);
     RefreshScoresAndStats();
 }
 
@@ -304,7 +304,7 @@ CGamePlayerProfileChunk_InterfaceSettings& CGamePlayerProfile::GetInterfaceSetti
     return InterfaceSettings ? *InterfaceSettings : *Get<CGamePlayerProfileChunk_InterfaceSettings>();
 }
 
-void CGamePlayerProfile::BindNumberedChunks(const CFastString& title)
+void CGamePlayerProfile::BindMapRecords(const CFastString& title)
 {
     const auto bind = [&]<class T>(CMapRecords<T>& maps) {
         std::vector<CMwNodRef<T>> chunks;
@@ -320,7 +320,7 @@ void CGamePlayerProfile::BindNumberedChunks(const CFastString& title)
 void CGamePlayerProfile::RefreshScoresAndStats()
 {
     if (GameScores) GameScores->MergePendingRecords();
-    if (GameStats) GameStats->Refresh();
+    if (GameStats) GameStats->MergeAddedStatsAndRefresh();
 }
 
 void CGamePlayerProfile::MergeScoreRecords(std::span<const SGamePlayerMapScore> records)
@@ -340,9 +340,9 @@ void CGamePlayerProfile::AddPlayStatistics(const SPlayed& played)
     else if (played.LocalGameKind == kLocalHotSeat)
         times.InHotSeat = played.PlayTime;
     else
-        times.InSolo = (played.IsRace ? times.InSoloRace : times.InSoloScript) = played.PlayTime;
+        times.InSolo = (played.IsRaceMapType ? times.InSoloRace : times.InSoloScript) = played.PlayTime;
     GameStats->Add({ played.Map, played.Name, { times, played.Resets, played.Finishes } });
-    GameStats->Refresh();
+    GameStats->MergeAddedStatsAndRefresh();
 }
 
 CMwNodRef<CInputBindingsConfig> CGamePlayerProfile::GetInputBindings(const CFastString& setName, bool create)
@@ -382,12 +382,12 @@ static void ListHeld(const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk>>& chun
 
 const CFastBuffer<CMwNodRef<CInputBindingsConfig>>& CGamePlayerProfile::ListInputBindings() const
 {
-    ListHeld(Chunks, &CGamePlayerProfileChunk_InputBindingsConfig::Config, m_InputBindings);
-    return m_InputBindings;
+    ListHeld(Chunks, &CGamePlayerProfileChunk_InputBindingsConfig::Config, m_ListedInputBindings);
+    return m_ListedInputBindings;
 }
 
 const CFastBuffer<CMwNodRef<CGameCtnCampaign>>& CGamePlayerProfile::ListCampaigns() const
 {
-    ListHeld(Chunks, &CGamePlayerProfileChunk_Campaign::Campaign, m_Campaigns);
-    return m_Campaigns;
+    ListHeld(Chunks, &CGamePlayerProfileChunk_Campaign::Campaign, m_ListedCampaigns);
+    return m_ListedCampaigns;
 }

@@ -70,7 +70,7 @@ class CGamePlayerProfile : public CMwNod {
         u32 PlayTime = 0, EditTime = 0; // in seconds
         u32 Resets = 0, Finishes = 0;
         u32 LocalGameKind = 0;
-        bool IsRace = true; // the type of the map is Race; all others count as script modes
+        bool IsRaceMapType = true; // false: counts as a script mode
     };
     void AddPlayStatistics(const SPlayed& played);
     CMwNodRef<CInputBindingsConfig> GetInputBindings(const CFastString& setName, bool create);
@@ -120,8 +120,8 @@ class CGamePlayerProfile : public CMwNod {
 
 private:
     void ArchiveProfile(CClassicArchive& archive);
-    void LinkChunks();
-    void BindNumberedChunks(const CFastString& title);
+    void LinkPlatformChunks();
+    void BindMapRecords(const CFastString& title);
     void UnlinkChunk(const CGamePlayerProfileChunk& chunk);
     const CFastBuffer<CMwNodRef<CInputBindingsConfig>>& ListInputBindings() const;
     const CFastBuffer<CMwNodRef<CGameCtnCampaign>>& ListCampaigns() const;
@@ -140,6 +140,6 @@ private:
         bool AskOpponents = false;
         SHotSeat HotSeat;
     } m_InFile; // the values as this program has last read or written them
-    mutable CFastBuffer<CMwNodRef<CInputBindingsConfig>> m_InputBindings; // made anew whenever the list is read
-    mutable CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_Campaigns;
+    mutable CFastBuffer<CMwNodRef<CInputBindingsConfig>> m_ListedInputBindings; // made anew whenever the list is read
+    mutable CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_ListedCampaigns;
 };

@@ -54,7 +54,7 @@ std::string OneChunk(std::string_view classId, std::string_view content, u32 siz
                                 }() +
                                 " 00 00  98 3A 00 00  05 00 00 00" // HotSeat: Mode, Carried, Time and Rounds
                                 " 00 00 00 00  01 00 00 00";       // no removed chunks, and one chunk
-    // the chunk's class, names, checksum, stamps, marks, UnansweredChecksumParts, size and content
+    // the chunk's class, names, checksum, stamps, marks, PackedUnansweredChecksums, size and content
     const std::string chunk = std::string(classId) + " 00 00 00 00  00 00 00 00  00 00 00 00" +
                               " 00 00 00 00  00 00 00 00  01 00 00 00  00 00 00 00 " +
                               ToHex(std::vector<u8>{ u8(size), 0, 0, 0 }) + std::string(content);
@@ -354,7 +354,7 @@ TEST(Profile, PlayTimeOfTheOnlineCopyIsNotCountedTwice)
         if (isDamaged) maps.Buffer.resize(20);
         maps.IsOnlineSave = true;
         EXPECT_EQ(maps.LoadFromBuffer(false), !isDamaged);
-        stats.Refresh();
+        stats.MergeAddedStatsAndRefresh();
         EXPECT_EQ(Member<u32>(stats, "TotalTimePlay"), 120u);
     }
 }

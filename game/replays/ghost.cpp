@@ -35,13 +35,13 @@ MW_CLASS_TABLE(CGameGhost) = {
         VALUE(u32, SavedPeriod, GET(GetSavedPeriod), SET(SetSavedPeriod)),
     },
     .Chunks = {
-        {0x000, kReadOnly, RUNS(it.EditSamples().ReadPairs(archive))},
+        {0x000, kReadOnly, RUNS(it.EditSamples().ReadOldest(archive))},
         {0x001, kReadOnly, RUNS(it.EditSamples().ReadOld(archive, SGhostSamples::kOffsets))},
         {0x002, kReadOnly, RUNS(it.EditSamples().ReadOld(archive, SGhostSamples::kWithFormat))},
         {0x003, kReadOnly, RUNS(it.EditSamples().ReadOld(archive, SGhostSamples::kWithTimes))},
         {0x004, kReadOnly, STORES(it.EditSamples().ClassId)},
         {0x005, kReadOnly, RUNS(DoZlibSamples(archive, it.EditSamples(), SGhostSamples::kWithoutFirstTime))},
-        {0x006, kSaved, VERSIONED(SGhostSamples::kCurrent, DoZlibSamples(archive, it.SamplesFor(archive), version))},
+        {0x006, kSaved, VERSIONED(SGhostSamples::kCurrent, DoZlibSamples(archive, it.GetSamplesToArchive(archive), version))},
         {0x007, kSaved | kSkippable, RUNS(archive.DoArray(&it.ExtraData.Bytes))},
     },
 };
@@ -124,7 +124,7 @@ void CGameGhost::RecordCharacter(const CSceneToyCharacter& character)
 
     SGameGhostFrame frame;
     frame.Characters = { shown->State };
-    std::ranges::copy_if(shown->RecentEvents, std::back_inserter(frame.CharacterEvents.Events),
+    std::ranges::copy_if(shown->RecentEventsToRecord, std::back_inserter(frame.CharacterEvents.Events),
                          [&](const SSceneEvent& event) { return !isFirst && event.Time > m_LastSampleTime; });
     frame.AddTime(-s32(m_RecordStartTime));
     CClassicBufferMemory state;
@@ -145,27 +145,27 @@ void CGameGhost::ClearForAppending(u32 classId, u32 format, u32 period, u32 star
     m_LastSampleTime = 0;
 }
 
-bool CGameGhost::AppendSample(u32 time, std::span<const u8> state)
+bool CGameGhost::AppendSample(u32 timeSinceStart, std::span<const u8> state)
 {
-    if (!EditSamples().Add(state, time)) return false;
-    m_LastSampleTime = time;
+    if (!EditSamples().Add(state, timeSinceStart)) return false;
+    m_LastSampleTime = timeSinceStart;
     return true;
 }
 
-bool CGameGhost::AppendSampleFixed(u32 time, std::span<const u8> state)
+bool CGameGhost::AppendSampleFixed(u32 clockTime, std::span<const u8> state)
 {
     constexpr u32 kGap = 10000, kAfterLast = 10;
     SGhostSamples& samples = EditSamples();
     if (samples.Period == 0) return false;
-    if (m_RecordStartTime == kNone) m_RecordStartTime = time;
+    if (m_RecordStartTime == kNone) m_RecordStartTime = clockTime;
     if (samples.GetCount() != 0) {
-        if (time <= m_LastSampleTime) return true;
+        if (clockTime <= m_LastSampleTime) return true;
         // After a gap of kGap or more, the new state is also added right after the last sample. Otherwise the replay
         // would let the object glide to its new place during the gap.
-        if (time - m_LastSampleTime >= kGap) samples.Add(state, m_LastSampleTime - m_RecordStartTime + kAfterLast);
+        if (clockTime - m_LastSampleTime >= kGap) samples.Add(state, m_LastSampleTime - m_RecordStartTime + kAfterLast);
     }
-    if (!samples.Add(state, time - m_RecordStartTime)) return false;
-    m_LastSampleTime = time;
+    if (!samples.Add(state, clockTime - m_RecordStartTime)) return false;
+    m_LastSampleTime = clockTime;
     return true;
 }
 

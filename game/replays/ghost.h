@@ -24,11 +24,12 @@ class CGameGhost : public CMwNod {
     void StopRecording();
     bool GetIsRecording() const { return m_RecordCommand.Nod(); }
 
-    // ClearForAppending and the Append functions fill the ghost with states that the caller passes. AppendSample takes
-    // times since the start of the recording. AppendSampleFixed takes times of the same clock as `startTime`.
+    // ClearForAppending and the Append functions fill the ghost with states that the caller passes. `clockTime` and
+    // `startTime` are times of the same clock.
     void ClearForAppending(u32 classId, u32 format, u32 period, u32 startTime = kNone);
-    bool AppendSample(u32 time, std::span<const u8> state); // false if the ghost is full, or has a later state
-    bool AppendSampleFixed(u32 time, std::span<const u8> state);
+    // false if the ghost is full, or has a later state
+    bool AppendSample(u32 timeSinceStart, std::span<const u8> state);
+    bool AppendSampleFixed(u32 clockTime, std::span<const u8> state);
 
     // `startTime` is when ReplayAt shows the time 0 of the recording, in ms.
     void StartReplay(CSceneMobil* mobil, s32 startTime);
@@ -40,7 +41,10 @@ class CGameGhost : public CMwNod {
     CClassicBufferMemory ExtraData;
 
 private:
-    SGhostSamples& SamplesFor(const CClassicArchive& archive) { return archive.IsWriting ? *m_Samples : EditSamples(); }
+    SGhostSamples& GetSamplesToArchive(const CClassicArchive& archive)
+    {
+        return archive.IsWriting ? *m_Samples : EditSamples();
+    }
     void RecordTick();
     void RecordCharacter(const CSceneToyCharacter& character);
     u32 GetSize() const { return u32(m_Samples->Data.size()); }

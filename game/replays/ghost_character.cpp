@@ -66,7 +66,7 @@ static void ShowShots(const SGameGhostFrame& frame, u32 listener, CSceneMgrBulle
     }
 }
 
-bool CGhostCharacter::Show(CSceneToyCharacter& toy, const SGhostSamples& samples, s64 nowNs, const SLook& look)
+bool CGhostCharacter::ShowIfVisible(CSceneToyCharacter& toy, const SGhostSamples& samples, s64 nowNs, const SLook& look)
 {
     SCharVisInstance* const instance = toy.GetCharVis();
     auto* const manager = toy.Scene ? toy.Scene->GetManager<CSceneMgrCharVis>() : nullptr;
@@ -75,10 +75,10 @@ bool CGhostCharacter::Show(CSceneToyCharacter& toy, const SGhostSamples& samples
     if (bullets) MatchBulletModels(bullets->GetModelIds());
     m_Frame.SampleAt(samples, m_Format, nowNs, &m_LastNs);
     if (m_Frame.Characters.empty()) return false;
-    m_Frame.SetPlayer(look.Player);
+    m_Frame.SetPlayer(look.ReservedPlayerId);
     m_Frame.AddTime(s32(toy.Scene->GetTime() - u32(nowNs / kNsPerMs)));
-    if (look.TeamColor) {
-        const float hue = GmVec3().SetHsvFromRgb(GmColor().SetLinearFromSrgb(*look.TeamColor)).x;
+    if (look.ForcedTeamColor) {
+        const float hue = GmVec3().SetHsvFromRgb(GmColor().SetLinearFromSrgb(*look.ForcedTeamColor)).x;
         m_Frame.SetTint({ hue, hue });
     }
 

@@ -10,13 +10,13 @@ public:
     explicit CGhostCharacter(const CGameGhost& ghost);
 
     struct SLook {
-        u8 Player = 255; // the id of the shown player, which nobody else in the scene has
+        u8 ReservedPlayerId = 255; // the id of the shown player
         bool IsDimmed = false;
         bool NoLight = false;
-        const GmColor* TeamColor = nullptr; // null: as recorded
+        const GmColor* ForcedTeamColor = nullptr; // null: as recorded
     };
     // Returns whether the character is to be seen.
-    bool Show(CSceneToyCharacter& toy, const SGhostSamples& samples, s64 nowNs, const SLook& look);
+    bool ShowIfVisible(CSceneToyCharacter& toy, const SGhostSamples& samples, s64 nowNs, const SLook& look);
     static void Hide(const CSceneToyCharacter& toy); // also silences the character
 
 private:

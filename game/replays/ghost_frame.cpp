@@ -7,11 +7,11 @@
 
 #include <algorithm>
 
-void SGameGhostRecordFormat::SetFromTypes(std::span<const CMwId> types)
+void SGameGhostRecordFormat::SetFromBulletModels(std::span<const CMwId> bulletModels)
 {
     Major = kMajor;
     Minor = kMinor;
-    RecordTypes.assign(types.begin(), types.end());
+    BulletModels.assign(bulletModels.begin(), bulletModels.end());
 }
 
 void SGameGhostRecordFormat::Archive(CClassicArchive& archive)
@@ -21,8 +21,8 @@ void SGameGhostRecordFormat::Archive(CClassicArchive& archive)
         Minor = kMinor;
     }
     DoFields(archive, u32(), Major, Minor);
-    archive.DoCount(&RecordTypes, sizeof(u32));
-    for (CMwId& type : RecordTypes) {
+    archive.DoCount(&BulletModels, sizeof(u32));
+    for (CMwId& type : BulletModels) {
         CFastString name = type.GetText();
         DoFields(archive, name);
         type = CMwId(name);
@@ -40,7 +40,7 @@ void SGameGhostRecordFormat::ReadFromGhost(const CGameGhost& ghost)
     const u32 version = ghost.GetSamples().Format;
     Major = version >> 16;
     Minor = version & 0xFFFF;
-    RecordTypes.assign(kFormerTypeCount, CMwId("Unknown"));
+    BulletModels.assign(kFormerTypeCount, CMwId("Unknown"));
 }
 
 void SGameGhostRecordFormat::WriteToGhost(CGameGhost& ghost)
@@ -51,12 +51,13 @@ void SGameGhostRecordFormat::WriteToGhost(CGameGhost& ghost)
     ghost.ExtraData.Bytes = std::move(header.Bytes);
 }
 
-void SGameGhostRecordFormat::BuildRemap(std::span<const CMwId> known)
+void SGameGhostRecordFormat::BuildRemap(std::span<const CMwId> sceneBulletModels)
 {
-    m_Remap.clear();
-    for (const CMwId& type : RecordTypes) {
-        const size_t place = size_t(std::ranges::find(known, type) - known.begin());
-        m_Remap.push_back(place < std::min<size_t>(known.size(), kUnknown) ? u8(place) : kUnknown);
+    m_BulletModelRemap.clear();
+    for (const CMwId& type : BulletModels) {
+        const size_t place = size_t(std::ranges::find(sceneBulletModels, type) - sceneBulletModels.begin());
+        m_BulletModelRemap.push_back(
+            place < std::min<size_t>(sceneBulletModels.size(), kUnknownBulletModel) ? u8(place) : kUnknownBulletModel);
     }
 }
 
@@ -104,12 +105,12 @@ void SGameGhostFrame::SetTint(const GmVec2& hues)
 void SGameGhostFrame::Remap(const SGameGhostRecordFormat& format)
 {
     const auto remapType = [&](u32& modelAndHue) {
-        modelAndHue = (modelAndHue & ~0xFFu) | format.RemapType(modelAndHue & 0xFF);
+        modelAndHue = (modelAndHue & ~0xFFu) | format.RemapBulletModel(modelAndHue & 0xFF);
     };
     // In the id of a bullet or a shot event, four bits are the index of the bullet model. Indices above 15, such as
-    // kUnknown, become 15 there.
+    // kUnknownBulletModel, become 15 there.
     const auto remapIndex = [&](u32& id) {
-        id = (id & ~0xF00u) | std::min<u32>(format.RemapType(id >> 8 & 0xF), 0xF) << 8;
+        id = (id & ~0xF00u) | std::min<u32>(format.RemapBulletModel(id >> 8 & 0xF), 0xF) << 8;
     };
     for (auto& record : Guns) remapType(record.ModelAndHue);
     for (auto& record : Bullets) {
@@ -131,7 +132,7 @@ void SGameGhostFrame::Archive(CClassicArchive& archive, const SGameGhostRecordFo
     for (auto& record : Bullets) record.Archive(archive, format.Major);
     if (archive.IsWriting) return;
     const auto isUnknown = [&](const auto& record) {
-        return format.RemapType(record.ModelAndHue & 0xFF) == SGameGhostRecordFormat::kUnknown;
+        return format.RemapBulletModel(record.ModelAndHue & 0xFF) == SGameGhostRecordFormat::kUnknownBulletModel;
     };
     std::erase_if(Guns, isUnknown);
     std::erase_if(Bullets, isUnknown);

@@ -10,23 +10,27 @@ class CGameGhost;
 // by their numbers. The ghost keeps both beside the samples.
 struct SGameGhostRecordFormat {
     static constexpr u32 kMajor = 3, kMinor = 9;
-    static constexpr u8 kUnknown = 255;
+    static constexpr u8 kUnknownBulletModel = 255;
 
-    void SetFromTypes(std::span<const CMwId> types);
+    void SetFromBulletModels(std::span<const CMwId> bulletModels);
     void Archive(CClassicArchive& archive);
     void ReadFromGhost(const CGameGhost& ghost);
     void WriteToGhost(CGameGhost& ghost);
 
-    // Prepares RemapType, which turns the ghost's index of a bullet model into the index of this model in `known`, or
-    // into kUnknown.
-    void BuildRemap(std::span<const CMwId> known);
-    u8 RemapType(u32 type) const { return type < m_Remap.size() ? m_Remap[type] : kUnknown; }
+    // Prepares RemapBulletModel, which turns the ghost's index of a bullet model into the index of this model in
+    // `sceneBulletModels`, or into kUnknownBulletModel.
+    void BuildRemap(std::span<const CMwId> sceneBulletModels);
+    u8 RemapBulletModel(u32 recordedBulletModel) const
+    {
+        return recordedBulletModel < m_BulletModelRemap.size() ? m_BulletModelRemap[recordedBulletModel]
+                                                               : kUnknownBulletModel;
+    }
 
     u32 Major = kMajor, Minor = kMinor;
-    std::vector<CMwId> RecordTypes;
+    std::vector<CMwId> BulletModels;
 
 private:
-    std::vector<u8> m_Remap;
+    std::vector<u8> m_BulletModelRemap;
 };
 
 // A sample of a ghost: the states of one player at one moment, and what has happened since the sample before.

@@ -71,7 +71,7 @@ struct GhostsOfPlayers : testing::Test {
 TEST(GhostFrame, FormatStoresTheNamesOfItsRecordTypes)
 {
     SGameGhostRecordFormat format;
-    format.SetFromTypes(kTypes);
+    format.SetFromBulletModels(kTypes);
     const CMwNodRef<CGameGhost> ghost = new CGameGhost;
     format.WriteToGhost(*ghost);
     EXPECT_EQ(ToHex(ghost->ExtraData.Bytes),
@@ -87,7 +87,7 @@ TEST(GhostFrame, FormatStoresTheNamesOfItsRecordTypes)
     format.ReadFromGhost(*former);
     EXPECT_EQ(format.Major, 2u);
     EXPECT_EQ(format.Minor, 5u);
-    EXPECT_EQ(format.RecordTypes.size(), 7u);
+    EXPECT_EQ(format.BulletModels.size(), 7u);
 }
 
 TEST(GhostFrame, TintsFitIntoAByte)

@@ -202,7 +202,7 @@ void SGhostSamples::Check(const CClassicArchive& archive)
     if (!HasValidTimes()) archive.ThrowCorrupted("The times of a ghost's samples are out of order, or too long");
 }
 
-void SGhostSamples::ReadPairs(CClassicArchive& archive)
+void SGhostSamples::ReadOldest(CClassicArchive& archive)
 {
     constexpr u32 kUsualPeriod = 100;
     struct SPair {

@@ -42,7 +42,7 @@ struct SGhostSamples {
 
     enum EForm { kWithoutFirstTime, kCurrent };
     void Archive(CClassicArchive& archive, u32 version);
-    void ReadPairs(CClassicArchive& archive);
+    void ReadOldest(CClassicArchive& archive);
     enum EOldForm { kOffsets, kWithFormat, kWithTimes };
     void ReadOld(CClassicArchive& archive, EOldForm form);
 

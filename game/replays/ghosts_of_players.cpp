@@ -103,7 +103,7 @@ void CreateGhost(u8 player, const SSceneRecording& recording, std::span<CGamePla
 } // namespace
 
 void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
-                           const SGameCtnIdentifier& vehicle, std::span<const CMwId> recordTypes, u32 startTime,
+                           const SGameCtnIdentifier& vehicle, std::span<const CMwId> bulletModels, u32 startTime,
                            CGameCtnReplayRecord& replay)
 {
     const auto& frames = recording.Frames;
@@ -111,7 +111,7 @@ void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlay
     if (startTime == kNone) startTime = frames[0].Time;
     replay.Ghosts.clear();
     SGameGhostRecordFormat format;
-    format.SetFromTypes(recordTypes);
+    format.SetFromBulletModels(bulletModels);
     CGhostWriter writer(format);
     std::array<bool, 256> isSeen = {};
     for (const auto& frame : frames)

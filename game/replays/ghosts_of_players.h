@@ -28,5 +28,5 @@ struct SSceneRecording {
 // Gives the replay a ghost for each player of the recording, in place of those it had. Times count from `startTime`, or
 // from the first frame if that is 0xFFFFFFFF. Does nothing if the recording has fewer than two frames.
 void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
-                           const SGameCtnIdentifier& vehicle, std::span<const CMwId> recordTypes, u32 startTime,
+                           const SGameCtnIdentifier& vehicle, std::span<const CMwId> bulletModels, u32 startTime,
                            CGameCtnReplayRecord& replay);

@@ -62,7 +62,7 @@ MW_CLASS_TABLE(CGameCtnGhost) = {
         {0x001, kReadOnly, STORES(u32())},
         {0x002, kReadOnly, RUNS(DoFields(archive, it.Driver.Vehicle), it.ReadSkin(archive, false))},
         {0x003, kReadOnly, RUNS(DoFields(archive, it.Driver.Vehicle), it.ReadSkin(archive, false), DoFields(archive, it.Driver.Nickname))},
-        {0x004, kReadOnly | kSkippable, RUNS(it.ArchiveCheckpoints(archive))},
+        {0x004, kReadOnly | kSkippable, RUNS(it.ArchiveCheckpointTimes(archive))},
         {0x005, kSaved | kSkippable, STORES(it.Result.RaceTime)},
         {0x006, kReadOnly, RUNS(DoFields(archive, it.Driver.Vehicle), it.ReadSkin(archive, false), DoFields(archive, u32(), it.Driver.Nickname))},
         {0x007, kReadOnly, STORES(it.Driver.LightTrailColor)},
@@ -72,7 +72,7 @@ MW_CLASS_TABLE(CGameCtnGhost) = {
             DoFields(archive, it.Result.StuntsScore);
             if (!archive.IsWriting && it.Result.StuntsScore == kNone) it.Result.StuntsScore = 0;
         }},
-        {0x00B, kSaved | kSkippable, RUNS(it.ArchiveCheckpoints(archive))},
+        {0x00B, kSaved | kSkippable, RUNS(it.ArchiveCheckpointTimes(archive))},
         {0x00C, kSaved, STORES(u32())},
         {0x00D, kReadOnly, RUNS(DoFields(archive, it.Driver.Vehicle), it.ReadSkin(archive, true), DoFields(archive, it.Driver.Nickname))},
         {0x00E, kSaved, STORES(it.GhostUid)},
@@ -98,14 +98,14 @@ MW_CLASS_TABLE(CGameCtnGhost) = {
 };
 // clang-format on
 
-void SGhostDriver::SetSkin(CSystemPackDesc* pack)
+void SGhostDriver::SetSkin(CSystemPackDesc* vehicleSkin)
 {
-    if (!pack)
+    if (!vehicleSkin)
         Skins.clear();
     else if (Skins.empty())
-        Skins.emplace_back(pack);
+        Skins.emplace_back(vehicleSkin);
     else
-        Skins[0] = pack;
+        Skins[0] = vehicleSkin;
 }
 
 CFastStringInt SGhostDriver::GetSkinName() const
@@ -217,8 +217,8 @@ void CGameCtnGhost::ArchiveSkins(CClassicArchive& archive)
     }
 }
 
-// Archives the checkpoints. Beside the time of each, files hold a value that is no longer used.
-void CGameCtnGhost::ArchiveCheckpoints(CClassicArchive& archive)
+// Beside each time, files hold a value that is no longer used.
+void CGameCtnGhost::ArchiveCheckpointTimes(CClassicArchive& archive)
 {
     archive.DoCount(&Result.CheckpointTimes, 2 * sizeof(u32));
     for (u32& time : Result.CheckpointTimes) DoFields(archive, time, u32());

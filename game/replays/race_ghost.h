@@ -13,7 +13,7 @@ class CGameScene;
 struct SGhostDriver {
     static constexpr u32 kMaxSkins = 5;
 
-    void SetSkin(CSystemPackDesc* pack); // the skin of the vehicle; null removes all skins
+    void SetSkin(CSystemPackDesc* vehicleSkin); // null removes all skins
     CFastStringInt GetSkinName() const;
 
     SGameCtnIdentifier Vehicle;
@@ -85,7 +85,7 @@ class CGameCtnGhost : public CGameGhost {
 private:
     void ReadSkin(CClassicArchive& archive, bool hasChecksum);
     void ArchiveSkins(CClassicArchive& archive);
-    void ArchiveCheckpoints(CClassicArchive& archive);
+    void ArchiveCheckpointTimes(CClassicArchive& archive);
     void ArchiveUid256(CClassicArchive& archive);
     const GmColor& GetLightTrailColor() const { return Driver.LightTrailColor; }
     u32 GetExeChecksum() const { return Events.GetExeChecksum(); }

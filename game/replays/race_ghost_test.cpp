@@ -301,6 +301,6 @@ TEST_F(GhostBlock, StartsTheClipsWhoseTriggersItReaches)
     viewer->Start(1);
     for (const auto& [time, index] : { std::pair{ 5.f, 0xFFFFFFFFu }, { 8.f, 0u } }) {
         for (u32 i = 0; i < 3; ++i) viewer->Frame(time, 0.01f);
-        EXPECT_EQ(viewer->GetClipGroupIndex(), index) << time;
+        EXPECT_EQ(viewer->GetLastTriggeredClipIndex(), index) << time;
     }
 }

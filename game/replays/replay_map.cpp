@@ -9,7 +9,7 @@
 
 CMwNodRef<CGameCtnChallenge> CReplayMap::Load() const
 {
-    CClassicBufferMemory file(m_FileBytes);
+    CClassicBufferMemory file(m_FileBytesAsRead);
     u32 classId = 0;
     SSystemHeaderChunks chunks;
     if (!CSystemArchiveNod::ReadHeaderOnly(file, &classId, &chunks)) return nullptr;
@@ -21,7 +21,7 @@ CMwNodRef<CGameCtnChallenge> CReplayMap::Load() const
 
 CGameCtnChallenge* CReplayMap::Get() const
 {
-    if (!m_Map && !m_FileBytes.empty() && !m_HasLoadFailed) {
+    if (!m_Map && !m_FileBytesAsRead.empty() && !m_HasLoadFailed) {
         m_Map = Load();
         m_HasLoadFailed = !m_Map;
     }
@@ -31,7 +31,7 @@ CGameCtnChallenge* CReplayMap::Get() const
 void CReplayMap::Set(CGameCtnChallenge* map)
 {
     m_Map = map;
-    m_FileBytes = {};
+    m_FileBytesAsRead = {};
     m_FileSummary = {};
     m_HasLoadFailed = false;
 }
@@ -39,11 +39,11 @@ void CReplayMap::Set(CGameCtnChallenge* map)
 void CReplayMap::Archive(CClassicArchive& archive, bool withoutClips)
 {
     if (!archive.IsWriting) Set(nullptr);
-    if (!archive.IsWriting || !m_Map || (m_Map->IsIncomplete() && !m_FileBytes.empty())) {
+    if (!archive.IsWriting || !m_Map || (m_Map->IsIncomplete() && !m_FileBytesAsRead.empty())) {
         CUsedFilesRecorder::NoteOrRecallContents(archive, m_MadeWith);
-        return archive.DoArray(&m_FileBytes);
+        return archive.DoArray(&m_FileBytesAsRead);
     }
-    std::optional<CWhileOmittingMapClips> leavesClipsOut;
+    std::optional<CWhileSavingMapsWithoutClips> leavesClipsOut;
     if (withoutClips) leavesClipsOut.emplace();
     CClassicBufferMemory file;
     if (!CSystemArchiveNod::SaveNodToBuffer(file, *m_Map)) archive.HasWriteFailed = true;
@@ -57,7 +57,7 @@ CReplayMap::SSummary CReplayMap::Summarize(const CGameCtnChallenge* map)
 
 CReplayMap::SSummary CReplayMap::GetSummary() const
 {
-    if (m_Map || m_FileBytes.empty()) return Summarize(m_Map.Get());
+    if (m_Map || m_FileBytesAsRead.empty()) return Summarize(m_Map.Get());
     if (!m_FileSummary) m_FileSummary = Summarize(Load().Get());
     return *m_FileSummary;
 }

@@ -25,8 +25,8 @@ private:
     static SSummary Summarize(const CGameCtnChallenge* map);
 
     mutable CMwNodRef<CGameCtnChallenge> m_Map;
-    mutable std::vector<u8> m_FileBytes; // the map's file, as it was read
+    mutable std::vector<u8> m_FileBytesAsRead; // the map's file
     std::vector<CMwNodRef<CSystemPackDesc>> m_MadeWith;
     mutable std::optional<SSummary> m_FileSummary;
-    mutable bool m_HasLoadFailed = false; // m_FileBytes cannot be loaded as a map
+    mutable bool m_HasLoadFailed = false; // m_FileBytesAsRead cannot be loaded as a map
 };

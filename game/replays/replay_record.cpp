@@ -22,7 +22,7 @@
 static SGameCtnReplaySummary MakeSummary(const CGameCtnReplayRecord& replay)
 {
     SGameCtnReplaySummary summary;
-    summary.Version = replay.GetReplayFormat();
+    summary.ReplayFormat = replay.GetReplayFormat();
     summary.Map = replay.Map.GetSummary().Identifier;
     summary.TitleId = replay.TitleId;
     if (const CGameCtnGhost* const best = replay.GetBestGhost()) {
@@ -84,20 +84,20 @@ MW_CLASS_TABLE(CGameCtnReplayRecord) = {
         {0x007, kSaved | kSkippable, STORES(it.ReservedWord)},
         {0x008, kReadOnly | kSkippable, RUNS(DoFields(archive, it.GetOldInputEvents().Version), SkipOldRecords(archive, 72))},
         {0x009, kReadOnly, RUNS(SkipOldRecords(archive, sizeof(float)))},
-        {0x00A, kReadOnly, RUNS(SkipNodList(archive))},
+        {0x00A, kReadOnly, RUNS(DoUnusedNodList(archive))},
         {0x00B, kReadOnly, STORES(it.HumanTimeToGameTimeFunc)},
         {0x00C, kReadOnly, RUNS(DoFields(archive, it.Clip); it.m_MustAddGhostsToClip = true)},
         {0x00D, kReadOnly, RUNS(it.ReadOldInputEvents(archive, false))},
-        {0x00E, kReadOnly, RUNS(SkipNods(archive, 1))},
+        {0x00E, kReadOnly, RUNS(DoUnusedNods(archive, 1))},
         {0x00F, kReadOnly | kSkippable, RUNS(it.GetOldInputEvents().ArchiveProgram(archive))},
-        {0x010, kReadOnly, RUNS(SkipNods(archive, 1))},
+        {0x010, kReadOnly, RUNS(DoUnusedNods(archive, 1))},
         {0x011, kReadOnly},
         {0x012, kReadOnly, STORES(u32(), std::array<u8, 16>())},
         {0x013, kReadOnly | kSkippable, RUNS(SkipOldRecords(archive, 72))},
         {0x014, kSaved, RUNS(DoGhosts(archive, it.Ghosts))},
         {0x015, kSaved, STORES(it.Clip)},
         // this chunk and the next one held recordings of bullets and characters
-        {0x016, kReadOnly, RUNS(SkipNods(archive, 2))},
+        {0x016, kReadOnly, RUNS(DoUnusedNods(archive, 2))},
         {0x017, kReadOnly | kSkippable},
         {0x018, kSaved | kSkippable, STORES(it.TitleId, it.Author)},
     },

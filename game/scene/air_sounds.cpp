@@ -11,7 +11,7 @@ CAirSounds::SHeard& CAirSounds::SHeard::operator+=(const SHeard& other)
 {
     Audibility += other.Audibility;
     WeightedSpeed += other.WeightedSpeed;
-    Woosh += other.Woosh;
+    WallWooshVolume += other.WallWooshVolume;
     IsWooshing |= other.IsWooshing;
     return *this;
 }
@@ -32,7 +32,7 @@ void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
     heard.Audibility = std::min(heard.Audibility, 1.f);
     m_Woosh = FindSound(audio, CGameCtnDecorationAudio::Woosh);
     if (m_Woosh) {
-        m_Woosh->Volume = std::min(heard.Woosh, 1.f);
+        m_Woosh->Volume = std::min(heard.WallWooshVolume, 1.f);
         if (m_Woosh->Volume < kSilence)
             m_Woosh->Stop();
         else if (!m_Woosh->IsPlaying())

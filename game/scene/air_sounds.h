@@ -16,7 +16,7 @@ public:
     struct SHeard {
         float Audibility = 0;    // rises to 1 while a camera follows the vehicle, and falls to 0 afterwards
         float WeightedSpeed = 0; // in m/s: the speed of the vehicle, times `Audibility`
-        float Woosh = 0;         // how loud the woosh between walls is
+        float WallWooshVolume = 0;
         bool IsWooshing = false;
 
         SHeard& operator+=(const SHeard& other);

@@ -145,14 +145,14 @@ void CGameScene::UpdateVisuals(std::span<const SScreenView> entries)
     Scene->UpdateVis();
 }
 
-void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturables)
+void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturableMobils)
 {
     if (!Scene) return;
     constexpr u32 kManager = ClassIdOf<CSceneMgrMapColoring>;
-    // The lighting has one SGroup for each base, with its colour, and group 0 for what belongs to no base.
+    // The lighting has one of its `Groups` for each base, and the first one for what belongs to no base.
     if (CHmsZone* const zone = GetZone()) zone->LightingState.GroupCount = baseCount + 1;
-    if (baseCount == 0 && capturables.empty()) return Scene->DeleteManager(kManager);
+    if (baseCount == 0 && capturableMobils.empty()) return Scene->DeleteManager(kManager);
     auto& coloring = static_cast<CSceneMgrMapColoring&>(*Scene->CreateManager(kManager));
-    coloring.Init(baseCount, capturables);
+    coloring.Init(baseCount, capturableMobils);
     coloring.AssignHuesToBases();
 }

@@ -41,7 +41,7 @@ class CGameScene : public CMwNod {
     // updates what is seen and heard, and shows the changes of the map's blocks since the last call
     void UpdateVisuals(std::span<const SScreenView> entries = {});
 
-    void UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturables);
+    void UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturableMobils);
 
     CMwNodRef<CGameEnvironmentManager> EnvironmentManager;
     CMwNodLink<CGameHud3d> Hud3d;

@@ -116,7 +116,7 @@ TEST(GameScene, HidesTheMobilOfASingleFirstPersonView)
     CSystemConfig config;
     config.PlayerShadow = 2;
     CSystemConfig::s_Instance = &config;
-    auto& counts = cars.Scene->GetDefaultZone()->GetMgrVisDyna().ShadowTexCounts;
+    auto& counts = cars.Scene->GetDefaultZone()->GetMgrVisDyna().OwnAndOthersShadowTexCounts;
     counts[0] = counts[1] = 1;
     const CMwNodRef<CGameScene> game = new CGameScene;
     game->Setup(cars.Scene.Get(), {}, {});

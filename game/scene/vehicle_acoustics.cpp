@@ -10,7 +10,7 @@
 
 // How much of a place lies under ground.
 
-float GetUndergroundRatio(float underground, float all)
+float ComputeUndergroundRatio(float underground, float all)
 {
     const float threshold = all * 5 / 7;
     return underground > threshold ? (underground + 0.1f - threshold) / (all + 0.1f - threshold) : 0;
@@ -37,7 +37,7 @@ float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position)
         all += weight;
         if (IsUnderground(grid, cell)) underground += weight;
     }
-    return GetUndergroundRatio(underground, all);
+    return ComputeUndergroundRatio(underground, all);
 }
 
 // The echo around a vehicle, and the air that rushes past it.
@@ -64,7 +64,7 @@ void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, cons
 
     const float farBlocks = std::clamp(audio.ReverbMaxBlockDist, 0.1f, 8.f);
     const float far = block * farBlocks, near = block * std::clamp(audio.ReverbMinBlockDist, 0.1f, farBlocks);
-    Probe(place, location, far);
+    SendProbes(place, location, far);
     const SSurroundings around = Sum(near, far);
     follow(&m_Gain, around.Gain, fast);
     follow(&m_Enclosure, around.Enclosure, fast);
@@ -78,7 +78,7 @@ void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, cons
     UpdateRoom(audio);
 }
 
-void CVehicleAcoustics::Probe(const SPlace& place, const GmIso4& location, float far)
+void CVehicleAcoustics::SendProbes(const SPlace& place, const GmIso4& location, float far)
 {
     constexpr size_t kEachFrame = 5, kLeast = 6;
     const float reach = far * 1.2f;

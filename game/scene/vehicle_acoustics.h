@@ -14,7 +14,7 @@ class CMapGrid;
 float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position);
 // Computes how far a place is under ground, from 0 to 1. The arguments are the total weight of the samples under
 // ground, and that of all samples.
-float GetUndergroundRatio(float underground, float all);
+float ComputeUndergroundRatio(float underground, float all);
 
 // How a vehicle sounds in its surroundings. In each frame a few rays look for what is around the vehicle. Together with
 // the rays of earlier frames they tell how enclosed it is.
@@ -32,7 +32,7 @@ public:
     CPlugAudioEnvironment* GetRoom() const { return m_Room.Get(); }
     float GetEnclosure() const { return m_Enclosure; } // from 0 to 1
     CAirSounds::SHeard GetAir() const;
-    size_t GetProbeCount() const { return m_Probes.size(); }
+    size_t GetKeptProbeCount() const { return m_Probes.size(); }
     bool IsHeard() const { return m_Audibility > 0.01f; } // also for a while after the camera has left the vehicle
 
     // shared by all vehicles that are heard, and deleted with the last of them
@@ -48,7 +48,7 @@ private:
         float Gain = 1, Enclosure = 0;
     };
     void Restart();
-    void Probe(const SPlace& place, const GmIso4& location, float far);
+    void SendProbes(const SPlace& place, const GmIso4& location, float far);
     SSurroundings Sum(float near, float far) const;
     void UpdateRoom(const CGameCtnDecorationAudio& audio);
 

@@ -12,9 +12,9 @@
 
 TEST(VehicleAcoustics, UndergroundRatioIsHighBelowTheGround)
 {
-    EXPECT_FLOAT_EQ(GetUndergroundRatio(7, 7), 1);
-    EXPECT_NEAR(GetUndergroundRatio(6, 7), 0.524f, 0.001f);
-    EXPECT_EQ(GetUndergroundRatio(5, 7), 0);
+    EXPECT_FLOAT_EQ(ComputeUndergroundRatio(7, 7), 1);
+    EXPECT_NEAR(ComputeUndergroundRatio(6, 7), 0.524f, 0.001f);
+    EXPECT_EQ(ComputeUndergroundRatio(5, 7), 0);
 
     SMapEnvironment environment;
     const auto map = environment.NewMap();
@@ -56,7 +56,7 @@ TEST(VehicleAcoustics, WallsIncreaseEnclosureAndReverb)
     EXPECT_LT(acoustics.GetEnclosure(), 0.1f);
     EXPECT_NEAR(acoustics.GetRoom()->DecayTime, 1, 0.5f);
     acoustics.Update({ *map->Grid, zone, *audio }, { {}, inside }, {}, true, 0.05f);
-    EXPECT_EQ(acoustics.GetProbeCount(), 6u) << "a jump of more than a block begins anew";
+    EXPECT_EQ(acoustics.GetKeptProbeCount(), 6u) << "a jump of more than a block begins anew";
     stay(inside);
     EXPECT_GT(acoustics.GetEnclosure(), 0.3f);
     EXPECT_GT(acoustics.GetRoom()->DecayTime, 2);
@@ -64,7 +64,7 @@ TEST(VehicleAcoustics, WallsIncreaseEnclosureAndReverb)
     const auto rush = [&](const GmVec3& position, u32 frames) { // returns how loud air rushes past walls at 60 m/s
         while (frames-- > 0)
             acoustics.Update({ *map->Grid, zone, *audio }, { {}, position }, { 60, 0, 0 }, true, 0.05f);
-        return acoustics.GetAir().Woosh;
+        return acoustics.GetAir().WallWooshVolume;
     };
     EXPECT_GT(rush(inside, 200), 0.5f);
     EXPECT_EQ(rush(outside, 1), 0) << "whoever is put elsewhere is in the open at once";
@@ -91,7 +91,9 @@ TEST(AirSounds, CombineTheAirAroundSeveralCars)
     auto& wind = static_cast<CAudioSoundEngine&>(*create(new CPlugSoundEngine));
     audio->AudioSounds[CGameCtnDecorationAudio::ListenerWind] = &wind;
 
-    CAirSounds::SHeard heard = { .Audibility = 0.3f, .WeightedSpeed = 10, .Woosh = 0.25f, .IsWooshing = true };
+    CAirSounds::SHeard heard = {
+        .Audibility = 0.3f, .WeightedSpeed = 10, .WallWooshVolume = 0.25f, .IsWooshing = true
+    };
     heard += { .Audibility = 0.5f, .WeightedSpeed = 20 };
     auto air = std::make_unique<CAirSounds>();
     air->Update(*audio, heard);

@@ -32,7 +32,7 @@ bool SGameFetchState::NeedsUpdate(const SGameScoreRequest& request)
     FailureTime = 0;
     if (IsPackedTimeZero(request.ServerDataDate) || request.Kinds == 0) return false;
     if (IsPackedTimeZero(ServerDataDate) || Kinds == 0 || (request.Kinds & ~Kinds) != 0) return true;
-    if (ToFileTime(ServerDataDate) + request.DateTolerance * kSecond < ToFileTime(request.ServerDataDate)) return true;
+    if (ToFileTime(ServerDataDate) + request.AllowedDateLag * kSecond < ToFileTime(request.ServerDataDate)) return true;
     const u64 now = GetFileTimeNow(), fetched = ToFileTime(FetchDate);
     return now < fetched || now - fetched > request.RefreshAge * kSecond;
 }

@@ -7,7 +7,7 @@
 struct SGameScoreRequest {
     SPackedDateTime ServerDataDate; // date of the server's newest data
     u32 Kinds = 0;                  // 1 medals, 2 skills, 4 ladder
-    u32 DateTolerance = 0, RefreshAge = 0, RetryDelay = 0;
+    u32 AllowedDateLag = 0, RefreshAge = 0, RetryDelay = 0;
 };
 
 u64 GetFileTimeNow();

@@ -45,13 +45,17 @@ CGameHighScore& CGamePlayerOfficialScores::EnsureZone(const CFastStringInt& zone
     return *m_Zones.emplace_back(SZone{ zone, new CGameHighScore }).Score;
 }
 
-void CGameCampaignPlayerScores::SMedalScore::Archive(CClassicArchive& archive) { DoFields(archive, Kind, Value); }
-
-SGameScoreValue& CGameCampaignPlayerScores::GetValue(u32 kind)
+void CGameCampaignPlayerScores::SMedalScore::Archive(CClassicArchive& archive)
 {
-    if (kind == kSkillPoints) return Skill;
-    const auto found = std::ranges::find(MedalScores, kind, &SMedalScore::Kind);
-    return (found == MedalScores.end() ? MedalScores.emplace_back(SMedalScore{ .Kind = kind }) : *found).Value;
+    DoFields(archive, MapTypeCode, Value);
+}
+
+SGameScoreValue& CGameCampaignPlayerScores::GetValue(u32 mapTypeCode)
+{
+    if (mapTypeCode == kSkillPoints) return Skill;
+    const auto found = std::ranges::find(MedalScores, mapTypeCode, &SMedalScore::MapTypeCode);
+    return (found == MedalScores.end() ? MedalScores.emplace_back(SMedalScore{ .MapTypeCode = mapTypeCode }) : *found)
+        .Value;
 }
 
 void CGameCampaignPlayerScores::Reset()

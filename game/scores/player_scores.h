@@ -17,7 +17,7 @@ class CGamePlayerOfficialScores : public CMwNod {
     CGameHighScore& EnsureZone(const CFastStringInt& zone);
     void ClearZones() { m_Zones.clear(); }
     const std::vector<SZone>& GetZones() const { return m_Zones; }
-    bool HasRecord() const { return Value.Current != kNoScore; }
+    bool HasScore() const { return Value.Current != kNoScore; }
 
     CFastString Login;
     CFastStringInt NickName;
@@ -35,11 +35,11 @@ class CGameCampaignPlayerScores : public CMwNod {
     MW_CLASS(CGameCampaignPlayerScores, CMwNod)
 
     struct SMedalScore {
-        u32 Kind = 0;
+        u32 MapTypeCode = 0;
         SGameScoreValue Value = {};
         void Archive(CClassicArchive& archive);
     };
-    SGameScoreValue& GetValue(u32 kind); // kSkillPoints: skill points
+    SGameScoreValue& GetValue(u32 mapTypeCode); // kSkillPoints: skill points
     void Reset();
 
     static constexpr u32 kSkillPoints = 0xFFFFFFFF;

@@ -19,21 +19,21 @@ u32 SGameRankingCurve::RankForPoints(float points) const
     return u32(std::llround(last.Rank + way * (double(next->Rank) - last.Rank)));
 }
 
-std::vector<SGameRankingCurve::SKey>::iterator SGameRankingCurve::FindKey(float points)
+std::vector<SGameRankingCurve::SKey>::iterator SGameRankingCurve::FindExactKey(float points)
 {
     return std::ranges::find_if(Keys, [=](const SKey& key) { return std::abs(key.Points - points) <= kSamePoints; });
 }
 
-bool SGameRankingCurve::CorrectRank(float points, u32 rank)
+bool SGameRankingCurve::CorrectKnownRank(float points, u32 rank)
 {
-    const auto key = IsUsable(points, rank) ? FindKey(points) : Keys.end();
+    const auto key = IsUsable(points, rank) ? FindExactKey(points) : Keys.end();
     return key != Keys.end() && std::exchange(key->Rank, rank) != rank;
 }
 
 bool SGameRankingCurve::SetPlayerPoints(float points, u32 rank)
 {
     if (!IsUsable(points, rank)) return false;
-    if (FindKey(points) != Keys.end()) return CorrectRank(points, rank);
+    if (FindExactKey(points) != Keys.end()) return CorrectKnownRank(points, rank);
     Keys.insert(std::ranges::upper_bound(Keys, points, {}, &SKey::Points), { points, rank });
     return true;
 }

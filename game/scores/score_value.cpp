@@ -18,7 +18,7 @@ void SGameScoreValue::SetNew(u32 value)
     HasNew = true;
 }
 
-void SGameScoreValue::AdoptServerScore()
+void SGameScoreValue::SetNewFromServer()
 {
     if (!IsNone(Server)) SetNew(Server);
 }

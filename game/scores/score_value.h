@@ -7,7 +7,7 @@ class CClassicArchive;
 // A score that is counted here, and can be replaced by the master server's. Changes take effect with `Commit`.
 struct SGameScoreValue {
     void SetNew(u32 value);
-    void AdoptServerScore(); // sets the score to the master server's, if that is known
+    void SetNewFromServer(); // sets the score to the master server's, if that is known
     void AddToNewest(u32 amount);
     void SubtractFromNewest(u32 amount); // does not go below 0
     void Commit();

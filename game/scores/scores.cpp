@@ -46,7 +46,7 @@ MW_CLASS_TABLE(CGameChallengeScores) = {
     },
     .Chunks = {
         {0x000, kSaved | kSkippable, VERSIONED(0, {
-            DoFields(archive, it.ChallengeId, it.WorldZone, it.Mode, it.IsOfficial, it.FetchDate);
+            DoFields(archive, it.ChallengeId, it.WorldZone, it.ScoreKind, it.IsOfficial, it.FetchDate);
             DoList(archive, it.Zones, 12);
         })},
     },
@@ -67,11 +67,11 @@ bool CGameLadderScores::SetPlayerPoints(std::u16string_view zone, u32 rank, floa
     return curve && curve->SetPlayerPoints(points, rank);
 }
 
-bool CGameLadderScores::CorrectRank(std::u16string_view zone, u32 rank, float points)
+bool CGameLadderScores::CorrectKnownRank(std::u16string_view zone, u32 rank, float points)
 {
     SGameZoneScores* const scores = List.Find(zone);
     SGameRankingCurve* const curve = scores ? scores->FindCurve(0) : nullptr;
-    return curve && curve->CorrectRank(points, rank);
+    return curve && curve->CorrectKnownRank(points, rank);
 }
 
 void CGameChallengeScores::SZone::Archive(CClassicArchive& archive)
@@ -178,7 +178,7 @@ void CGameCampaignsScoresManager::PurgeCampaigns(std::span<const CMwId> kept)
                   [&](const auto& each) { return each.second->GetRefCount() == 1 && !maps.contains(each.first); });
 }
 
-static void ApplyTo(CGameZoneScoresList& list, u32 kind, CGamePlayerOfficialScores& record,
+static void ApplyTo(CGameZoneScoresList& list, u32 mapTypeCode, CGamePlayerOfficialScores& record,
                     std::span<const CFastStringInt> zones, bool force)
 {
     if (!force && !record.Value.IsChanged) return;
@@ -188,18 +188,20 @@ static void ApplyTo(CGameZoneScoresList& list, u32 kind, CGamePlayerOfficialScor
         entry.Login = record.Login;
         entry.Time = record.Value.Current;
         SGameZoneScores* const zone = list.Find(key);
-        const SGameRankingCurve* const curve = zone ? zone->FindCurve(kind) : nullptr;
+        const SGameRankingCurve* const curve = zone ? zone->FindCurve(mapTypeCode) : nullptr;
         if (!curve) continue;
-        entry.SetRank(record.HasRecord() ? curve->RankForPoints(float(record.Value.Current)) : 0xFFFFFFFF);
+        entry.SetRank(record.HasScore() ? curve->RankForPoints(float(record.Value.Current)) : 0xFFFFFFFF);
         entry.Count = zone->PlayersCount;
     }
     record.Value.IsChanged = false;
 }
 
-void CGameCampaignsScoresManager::ApplyCampaignPlayerScores(CMwId campaign, u32 kind, CGamePlayerOfficialScores& record,
+void CGameCampaignsScoresManager::ApplyCampaignPlayerScores(CMwId campaign, u32 mapTypeCode,
+                                                            CGamePlayerOfficialScores& record,
                                                             std::span<const CFastStringInt> zones, bool force)
 {
-    if (CGameCampaignScores* const scores = FindCampaign(campaign)) ApplyTo(scores->List, kind, record, zones, force);
+    if (CGameCampaignScores* const scores = FindCampaign(campaign))
+        ApplyTo(scores->List, mapTypeCode, record, zones, force);
 }
 
 void CGameCampaignsScoresManager::ApplyGeneralPlayerScores(CGamePlayerOfficialScores& record,
@@ -215,5 +217,5 @@ bool CGameCampaignsScoresManager::ComputeMapSkill(const CGameChallengeScores& ma
     const u32 players = place ? map.FindZone(zone)->PlayersCount : 0;
     *skill = 0;
     return players != 0 &&
-           SkillComputer->ComputeSkillScore(record, players, place->SameRecords, place->Place, map.Mode, skill);
+           SkillComputer->ComputeSkillScore(record, players, place->SameRecords, place->Place, map.ScoreKind, skill);
 }

@@ -29,7 +29,7 @@ class CGameLadderScores : public CMwNod {
     MW_CLASS(CGameLadderScores, CMwNod)
 
     bool SetPlayerPoints(std::u16string_view zone, u32 rank, float points); // true if the curve has changed
-    bool CorrectRank(std::u16string_view zone, u32 rank, float points);
+    bool CorrectKnownRank(std::u16string_view zone, u32 rank, float points);
 
     CFastStringInt Name;
     CGameZoneScoresList List;
@@ -57,7 +57,7 @@ class CGameChallengeScores : public CMwNod {
 
     CFastString ChallengeId;
     CFastStringInt WorldZone;
-    u32 Mode = 0;
+    u32 ScoreKind = 0;
     bool IsOfficial = false;
     SPackedDateTime FetchDate; // UTC
     u64 FailureTime = 0;       // when a request last failed, or 0; not stored
@@ -80,7 +80,7 @@ class CGameCampaignsScoresManager : public CMwNod {
 
     // Finds the rank of the player's own record in each of `zones`. Without `force`, this is only done if the record
     // has changed.
-    void ApplyCampaignPlayerScores(CMwId campaign, u32 kind, CGamePlayerOfficialScores& record,
+    void ApplyCampaignPlayerScores(CMwId campaign, u32 mapTypeCode, CGamePlayerOfficialScores& record,
                                    std::span<const CFastStringInt> zones, bool force);
     void ApplyGeneralPlayerScores(CGamePlayerOfficialScores& record, std::span<const CFastStringInt> zones, bool force);
     bool ComputeMapSkill(const CGameChallengeScores& map, u32 record, std::u16string_view zone, u32* skill);

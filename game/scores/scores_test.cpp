@@ -254,9 +254,9 @@ TEST(ScoreFiles, GiveTheRankForPointsInAZone)
 
     EXPECT_FALSE(ladder.SetPlayerPoints(u"World", 5, NAN));
     EXPECT_FALSE(ladder.SetPlayerPoints(u"World", 0xFFFFFFFF, 1200));
-    EXPECT_FALSE(ladder.CorrectRank(u"World", 45, 1200));
+    EXPECT_FALSE(ladder.CorrectKnownRank(u"World", 45, 1200));
     EXPECT_TRUE(ladder.SetPlayerPoints(u"World", 45, 1200));
-    EXPECT_TRUE(ladder.CorrectRank(u"World", 44, 1200));
+    EXPECT_TRUE(ladder.CorrectKnownRank(u"World", 44, 1200));
     EXPECT_EQ(world.Curves[0].Curve.RankForPoints(1200), 44u);
 }
 
@@ -285,7 +285,7 @@ TEST(Scores, ComputeThePlayersRankInAZone)
     CGameCampaignsScoresManager scores;
     SGameZoneScores& world = scores.GetCampaign(CMwId("C")).List.Get(u"World");
     world.PlayersCount = 100;
-    world.Curves.push_back({ .Kind = 1, .Curve = { { { 10, 50 }, { 20, 1 } } } });
+    world.Curves.push_back({ .MapTypeCode = 1, .Curve = { { { 10, 50 }, { 20, 1 } } } });
     CGamePlayerOfficialScores record;
     record.NickName = u"Bob";
     record.Value.SetNew(20);

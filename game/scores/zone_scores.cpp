@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-void SGameZoneScores::SCurve::Archive(CClassicArchive& archive) { DoFields(archive, Kind, Curve); }
+void SGameZoneScores::SCurve::Archive(CClassicArchive& archive) { DoFields(archive, MapTypeCode, Curve); }
 
 void SGameZoneScores::Archive(CClassicArchive& archive)
 {
@@ -16,9 +16,9 @@ void SGameZoneScores::Archive(CClassicArchive& archive)
     std::erase(BestPlayers, CMwNodRef<CGameHighScore>());
 }
 
-SGameRankingCurve* SGameZoneScores::FindCurve(u32 kind)
+SGameRankingCurve* SGameZoneScores::FindCurve(u32 mapTypeCode)
 {
-    const auto found = std::ranges::find(Curves, kind, &SCurve::Kind);
+    const auto found = std::ranges::find(Curves, mapTypeCode, &SCurve::MapTypeCode);
     return found == Curves.end() ? nullptr : &found->Curve;
 }
 

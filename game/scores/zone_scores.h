@@ -8,12 +8,12 @@
 // The players of a zone: how many there are, who is best, and which rank points give, for each kind of points.
 struct SGameZoneScores {
     struct SCurve {
-        u32 Kind = 0;
+        u32 MapTypeCode = 0;
         SGameRankingCurve Curve;
         void Archive(CClassicArchive& archive);
     };
 
-    SGameRankingCurve* FindCurve(u32 kind);
+    SGameRankingCurve* FindCurve(u32 mapTypeCode);
     void Archive(CClassicArchive& archive);
 
     CFastStringInt Key;

@@ -12,10 +12,9 @@
 
 #include <algorithm>
 
-bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)
+bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& from)
 {
-    return session.Lists->Guests.Has(login) && session.Server &&
-           session.Server->KnownLogins.MayBelongTo(login, address);
+    return session.Lists->Guests.Has(login) && session.Server && session.Server->KnownLogins.MayBelongTo(login, from);
 }
 
 static const CFastString& GetPassword(const CGameNetServerInfo& server, EGameRole role)
@@ -47,7 +46,7 @@ static bool IsFirstOf(const CGameNetwork& session, const CFastString& guest, con
     return first == session.PlayerInfos.end() || EqualsNoCase((*first)->GetLogin(), login);
 }
 
-bool TakesNoPlace(const CGameNetwork& session, const CFastString& login, EGameRole role)
+bool TakesNoPlaceAsGuest(const CGameNetwork& session, const CFastString& login, EGameRole role)
 {
     const CGameLoginFile& guests = session.Lists->Guests;
     if (guests.Has(login)) return true;
@@ -56,7 +55,8 @@ bool TakesNoPlace(const CGameNetwork& session, const CFastString& login, EGameRo
     return mayBeOther && guests.Has(guest) && IsFirstOf(session, guest, login);
 }
 
-CGameNetPlayerInfo* FindReturningPlayer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)
+CGameNetPlayerInfo* FindStillListedPlayer(const CGameNetwork& session, const CFastString& login,
+                                          const SSockAddr& address)
 {
     CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(session, NormalizeLogin(login, false));
     const bool isOther = player != session.LocalPlayer.Get() && session.Server;

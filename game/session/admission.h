@@ -12,24 +12,24 @@ enum class EGameRole : u8;
 
 // Whether a player is on the server's guest list. Guests need no password, and bans of their logins do not count. As
 // everybody can learn their logins, a login counts only from an address that it belongs to.
-bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address);
+bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& from);
 
 bool IsPasswordNeeded(const CGameNetwork& session, EGameRole role); // whether players who are no guests need a password
 
 // Returns true if the player takes none of the server's places. That holds for everybody on the guest list. For each
 // guest, it also holds for one player whose login MakeSubstituteLogin has made from the guest's login, if the game is
 // not on the Internet and `role` needs a password.
-bool TakesNoPlace(const CGameNetwork& session, const CFastString& login, EGameRole role);
+bool TakesNoPlaceAsGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
 // A player whose own login is taken on a server plays there as `login.word`.
 CFastString MakeSubstituteLogin(const CFastString& own, const CFastString& suffix);
 
-inline constexpr const char* kAlreadyConnected = "You are already connected to this server.";
+inline constexpr const char* kLoginIsTaken = "You are already connected to this server.";
 
 // Finds the record of a player who has lost the connection and comes back before the server has noticed. Null if the
 // player is new, or if somebody else has that login.
-CGameNetPlayerInfo* FindReturningPlayer(const CGameNetwork& session, const CFastString& login,
-                                        const SSockAddr& address);
+CGameNetPlayerInfo* FindStillListedPlayer(const CGameNetwork& session, const CFastString& login,
+                                          const SSockAddr& address);
 
 // Checks a password against those that are accepted. If one of these is empty, every password is right. An empty
 // attempt does not count as a guess.

@@ -164,7 +164,7 @@ TEST(GameAdmission, LoginOfAPlayerStaysReservedForHalfADay)
     const u8 id = known->GetPlayerId();
     again.Do([&] { LeaveServer(*again.Machine); });
     run(60);
-    EXPECT_EQ(join(eve, "secret"), kAlreadyConnected) << "modes count by the player's login";
+    EXPECT_EQ(join(eve, "secret"), kLoginIsTaken) << "modes count by the player's login";
     EXPECT_EQ(join(again, ""), "in");
     EXPECT_EQ(again.Machine->LocalPlayer->GetPlayerId(), id);
     EXPECT_EQ(host.Machine->PlayerInfos.size(), 2u);
@@ -185,10 +185,10 @@ TEST(GameAdmission, LoginOfAPlayerStaysReservedForHalfADay)
     host.Machine->GetCtnServerInfo().Places.MaxPlayers = 0; // no place for players, except for those on the guest list
     EXPECT_EQ(join(eve, ""), "Could not connect: \nIncorrect password.");
     host.Machine->ServerInfo->SetSpectatorPassword("watch");
-    EXPECT_EQ(join(eve, "watch", EGameRole::Spectator), kAlreadyConnected) << "guests play without a password";
+    EXPECT_EQ(join(eve, "watch", EGameRole::Spectator), kLoginIsTaken) << "guests play without a password";
     EXPECT_EQ(join(eve, "secret"), "in");
     EXPECT_EQ(host.Machine->PlayerInfos[1], known);
-    EXPECT_EQ(join(again, "secret"), kAlreadyConnected);
+    EXPECT_EQ(join(again, "secret"), kLoginIsTaken);
 }
 
 // A copy of a player's computer cannot join beside the player, nor take the player's place. Both have the same login,
@@ -207,13 +207,13 @@ TEST(GameAdmission, CopyOfAComputerCannotTakeAPlayersPlace)
     bob.Join(host);
     copy.Join(host); // both players join at the same moment
     run({ &host, &bob, &copy });
-    EXPECT_EQ(getResult(copy), kAlreadyConnected);
+    EXPECT_EQ(getResult(copy), kLoginIsTaken);
     bob.Do([&] { SetGameState(*bob, kNetPlaying, true); });
     run({ &host, &bob });
     host.Frame(11000); // the first player's program is busy for 11 s, and sends nothing
     copy.Join(host);
     run({ &host, &copy });
-    EXPECT_EQ(getResult(copy), kAlreadyConnected);
+    EXPECT_EQ(getResult(copy), kLoginIsTaken);
     run({ &host, &bob });
     EXPECT_EQ(getResult(bob), "in");
     EXPECT_EQ(host->PlayerInfos.size(), 2u);
@@ -382,8 +382,8 @@ TEST(GameAdmission, VerifiesTheSignedLoginsOfInternetPlayers)
 
     SNetServerConnection& server = beginJoining();
     host.Do([&] {
-        const auto second = std::make_shared<SGameChallengeData>();
-        second->Challenge.resize(SGameChallengeData::kSize, 1);
+        const auto second = std::make_shared<SGameSignatureChallenge>();
+        second->Challenge.resize(SGameSignatureChallenge::kSize, 1);
         CNetFormConnectionAdmin form(ENetAdmin::Challenge);
         form.Challenge = second;
         host->Server->SendForm(server, form);

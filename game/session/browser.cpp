@@ -143,7 +143,7 @@ void CGameServerBrowser::OnQueryEstablished(CNetConnection& connection)
     m_Session.Client->Send(question, &connection);
 }
 
-bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 sent, std::vector<u8> record)
+bool CGameServerBrowser::HandleQueryAnswer(CNetConnection& connection, u32 sent, std::vector<u8> record)
 {
     constexpr u32 kNoAnswer = 0xFFFFFFFF;
     const auto query = std::ranges::find_if(m_Queries, IsQueryBy(connection));
@@ -168,12 +168,12 @@ bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 sent, s
     server->RoundTrip = GetRoundTrip(*m_Session.Client, sent);
     const CFastString& version = server->ServerInfo->GameVersion;
     const bool isOurs = version.empty() || version == m_Session.GameVersion;
-    server->Refusal = isOurs ? "" : "Your exe version does not match the server version.";
-    UpdateList(*server, false);
+    server->CannotJoinReason = isOurs ? "" : "Your exe version does not match the server version.";
+    UpdateListing(*server, false);
     return true;
 }
 
-bool CGameServerBrowser::OnQueryFailed(CNetConnection& connection, const CFastString& reason)
+bool CGameServerBrowser::HandleQueryFailure(CNetConnection& connection, const CFastString& reason)
 {
     const auto query = std::ranges::find_if(m_Queries, IsQueryBy(connection));
     if (query == m_Queries.end()) return false;
@@ -187,11 +187,11 @@ void CGameServerBrowser::SetUnanswered(CGameNetServerInfo& server, const CFastSt
 {
     server.QuickInfoReceived = true;
     server.RoundTrip = CGameNetServerInfo::kNoRoundTrip;
-    server.Refusal = reason;
-    UpdateList(server, false);
+    server.CannotJoinReason = reason;
+    UpdateListing(server, false);
 }
 
-void CGameServerBrowser::UpdateList(CGameNetServerInfo& server, bool isNew)
+void CGameServerBrowser::UpdateListing(CGameNetServerInfo& server, bool isNew)
 {
     auto& shown = m_Session.OnlineServers;
     std::erase_if(shown, [](const auto& each) { return !each; });
@@ -208,15 +208,15 @@ void CGameServerBrowser::UpdateList(CGameNetServerInfo& server, bool isNew)
 
 // Joining a server.
 
-void CGameServerBrowser::QueryServer(CGameNetServerInfo& server, bool staysInTouch)
+void CGameServerBrowser::QueryServer(CGameNetServerInfo& serverToJoin, bool staysInTouch)
 {
     RoundTrips.clear();
     m_StaysInTouch = staysInTouch;
     m_Session.ServerInfo->State = m_Session.ServerInfo->ChallengeSequenceNumber = 0;
-    m_Session.IsParticipatingGuest = false;
+    m_Session.IsPlayingOrWatchingGuest = false;
     if (!m_Session.Client) return;
-    m_ServerToJoin = &server;
-    Query(server);
+    m_ServerToJoin = &serverToJoin;
+    Query(serverToJoin);
 }
 
 CNetConnection* CGameServerBrowser::FindQuery(const CGameNetServerInfo* server) const
@@ -225,7 +225,7 @@ CNetConnection* CGameServerBrowser::FindQuery(const CGameNetServerInfo* server) 
     return query == m_Queries.end() ? nullptr : query->Connection.Get();
 }
 
-bool CGameServerBrowser::HasReachedServer() const
+bool CGameServerBrowser::IsConnectedToServerToJoin() const
 {
     const CNetConnection* const connection = FindQuery(m_ServerToJoin.Get());
     return connection && connection->State > CNetConnection::Connecting;
@@ -274,7 +274,7 @@ bool CGameServerBrowser::JoinServer(CGameNetServerInfo& server, EGameRole role, 
     CGameNetServerInfo& joined = *m_Session.ServerInfo;
     joined.AdvertisingSuffix = server.AdvertisingSuffix;
     joined.State = joined.ChallengeSequenceNumber = 0;
-    m_Session.IsParticipatingGuest = false;
+    m_Session.IsPlayingOrWatchingGuest = false;
     if (!m_Session.Client) return true;
 
     CGameNetPlayerInfo& local = *m_Session.LocalPlayer;

@@ -25,9 +25,8 @@ public:
 
     // Asks the server that the player wants to join for its record. With `staysInTouch` the connection stays open, so
     // that PingServer can measure the round trip, until ForgetServerToJoin.
-    void QueryServer(CGameNetServerInfo& server, bool staysInTouch = false);
-    // whether there is a connection to the machine of the server to join; the server's answer may still be missing
-    bool HasReachedServer() const;
+    void QueryServer(CGameNetServerInfo& serverToJoin, bool staysInTouch = false);
+    bool IsConnectedToServerToJoin() const; // the server's answer may still be missing
     // sends a ping, whose round trip comes into RoundTrips; false if there is no connection
     bool PingServer(bool viaTcp);
     std::vector<u32> RoundTrips; // the round trips that PingServer has measured, in ms
@@ -40,9 +39,9 @@ public:
     // Events of connections. Functions with a result return false if the connection is none of the browser's queries.
     bool IsQuery(const CNetConnection& connection) const;
     void OnQueryEstablished(CNetConnection& connection);
-    bool OnQueryAnswered(CNetConnection& connection, u32 sent, std::vector<u8> record);
+    bool HandleQueryAnswer(CNetConnection& connection, u32 sent, std::vector<u8> record);
     void OnPingAnswered(const CNetConnection& connection, u32 sent);
-    bool OnQueryFailed(CNetConnection& connection, const CFastString& reason);
+    bool HandleQueryFailure(CNetConnection& connection, const CFastString& reason);
 
 private:
     struct SQuery {
@@ -54,7 +53,7 @@ private:
     CNetConnection* FindQuery(const CGameNetServerInfo* server) const;
     void CancelQuery(const CGameNetServerInfo& server);
     void SetUnanswered(CGameNetServerInfo& server, const CFastString& reason);
-    void UpdateList(CGameNetServerInfo& server, bool isNew);
+    void UpdateListing(CGameNetServerInfo& server, bool isNew);
     void Forget(CGameNetServerInfo& server);
 
     CGameNetwork& m_Session;

@@ -66,7 +66,7 @@ CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* a
 CGameCtnNetwork::~CGameCtnNetwork()
 {
     ModeScript.SetNod(nullptr); // ends the script, whose pages then leave the players' screens
-    FailedMode.SetNod(nullptr);
+    FailedModeForDebugging.SetNod(nullptr);
     CGameCtnNetwork::ShutdownNetwork();
 }
 
@@ -97,9 +97,9 @@ void CGameCtnNetwork::Initialize()
         WebResources = new CGameWebResources(Downloads);
         app.Scores->Downloads = Downloads;
     }
-    app.NetworkServices = this;
-    g_PlayerServices.GetMapVehicles = [this] { return MapNeeds->GetVehicles(); };
-    g_PlayerServices.ExchangesSkins = [] { return !CurrentGame().RefusesCustomData; };
+    app.NetworkGameServices = this;
+    g_PlayerServices.GetVehiclesOfThisAndNextMap = [this] { return MapNeeds->GetVehicles(); };
+    g_PlayerServices.SendsSkins = [] { return !CurrentGame().RefusesCustomData; };
 
     CMwNodRef<CGamePlayerInfo> player = app.Game.LocalPlayer.Get();
     if (!player) player = static_cast<CGamePlayerInfo*>(CreatePlayerInfo().Get());
@@ -127,11 +127,11 @@ void CGameCtnNetwork::ShutdownNetwork()
     WebResources = nullptr;
     Downloads = nullptr;
     if (ServerInfo) GetCtnServerInfo().Maps = nullptr;
-    if (App && App->NetworkServices == this) {
-        App->NetworkServices = nullptr;
+    if (App && App->NetworkGameServices == this) {
+        App->NetworkGameServices = nullptr;
         App->Scores->Downloads = nullptr;
-        g_PlayerServices.GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
-        g_PlayerServices.ExchangesSkins = [] { return true; };
+        g_PlayerServices.GetVehiclesOfThisAndNextMap = [] { return std::vector<SGameCtnIdentifier>(); };
+        g_PlayerServices.SendsSkins = [] { return true; };
     }
     InputRelay->Stop();
     MapNeeds->Forget();
@@ -212,9 +212,9 @@ const SGameCtnMapOverrides* CGameCtnNetwork::GetMapOverrides() const
     return IsHosting ? OwnMapOverrides.get() : ServerMapOverrides.get();
 }
 
-const std::vector<CMwNodRef<CSystemPackDesc>>* CGameCtnNetwork::GetFilesOfMap() const
+const std::vector<CMwNodRef<CSystemPackDesc>>* CGameCtnNetwork::GetFilesOfMapAsGuest() const
 {
-    return MapNeeds->GetFilesOfMap();
+    return MapNeeds->GetFilesOfMapAsGuest();
 }
 
 void CGameCtnNetwork::OnRoundStarted()
@@ -234,7 +234,7 @@ void CGameCtnNetwork::OnRoundEnded()
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;
     const u32 seconds = (CMwCmdBufferCore::s_Instance->Timer.NowMs - m_RoundStart) / 1000;
     profile->GameStats->Add({ map->Identifier, map->MapName, { .Times = { .InNetwork = seconds } } });
-    profile->GameStats->Refresh();
+    profile->GameStats->MergeAddedStatsAndRefresh();
     // Saves the profile, and also what a mode keeps for all players. It is done at once, because the program may end at
     // any time.
     if (App) App->SaveCurrentProfile();
@@ -292,7 +292,7 @@ void CGameCtnNetwork::Tick()
     const CGameCtnNetServerInfo& server = GetCtnServerInfo();
     SVehicleVis::s_AreHornsOff = IsInNetworkGame && (IsServer ? server.DisableHorns : server.AreHornsOffAtHost);
     if (IsInNetworkGame && !IsHosting) SendTimeSync();
-    LoadPlayerTagsAndFlags();
+    LoadPlayerTagsAndZoneFlags();
     MapNeeds->UpdateDownloads();
     MapFile->AnswerRequests();
     ShowVoteLine();
@@ -326,7 +326,7 @@ void CGameCtnNetwork::SendTimeSync()
 
 void CGameCtnNetwork::CastVote(bool isYes) { CastLocalVote(*this, isYes); }
 
-bool CGameCtnNetwork::RunVotedCommand(const CFastString& name, const std::vector<CFastString>& parameters)
+bool CGameCtnNetwork::RunVotableCommand(const CFastString& name, const std::vector<CFastString>& parameters)
 {
     return RunRoundCommand(*this, name, parameters);
 }
@@ -356,7 +356,7 @@ void CGameCtnNetwork::GetDrovaNetResource_OnCancel()
 {
     if (WebResources) WebResources->CancelRequests();
 }
-bool CGameCtnNetwork::HasMaps() const { return !Maps->Get().empty(); }
+bool CGameCtnNetwork::HasMapsInPlaylist() const { return !Maps->Get().empty(); }
 
 CMwRoutineOf<SGameServerScriptSettings> CGameCtnNetwork::GetScriptSettings() { return AskForScriptSettings(this); }
 

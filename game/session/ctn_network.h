@@ -42,7 +42,7 @@ struct SKeptSettings;
 //     votes.h          what players decide together
 //     questions.h      what players want to know of the server
 //     forms.cpp        the messages about maps, seats and teams
-class CGameCtnNetwork : public CGameNetwork, public SGameNetworkServices {
+class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
     MW_CLASS(CGameCtnNetwork, CGameNetwork)
 
     CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app);
@@ -75,8 +75,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameNetworkServices {
 
     CMwNodRef<CGamePlaygroundScript> ModeScript; // the script that rules the game; null unless it runs on this machine
     CFastStringInt ModeOfScriptSettings;         // title and name of the mode that the server's script settings are for
-    // The mode that ended the last game with an error. It is kept, because its author may look for the error.
-    CMwNodRef<CGamePlaygroundScript> FailedMode;
+    CMwNodRef<CGamePlaygroundScript> FailedModeForDebugging; // the mode that ended the last game with an error
     const std::unique_ptr<CGameModeServices> OwnModeServices;
     // what the scripts of modes can ask of the session: OwnModeServices
     SGameModeServices* ModeServices;
@@ -120,13 +119,13 @@ class CGameCtnNetwork : public CGameNetwork, public SGameNetworkServices {
 
     // Votes, and the commands that run after them. The host can also run these without a vote: rounds/votes.h
     void OnVoteEnded(bool hasPassed) override;
-    bool RunVotedCommand(const CFastString& name, const std::vector<CFastString>& parameters) override;
+    bool RunVotableCommand(const CFastString& name, const std::vector<CFastString>& parameters) override;
     void CastVote(bool isYes);
     bool RoundMustEnd = false; // tells the code that plays the round to end it
 
     // The application calls these functions.
     bool IsGameRunning() const override { return IsInNetworkGame; }
-    bool HasMaps() const override;
+    bool HasMapsInPlaylist() const override;
     bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = CheckPlaylist(), whyNot->empty(); }
     CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override;
     const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const override;
@@ -144,7 +143,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameNetworkServices {
     // Returns what replaces the mods and the music of maps: null or empty if nothing does. If this machine hosts the
     // game, its tools have set it, else the server has told it.
     const SGameCtnMapOverrides* GetMapOverrides() const override;
-    const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMap() const override;
+    const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMapAsGuest() const override;
     // what replaces the maps' mods and music: `OwnMapOverrides` while this machine hosts the game, else
     // `ServerMapOverrides`. Null: nothing is replaced
     std::shared_ptr<const SGameCtnMapOverrides> OwnMapOverrides, ServerMapOverrides;
@@ -171,7 +170,7 @@ private:
     void GetDrovaNetResource_OnCancel();
 
     void SendTimeSync();
-    void LoadPlayerTagsAndFlags();
+    void LoadPlayerTagsAndZoneFlags();
     void CountSpectators();
     void ShowVoteLine();
 

@@ -76,10 +76,10 @@ CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, cons
     const bool passesOn = IsServer && !IsHosting;
     if (IsServerStateIn(*this, kNetMenus) || (passesOn && !IsRelayReady(*this))) return "Server not ready.";
     if (passesOn && request.Role != EGameRole::Spectator) return "Only spectators are accepted on this server.";
-    if (!TakesNoPlace(*this, request.Login, request.Role)) {
+    if (!TakesNoPlaceAsGuest(*this, request.Login, request.Role)) {
         const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
         const bool isPlayer = request.Role == EGameRole::Player;
-        const CGameNetPlayerInfo* const former = FindReturningPlayer(*this, request.Login, client.Remote);
+        const CGameNetPlayerInfo* const former = FindStillListedPlayer(*this, request.Login, client.Remote);
         // 1 if the player comes back while the former connection still takes a place, which becomes free then
         const u32 own = former && former->HasPlayerPlace == isPlayer;
         if (isPlayer && places.Players >= places.MaxPlayers + own) return "There are too many players.";
@@ -118,17 +118,17 @@ static void TellCounts(CGameNetwork& session)
 
 static void FindZone(CGamePlayerInfo& player)
 {
-    const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
+    const CGameLeagueManager* const zones = CurrentGame().WorldZones.Get();
     player.ZoneLeague = zones ? zones->FindLeagueByZonePath(player.ZonePath) : nullptr;
     player.ZoneBitmap = nullptr;
 }
 
-static bool TakesNoPlace(const CGameNetwork& session, const CGameNetPlayerInfo& player)
+static bool TakesNoPlaceAsGuest(const CGameNetwork& session, const CGameNetPlayerInfo& player)
 {
     const EGameRole role = player.IsReferee        ? EGameRole::Referee
                            : player.HasPlayerPlace ? EGameRole::Player
                                                    : EGameRole::Spectator;
-    return TakesNoPlace(session, player.GetLogin(), role);
+    return TakesNoPlaceAsGuest(session, player.GetLogin(), role);
 }
 
 // Places are checked again here, because several players may have been accepted for the last one.
@@ -144,7 +144,7 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
     if (!IsServer || &player == LocalPlayer.Get()) return true;
     const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
     const bool hasPlace =
-        TakesNoPlace(*this, player) ||
+        TakesNoPlaceAsGuest(*this, player) ||
         (player.HasPlayerPlace ? places.Players <= places.MaxPlayers : places.Spectators <= places.MaxSpectators);
     if (hasPlace) TellCounts(*this);
     return hasPlace;
@@ -162,7 +162,7 @@ void CGameCtnNetwork::UpdatePlayerCounts()
     places.Spectators = places.ExtraGuestSpectators = 0;
     for (const auto& player : PlayerInfos) {
         if (CurrentGame().IsDedicatedServer && player == LocalPlayer) continue;
-        const bool takesNoPlace = TakesNoPlace(*this, *player);
+        const bool takesNoPlace = TakesNoPlaceAsGuest(*this, *player);
         if (player->HasPlayerPlace && !passesOn)
             ++(takesNoPlace ? places.ExtraGuestPlayers : places.Players);
         else
@@ -303,7 +303,7 @@ static void ShowZone(CGamePlayerInfo& player)
 
 // Loads the tags of players, and shows the flags of their zones, once the files have arrived from the web or from other
 // players.
-void CGameCtnNetwork::LoadPlayerTagsAndFlags()
+void CGameCtnNetwork::LoadPlayerTagsAndZoneFlags()
 {
     for (const auto& each : PlayerInfos) {
         auto& player = static_cast<CGamePlayerInfo&>(*each);

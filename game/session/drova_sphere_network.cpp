@@ -102,7 +102,7 @@ static void ForgetRepeatedLinks(CGameCtnApp& app)
 CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
 {
     m_Rules = nullptr;
-    m_HasShownTips = false;
+    m_HasShownTipsThisGame = false;
     if (TitleModule) co_await TitleModule->Clean();
     InputRelay->Stop();
     InputRelay->Reset();
@@ -116,7 +116,8 @@ CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()
     if (m_Rules) m_Rules->ResetGameTimeIfTooHigh();
     if (!App) co_return;
     using enum CGameCtnLoadProgress::ETips;
-    co_await StartChallengeToPlay(*App, MapFile->Map, false, std::exchange(m_HasShownTips, true) ? None : Multi);
+    co_await StartChallengeToPlay(*App, MapFile->Map, false,
+                                  std::exchange(m_HasShownTipsThisGame, true) ? None : Multi);
     if (!App->GetChallenge()) {
         ErrorText = Translated(u"Could not load map!");
         co_return;
@@ -143,5 +144,5 @@ void CGameDrovaSphereNetwork::OnParticipantRemoved(CGameNetPlayerInfo& player)
 
 bool CGameDrovaSphereNetwork::OnGameFormReceived(CGameNetForm& form)
 {
-    return CGameCtnNetwork::OnGameFormReceived(form) || (TitleModule && TitleModule->OnGameForm(form));
+    return CGameCtnNetwork::OnGameFormReceived(form) || (TitleModule && TitleModule->OnGameFormReceived(form));
 }

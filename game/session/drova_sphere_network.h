@@ -28,5 +28,5 @@ class CGameDrovaSphereNetwork : public CGameCtnNetwork {
 private:
     class CRelay;
     std::unique_ptr<CModeRules> m_Rules; // the rules of the hosted game; null if there is a TitleModule
-    bool m_HasShownTips = false;
+    bool m_HasShownTipsThisGame = false;
 };

@@ -50,10 +50,10 @@ u32 CGameNetFileTransfer::LimitForGame(u32 upload)
     if (ping >= 0 && (m_BestPing < 0 || ping < m_BestPing)) m_BestPing = ping;
     const s32 delay = ping - m_BestPing;
     if (delay >= 80) {
-        m_SlowSince = GetNow();
+        m_LastBadPingTime = GetNow();
         m_SlowDuration = delay >= 200 ? 60'000 : 15'000;
     }
-    if (GetNow() - m_SlowSince >= m_SlowDuration) m_SlowDuration = 0;
+    if (GetNow() - m_LastBadPingTime >= m_SlowDuration) m_SlowDuration = 0;
     return m_SlowDuration == 0 ? upload : std::max(upload / kShare, kLeast);
 }
 

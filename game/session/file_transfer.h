@@ -23,6 +23,6 @@ private:
 
     CGameNetwork& m_Session;
     // in ms: when the ping was last bad, and for how long only little is sent after that
-    u32 m_SlowSince = 0, m_SlowDuration = 0;
+    u32 m_LastBadPingTime = 0, m_SlowDuration = 0;
     s32 m_BestPing = -1; // ms: the shortest ping since the player has joined; -1: none yet
 };

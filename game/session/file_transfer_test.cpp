@@ -58,7 +58,7 @@ TEST_F(GameTransfers, HostSendsFilesThatAGuestLacks)
     };
     for (int i = 0; i < 5000 && sent() == 0; ++i) Run(1);
     ASSERT_GT(sent(), 0u);
-    EXPECT_FALSE(Host.Machine->FileTransfer->Uploads.front()->Peer->IsStranger);
+    EXPECT_FALSE(Host.Machine->FileTransfer->Uploads.front()->PeerRecord->IsStranger);
     g_NetSettings.SendRateLimitEnabled = true;
     Host.Machine->Server->Pace.SendRateLimit = Host.Machine->Client->Pace.SendRateLimit = 1000;
     Host.Machine.Do([&] {

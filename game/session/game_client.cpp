@@ -79,11 +79,11 @@ void CGameNetClient::OnConnectionAccepted(CNetConnection& connection, const CNet
 
 void CGameNetClient::OnChallenge(CNetConnection& connection, const CNetConnectChallengeData* challenge)
 {
-    if (!challenge || challenge->Kind != SGameChallengeData::kKind || &connection != GetMainConnection()) return;
+    if (!challenge || challenge->Kind != SGameSignatureChallenge::kKind || &connection != GetMainConnection()) return;
     if (m_ChallengeAnsweredOn.Get() == &connection) return;
-    const auto& asked = static_cast<const SGameChallengeData&>(*challenge);
+    const auto& asked = static_cast<const SGameSignatureChallenge&>(*challenge);
     const std::vector<u8>& bytes = asked.Challenge;
-    if (bytes.size() != SGameChallengeData::kSize) return; // else a server could get texts of any length signed
+    if (bytes.size() != SGameSignatureChallenge::kSize) return; // else a server could get texts of any length signed
     if (!asked.MayBeOf(connection.ServerInfo->HostName))
         return Disconnect(&connection, true, "This server pretends to be another one.");
     m_ChallengeAnsweredOn = &connection;
@@ -115,14 +115,14 @@ void CGameNetClient::OnConnected(CNetConnection& connection)
 void CGameNetClient::OnConnectionFailed(CNetConnection& connection, const CFastString& message)
 {
     if (&connection == GetMainConnection()) return m_Session.OnConnectFailed(message);
-    if (!m_Session.Browser->OnQueryFailed(connection, message) && m_Session.FileTransfer)
+    if (!m_Session.Browser->HandleQueryFailure(connection, message) && m_Session.FileTransfer)
         m_Session.FileTransfer->OnConnectionClosed(connection);
 }
 
 void CGameNetClient::OnDisconnected(CNetConnection& connection, const CFastString& message)
 {
     if (&connection == GetMainConnection()) return m_Session.OnDisconnected(message);
-    if (!m_Session.Browser->OnQueryFailed(connection, message) && m_Session.FileTransfer)
+    if (!m_Session.Browser->HandleQueryFailure(connection, message) && m_Session.FileTransfer)
         m_Session.FileTransfer->OnConnectionClosed(connection);
 }
 

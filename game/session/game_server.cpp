@@ -137,7 +137,7 @@ void CGameNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerCon
     CFastString refusal;
     if (!CheckRequest(connection, request, &refusal)) return Answer(player, client, &refusal);
     if (!IsPlayingOnInternet(m_Session)) return Answer(player, client, nullptr);
-    const auto challenge = std::make_shared<SGameChallengeData>();
+    const auto challenge = std::make_shared<SGameSignatureChallenge>();
     challenge->Make(m_Session.MasterServer->Login);
     InfoOf(client).Challenge = challenge->Challenge;
     SendChallenge(challenge, client);
@@ -167,7 +167,7 @@ static bool IsLoginProven(const SGameRequestData& request, const std::vector<u8>
 void CGameNetServer::OnChallengeResponse(CNetRequestData& request, CNetConnectResponseData& response,
                                          SNetServerConnection& client)
 {
-    if (request.Kind != SGameRequestData::kKind || response.Kind != SGameChallengeData::kKind) return;
+    if (request.Kind != SGameRequestData::kKind || response.Kind != SGameSignatureChallenge::kKind) return;
     const auto& player = static_cast<const SGameRequestData&>(request);
     const auto& answer = static_cast<const SGameResponseData&>(response);
     const CFastString refusal = kCorruptedLogin;
@@ -219,7 +219,7 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
 {
     const CFastString login = NormalizeLogin(request.Login, false);
     if (!refusal) EndOlderJoinRequests(login);
-    if (m_Session.IsHosting && !m_Session.Settings.AllowsSpectatorRelays) EnsurePlayerIdRange(m_Session);
+    if (m_Session.IsHosting && !m_Session.Settings.AllowsSpectatorRelays) EnsureEnoughPlayerIds(m_Session);
     const auto answer = std::make_shared<SGameAnswerData>();
     answer->ConnectionId = client.Connection->ConnectionId;
     answer->ExeBuild = CSystemEngine::kBuildDate;

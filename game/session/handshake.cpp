@@ -23,7 +23,7 @@ template <class T, class Base> T& Make(std::shared_ptr<Base>& data, const SNetFo
 
 void DoRequest(std::shared_ptr<CNetRequestData>& data, u8 kind, SNetFormCursor& fields, u32 version)
 {
-    if (kind != SGameRequestData::kKind) return PlainHandshake().Request(data, kind, fields, version);
+    if (kind != SGameRequestData::kKind) return PlainHandshake().ArchiveRequest(data, kind, fields, version);
     if (version < 8) fields.Refuse("an unknown kind of request");
     SGameRequestData& request = Make<SGameRequestData>(data, fields);
     request.Client.ArchiveFields(fields);
@@ -51,7 +51,7 @@ void DoRequest(std::shared_ptr<CNetRequestData>& data, u8 kind, SNetFormCursor& 
 
 void DoAnswer(std::shared_ptr<CNetAnswerData>& data, u8 kind, SNetFormCursor& fields, u32 version)
 {
-    if (kind != SGameRequestData::kKind) return PlainHandshake().Answer(data, kind, fields, version);
+    if (kind != SGameRequestData::kKind) return PlainHandshake().ArchiveAnswer(data, kind, fields, version);
     SGameAnswerData& answer = Make<SGameAnswerData>(data, fields);
     fields.DoBool32(&answer.Accepted);
     fields.DoText(&answer.Message, 0, 1024);
@@ -62,15 +62,15 @@ void DoAnswer(std::shared_ptr<CNetAnswerData>& data, u8 kind, SNetFormCursor& fi
 
 void DoChallenge(std::shared_ptr<CNetConnectChallengeData>& data, u8 kind, SNetFormCursor& fields, u32 version)
 {
-    if (kind == 0) return PlainHandshake().Challenge(data, kind, fields, version);
-    if (kind != SGameChallengeData::kKind) fields.Refuse("an unknown kind of challenge");
-    fields.DoBytes(&Make<SGameChallengeData>(data, fields).Challenge, 256);
+    if (kind == 0) return PlainHandshake().ArchiveChallenge(data, kind, fields, version);
+    if (kind != SGameSignatureChallenge::kKind) fields.Refuse("an unknown kind of challenge");
+    fields.DoBytes(&Make<SGameSignatureChallenge>(data, fields).Challenge, 256);
 }
 
 void DoResponse(std::shared_ptr<CNetConnectResponseData>& data, u8 kind, SNetFormCursor& fields, u32 version)
 {
-    if (kind == 0) return PlainHandshake().Response(data, kind, fields, version);
-    if (kind != SGameChallengeData::kKind) fields.Refuse("an unknown kind of response");
+    if (kind == 0) return PlainHandshake().ArchiveResponse(data, kind, fields, version);
+    if (kind != SGameSignatureChallenge::kKind) fields.Refuse("an unknown kind of response");
     fields.DoBytes(&Make<SGameResponseData>(data, fields).Response, 256);
 }
 
@@ -82,14 +82,14 @@ void InstallGameHandshake()
     CNetFormConnectionAdmin::s_Handshake = { DoRequest, DoAnswer, DoChallenge, DoResponse };
 }
 
-// SGameChallengeData::Make begins each challenge with this mark and a part of the digest of the server's login. The
-// other bytes are random.
+// SGameSignatureChallenge::Make begins each challenge with this mark and a part of the digest of the server's login.
+// The other bytes are random.
 static constexpr std::array<u8, 4> kMarkOfServer = { 'S', 'R', 'V', 1 };
 static constexpr size_t kDigestEnd = 16;
 
 static SSha256 GetDigestOfServer(const CFastString& login) { return ComputeSha256(NormalizeLogin(login, false)); }
 
-void SGameChallengeData::Make(const CFastString& server)
+void SGameSignatureChallenge::Make(const CFastString& server)
 {
     const SSha256 digest = GetDigestOfServer(server);
     Challenge.resize(kSize);
@@ -98,7 +98,7 @@ void SGameChallengeData::Make(const CFastString& server)
     std::copy_n(digest.begin(), kDigestEnd - kMarkOfServer.size(), Challenge.begin() + kMarkOfServer.size());
 }
 
-bool SGameChallengeData::MayBeOf(const CFastString& server) const
+bool SGameSignatureChallenge::MayBeOf(const CFastString& server) const
 {
     const SSha256 digest = GetDigestOfServer(server);
     const bool isMarked = std::ranges::equal(kMarkOfServer, std::span(Challenge).first(kMarkOfServer.size()));

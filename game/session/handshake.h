@@ -29,11 +29,11 @@ struct SGameAnswerData : CNetAnswerData {
 // The server sends bytes that nobody can know beforehand, and the player signs them with a key of their own. The bytes
 // also name the server. Without that, another server could pass them on to its players, and use their signatures to
 // join here in their names.
-struct SGameChallengeData : CNetConnectChallengeData {
+struct SGameSignatureChallenge : CNetConnectChallengeData {
     static constexpr u8 kKind = 1; // the Kind of these challenges, and of the responses to them
     static constexpr u32 kSize = 32;
 
-    SGameChallengeData() { Kind = kKind; }
+    SGameSignatureChallenge() { Kind = kKind; }
 
     std::vector<u8> Challenge;
 
@@ -41,7 +41,7 @@ struct SGameChallengeData : CNetConnectChallengeData {
     bool MayBeOf(const CFastString& server) const; // true also for older programs, which do not name the server
 };
 struct SGameResponseData : CNetConnectResponseData {
-    SGameResponseData() { Kind = SGameChallengeData::kKind; }
+    SGameResponseData() { Kind = SGameSignatureChallenge::kKind; }
 
     std::vector<u8> Response;
 };

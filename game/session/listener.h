@@ -26,7 +26,7 @@ public:
     }
     // the values that GetServerStatus returns
     virtual void OnStatusChanged(const CFastString& /*name*/, u32 /*code*/) {}
-    virtual void OnMapListChanged(s32 /*current*/, u32 /*next*/, bool /*isOtherList*/) {}
+    virtual void OnMapListOrNextMapChanged(s32 /*current*/, u32 /*next*/, bool /*isOtherList*/) {}
     virtual void OnBeginRound(CGameNetwork&) {}
     virtual void OnEndRound(CGameNetwork&) {}
 

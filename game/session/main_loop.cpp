@@ -73,7 +73,7 @@ private:
 void ReturnToMenus(CGameNetwork& session)
 {
     SetGameState(session, kNetMenus, true);
-    session.IsRoundRunning = session.HasGameBegun = false;
+    session.IsRoundRunning = session.HasGameSetUpBegun = false;
     CMwCmdBufferCore::s_Instance->SetSimulationTimeFactor(1);
     if (session.IsServer) {
         DisconnectAllPlayers(session);
@@ -117,7 +117,7 @@ CMwRoutine Host(CGameNetwork& session)
 CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
 {
     const CShownDialog wait = ShowWait(u"Joining server...");
-    const auto isCancelled = [&] { return wait.IsCancelled(); };
+    const auto isCancelled = [&] { return wait.IsWaitCancelled(); };
     session.IsInNetworkGame = session.FileTransfer->WaitForDownload = true;
     EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     session.Visit = std::make_unique<CGameVisit>(session, *choice.Server);
@@ -175,7 +175,7 @@ CMwRoutine FetchBlackList(CGameNetwork& session)
     } download{ session.MasterServer.Get(), {} };
     Log("Getting remote blacklist...");
     const CShownDialog wait = ShowWait(u"Get remote blacklist...");
-    const auto isCancelled = [&] { return wait.IsCancelled(); };
+    const auto isCancelled = [&] { return wait.IsWaitCancelled(); };
     const bool isStarted =
         download.MasterServer && download.MasterServer->StartGet(&download.Running, session.Settings.BlackListUrl, {});
     const u32 start = Now();
@@ -207,7 +207,7 @@ CMwRoutineOf<bool> StartRound(CGameNetwork& session)
     };
     if (!co_await WaitForServer(session, isReady)) co_return false;
     session.Client->TimeSync.Threshold = g_GameNetTuning.ClockThreshold;
-    session.Client->TimeSync.Smoothing = g_GameNetTuning.ClockSmoothing;
+    session.Client->TimeSync.UnusedSmoothing = g_GameNetTuning.UnusedClockSmoothing;
     session.Client->TimeSync.Lookahead = g_GameNetTuning.ClockCatchUpTime;
     co_return true;
 }
@@ -262,7 +262,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
     std::optional<CShownDialog> udpMessage;
     CHmsViewport* const viewport = session.App ? session.App->Viewport.Get() : nullptr;
     if (!session.IsHosting) session.Browser->CancelServerQueries();
-    session.HasGameBegun = true;
+    session.HasGameSetUpBegun = true;
     const CGameNetwork::SSetUp setUp = co_await session.MainLoop_SetUp();
     if (setUp.HasFailed || !IsInGame(session)) co_return;
     if (!session.IsHosting) {
@@ -302,7 +302,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
 // Plays one game after the other, with the menus in between.
 CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENext>& roundEnd)
 {
-    if (session.MasterServer) session.MasterServer->RequestLiveUpdate({ .IsForced = true });
+    if (session.MasterServer) session.MasterServer->RequestLiveUpdate({ .EvenIfSignedOut = true });
     for (;;) {
         ReturnToMenus(session);
         co_await NextFrame();
@@ -341,7 +341,7 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
     }
     session.Browser->CancelServerQueries();
     session.ServerInfo->ClearServerHostName();
-    if (session.MasterServer) session.MasterServer->RequestLiveUpdate({ .IsForced = true });
+    if (session.MasterServer) session.MasterServer->RequestLiveUpdate({ .EvenIfSignedOut = true });
 }
 
 } // namespace

@@ -107,8 +107,8 @@ MW_CLASS_TABLE(CGameNetwork) = {
 };
 
 // The session, as the client of the master server knows it.
-struct SGameMasterServerSide final : CGameMasterServerSession {
-    explicit SGameMasterServerSide(CGameNetwork& session) : Session(session) {}
+struct SGameSessionForMasterServer final : CGameMasterServerSession {
+    explicit SGameSessionForMasterServer(CGameNetwork& session) : Session(session) {}
 
     std::vector<CFastString> GetPlayerLogins() const override
     {
@@ -136,7 +136,7 @@ CGameNetwork::CGameNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
       Commands(new CMwCmdContainer), Members(new SGameNetMembers), Lists(new SGameServerLists),
       Browser(new CGameServerBrowser(*this)), PlayersUI(new CGamePlayersUI(*this)),
       UIConfigMgr(new CGamePlaygroundUIConfigMgr(PlayersUI.get())), Tunnel(new CGameTunnel(*this)),
-      Bills(new CGameBills(*this)), m_MasterServerSide(new SGameMasterServerSide(*this))
+      Bills(new CGameBills(*this)), m_SessionForMasterServer(new SGameSessionForMasterServer(*this))
 {
     constexpr u16 kServerPort = 2350;
     Config.TcpPort = Config.UdpPort = kServerPort;
@@ -144,7 +144,7 @@ CGameNetwork::CGameNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
     Commands->AddFastCall(MwBind<&CGameNetwork::HandlePendingPlayers>(*this), kMomentInputRouting);
     Commands->AddFastCall(MwBind<&CGameNetwork::Tick>(*this), kMomentSession);
     FileTransfer = new CGameNetFileTransfer(*this);
-    if (MasterServer) MasterServer->OnlineSession = m_MasterServerSide.get();
+    if (MasterServer) MasterServer->GameSession = m_SessionForMasterServer.get();
     InstallGameHandshake();
     RegisterToolMethods(*this);
 }
@@ -190,10 +190,10 @@ void CGameNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
         PackManager->RescanCache();
         FileTransfer->AttachPackManager(*PackManager, cacheFolder, kFirstBandwidth);
     }
-    m_PlayerInfosTime = m_ServerInfoTime = 0;
+    m_PlayerInfosCheckTime = m_ServerInfoTime = 0;
     Lists->Black.LoadDefault();
     Lists->Guests.LoadDefault();
-    m_HasLoadedServerLists = true;
+    m_HasLoadedBlackAndGuestLists = true;
 }
 
 void CGameNetwork::ShutdownNetwork()
@@ -205,8 +205,8 @@ void CGameNetwork::ShutdownNetwork()
         EnableNetwork(*this, false);
     }
     Visit = nullptr;
-    ForgetPlayers(*this);
-    if (std::exchange(m_HasLoadedServerLists, false)) {
+    ClearPlayerLists(*this);
+    if (std::exchange(m_HasLoadedBlackAndGuestLists, false)) {
         Lists->Black.SaveDefault();
         Lists->Guests.SaveDefault();
     }
@@ -217,7 +217,7 @@ void CGameNetwork::ShutdownNetwork()
     Bills->Clear();
     FileTransfer = nullptr;
     if (MasterServer) {
-        MasterServer->OnlineSession = nullptr;
+        MasterServer->GameSession = nullptr;
         MasterServer->Shutdown();
         MasterServer = nullptr;
     }
@@ -231,16 +231,16 @@ void CGameNetwork::ApplyNetworkTuning(const SGameNetTuning& tuning)
     g_GameNetTuning = tuning;
     g_NetSettings = tuning.Network;
     g_NetTransferParams = tuning.Transfers;
-    CNetHttpClient::s_Timeout = tuning.WebTimeout;
+    CNetHttpClient::s_Timeout = tuning.WebStallTime;
     // MinClientBuild and MinServerBuild stay as the first call that names them has set them.
     if (!former.MinClientBuild.empty()) g_GameNetTuning.MinClientBuild = former.MinClientBuild;
     if (!former.MinServerBuild.empty()) g_GameNetTuning.MinServerBuild = former.MinServerBuild;
 }
 
-bool CGameNetwork::IsServerInfoReady(const CGameNetServerInfo& server) const
+bool CGameNetwork::IsServerInfoReady(const CGameNetServerInfo& serverToList) const
 {
     // IsServer is false if the record is that of a player, not of a server.
-    return server.QuickInfoReceived && server.IsKindValid() && server.IsServer();
+    return serverToList.QuickInfoReceived && serverToList.IsKindValid() && serverToList.IsServer();
 }
 
 void CGameNetwork::OnConnectFailed(const CFastString& reason)
@@ -278,9 +278,9 @@ void CGameNetwork::SetServerInfo(CGameNetServerInfo* server)
 
 const CFastBuffer<CMwNodRef<CSystemPackDesc>>& CGameNetwork::GetPackDescs() const
 {
-    m_PackDescs.clear();
-    if (PackManager) m_PackDescs.assign(PackManager->PackDescs.begin(), PackManager->PackDescs.end());
-    return m_PackDescs;
+    m_AllPackDescs.clear();
+    if (PackManager) m_AllPackDescs.assign(PackManager->PackDescs.begin(), PackManager->PackDescs.end());
+    return m_AllPackDescs;
 }
 
 bool CGameNetwork::IsMultiInternet() const { return MasterServer && MasterServer->IsConnected; }
@@ -310,7 +310,7 @@ float CGameNetwork::GetPacketLossRate() const
     float sum = 0;
     u32 count = 0;
     for (size_t i = 0; i < PacketLoss.Times.size(); ++i) {
-        if (PacketLoss.Times[i] == SPacketLoss::kNoTime) continue;
+        if (PacketLoss.Times[i] == SMeasuredPacketLoss::kNoTime) continue;
         sum += PacketLoss.Percent[i];
         ++count;
     }

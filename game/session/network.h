@@ -39,7 +39,7 @@ class CSystemFids;
 class CSystemFile;
 class CSystemPackDesc;
 class CSystemPackManager;
-struct SGameMasterServerSide;
+struct SGameSessionForMasterServer;
 struct SGameNetMembers;
 struct SGameNetTuning;
 struct SGamePlayerOnlineInfos;
@@ -127,13 +127,13 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlayerBanned(CGameNetPlayerInfo&) {}
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos&) {}
     virtual void UpdatePlayingPlayers(CGameNetPlayerInfo& player);
-    virtual void OnParticipantAdded(CGameNetPlayerInfo&) {
-    } // the player now takes part in the game; may be called again
+    // the player now takes part in the game; may be called again
+    virtual void OnParticipantAdded(CGameNetPlayerInfo&) {}
     virtual void OnParticipantRemoved(CGameNetPlayerInfo&) {}
 
     // Servers
     virtual void OnServerInfoUpdated(CGameNetServerInfo&, bool /*isNew*/) {}
-    virtual bool IsServerInfoReady(const CGameNetServerInfo& server) const; // whether lists can show the server
+    virtual bool IsServerInfoReady(const CGameNetServerInfo& serverToList) const; // whether lists can show the server
     virtual void OnJoinedServer(CGameNetServerInfo&) {}
     virtual void OnConnectFailed(const CFastString& reason);
     virtual void OnDisconnected(const CFastString& reason);
@@ -156,7 +156,7 @@ class CGameNetwork : public CMwNod {
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
     // Runs a command of the game's own, after a vote or because the host wants it. Returns false if `name` is no such
     // command, or if there is no such map.
-    virtual bool RunVotedCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)
+    virtual bool RunVotableCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)
     {
         return false;
     }
@@ -184,12 +184,12 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CGameNetFileTransfer> FileTransfer;
     CMwNodLink<CSystemPackManager> PackManager;
     CMwNodRef<CNetUPnP> UPnP;
-    struct SForcedPublicAddress { // the public address of this machine, if the settings name one: a number or a host
-                                  // name
+    // the public address of this machine, if the settings name one: a number or a host name
+    struct SForcedPublicAddress {
         CNetAddressLookup Lookup;
         SSockAddr Address; // what a lookup has last found
     } ForcedPublicAddress;
-    u32 LastAddressCheck = 0; // in ms: when KeepReachable last looked whether this machine has another address
+    u32 LastLocalAddressCheck = 0;             // in ms
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
 
     // Players and servers
@@ -222,17 +222,17 @@ class CGameNetwork : public CMwNod {
     } Chat;
 
     // The present state
-    bool IsServer = false;        // hosts a game, or relays one
-    bool IsHosting = false;       // hosts a networked game, and does not relay one
-    bool IsRelay = false;         // relays a game, or is going to
-    bool IsInNetworkGame = false; // hosts a networked game, is in one, or is joining one
-    bool HasGameBegun = false;    // from the set-up of a game until the player is back in the menus
+    bool IsServer = false;          // hosts a game, or relays one
+    bool IsHosting = false;         // hosts a networked game, and does not relay one
+    bool IsRelay = false;           // relays a game, or is going to
+    bool IsInNetworkGame = false;   // hosts a networked game, is in one, or is joining one
+    bool HasGameSetUpBegun = false; // from the set-up of a game until the player is back in the menus
     bool IsRoundRunning = false;
-    bool IsParticipatingGuest = false;  // another server has let the player take part, even if only to watch
-    bool IsConnectionGone = false;      // the player could not join, or the connection has ended
-    bool IsApplicationQuitting = false; // the application is ending, so the menus do not come back
-    bool IsGameChosenByTool =
-        false;                // a tool has started or joined this game, so there may be no player at this machine
+    bool IsPlayingOrWatchingGuest = false; // another server has let the player take part
+    bool IsConnectionGone = false;         // the player could not join, or the connection has ended
+    bool IsApplicationQuitting = false;    // the application is ending, so the menus do not come back
+    // a tool has started or joined this game, so there may be no player at this machine
+    bool IsGameChosenByTool = false;
     CFastStringInt ErrorText; // shown when the player is back in the menus
 
     struct SStatistics {
@@ -243,12 +243,12 @@ class CGameNetwork : public CMwNod {
 
     // How many of the server's messages were lost: the latest measurements, in percent, and the number of all lost
     // ones.
-    struct SPacketLoss {
+    struct SMeasuredPacketLoss {
         static constexpr u32 kNoTime = 0xFFFFFFFF;
         std::array<float, 10> Percent = {};
         std::array<u32, 10> Times;
         u32 NextIndex = 0, Lost = 0;
-        SPacketLoss() { Times.fill(kNoTime); }
+        SMeasuredPacketLoss() { Times.fill(kNoTime); }
     } PacketLoss;
 
 private:
@@ -284,11 +284,11 @@ private:
     void HandlePendingPlayers();
     void UpdatePacketLoss(u32 now);
 
-    mutable CFastBuffer<CMwNodRef<CSystemPackDesc>> m_PackDescs; // the list that GetPackDescs returned last
-    u32 RecvNetRate = 0, SendNetRate = 0;                        // always 0, but tools can still read them
-    bool m_HasLoadedServerLists = false;
+    mutable CFastBuffer<CMwNodRef<CSystemPackDesc>> m_AllPackDescs; // the list that GetPackDescs returned last
+    u32 RecvNetRate = 0, SendNetRate = 0;                           // always 0, but tools can still read them
+    bool m_HasLoadedBlackAndGuestLists = false;
     // in ms: when Tick last looked for changed players, and when it last sent the server's record
-    u32 m_PlayerInfosTime = 0, m_ServerInfoTime = 0;
+    u32 m_PlayerInfosCheckTime = 0, m_ServerInfoTime = 0;
     CMwNodRef<CMwCmdFiber> m_Search;
-    const std::unique_ptr<SGameMasterServerSide> m_MasterServerSide;
+    const std::unique_ptr<SGameSessionForMasterServer> m_SessionForMasterServer;
 };

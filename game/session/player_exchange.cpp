@@ -94,7 +94,7 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     if (isNew) {
         if (level != kPlayerAll) return;
         if (!session.Server->KnownLogins.CanUseLogin(client, ReadAhead(session, archive)->TransferKey))
-            return void(SendAdminMessage(session, kAlreadyConnected, {}, id));
+            return void(SendAdminMessage(session, kLoginIsTaken, {}, id));
         // If the player comes back before the old connection has ended, the old record goes, because each login has
         // only one.
         if (const CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, info.Login)) {

@@ -88,7 +88,7 @@ void AddNetPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& pl
     member.JoinTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
 }
 
-void ForgetPlayers(CGameNetwork& session)
+void ClearPlayerLists(CGameNetwork& session)
 {
     session.PlayerInfos.clear();
     session.PlayingPlayers.clear();

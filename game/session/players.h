@@ -41,7 +41,7 @@ void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player)
 void AddNetPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player, u8 id);
 void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // does nothing if `player` is the local one
 
-void ForgetPlayers(CGameNetwork& session); // empties `PlayerInfos`, `PlayingPlayers` and `Members`
+void ClearPlayerLists(CGameNetwork& session); // empties `PlayerInfos`, `PlayingPlayers` and `Members`
 void ProcessPendingPlayers(CGameNetwork& session);
 void OnPlayerConnectionClosed(CGameNetwork& session, u8 id); // called on a server
 

@@ -127,7 +127,7 @@ bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& conn
     LearnOwnAddress(session, connection);
     if (auto* const answer = NodAs<CNetFormConnectionAdmin>(&form))
         return answer->Type == ENetAdmin::ServerDetails &&
-               session.Browser->OnQueryAnswered(connection, answer->QueryTime, std::move(answer->ServerRecord));
+               session.Browser->HandleQueryAnswer(connection, answer->QueryTime, std::move(answer->ServerRecord));
     if (auto* const transfer = NodAs<CNetFileTransferForm>(&form))
         return session.FileTransfer->OnFormReceived(*transfer, connection), true;
     if (&connection != session.Client->GetMainConnection() || !session.Client->IsServerConnectionEstablished())
@@ -159,7 +159,7 @@ void TakeServerInfo(CGameNetwork& session, CClassicArchive& archive)
 {
     u8 number = 0;
     DoFields(archive, number);
-    const auto level = EServerInfoUpdate(ConvertInfoLevel(number));
+    const auto level = EServerInfoUpdate(ConvertServerInfoLevel(number));
     if (!session.IsRelay) return session.ServerInfo->ArchiveState(archive, level);
     session.ReadServerInfoKeepingLocal(archive, level);
     session.ServerInfo->RefreshKind();
@@ -227,7 +227,7 @@ void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetSer
         if (isFromServer) TakeMessage(session, archive);
         break;
     case CGameNetFormAdmin::Play:
-        if (isFromServer) session.IsParticipatingGuest = true;
+        if (isFromServer) session.IsPlayingOrWatchingGuest = true;
         break;
     case CGameNetFormAdmin::Chat:
         ReceiveChat(session, archive, client);

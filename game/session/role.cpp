@@ -142,7 +142,7 @@ static u8 GetLastPlayerId(const CGameNetwork& session)
     return u8(std::clamp<u32>(players + spectators, 20, g_PlayerIds.kLastOffered));
 }
 
-void EnsurePlayerIdRange(const CGameNetwork& session)
+void EnsureEnoughPlayerIds(const CGameNetwork& session)
 {
     const u8 last = GetLastPlayerId(session);
     if (last >= g_PlayerIds.GetRangeSize()) g_PlayerIds.SetRange(0, last);
@@ -164,7 +164,7 @@ void SetIsServer(CGameNetwork& session, bool on)
     session.ServerInfo->UpdateServerMode(on);
     if (on) {
         g_PlayerIds.ClearRange();
-        EnsurePlayerIdRange(session);
+        EnsureEnoughPlayerIds(session);
         local.SetPlayerId(g_PlayerIds.TakeId(0));
         PublishServerAddress(session);
     } else {
@@ -178,7 +178,7 @@ void SetIsServer(CGameNetwork& session, bool on)
     LogServerLine(session, {}, on ? "========== Server started. ==========" : "========== Server stopped. ==========");
     ApplyNetRates(session);
     if (IsConnectedToMasterServer(session))
-        session.MasterServer->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
+        session.MasterServer->RequestLiveUpdate({ .EvenIfSignedOut = true, .IsImmediate = true });
 }
 
 void SetHosting(CGameNetwork& session, bool on)
@@ -210,7 +210,8 @@ void CGameNetwork::StartRelay()
     constexpr u32 kUsualDelay = 250;
     Server->NetTimeOffset = Settings.AreApplied ? kUsualDelay : g_GameNetTuning.RelayDelay;
     LogServerLine(*this, {}, "========== Relay started. ==========");
-    if (IsConnectedToMasterServer(*this)) MasterServer->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
+    if (IsConnectedToMasterServer(*this))
+        MasterServer->RequestLiveUpdate({ .EvenIfSignedOut = true, .IsImmediate = true });
 }
 
 void ResetLocalPlayer(CGameNetwork& session)
@@ -233,13 +234,14 @@ void LeaveServer(CGameNetwork& session)
     server.UpdateServerMode(false);
     server.AdvertisingSuffix.clear();
     session.OnDisconnected({});
-    if (wasListed && IsConnectedToMasterServer(session)) session.MasterServer->RequestLiveUpdate({ .IsForced = true });
+    if (wasListed && IsConnectedToMasterServer(session))
+        session.MasterServer->RequestLiveUpdate({ .EvenIfSignedOut = true });
 }
 
 void CGameNetwork::OnDisconnected(const CFastString& reason)
 {
     ServerInfo->State = ServerInfo->ChallengeSequenceNumber = 0;
-    IsParticipatingGuest = false;
+    IsPlayingOrWatchingGuest = false;
     UIConfigMgr->SetMode(false);
     PlayersUI->Variables.Reset();
     PlayersUI->Pages.Hide();
@@ -354,8 +356,8 @@ void KeepReachable(CGameNetwork& session)
     if (!session.Client) return;
     const bool hasAddress = session.Config.BindAddress.Ip != 0 || !SockAddrIsLoopback(session.Server->Info->LocalTcp);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    if (now - session.LastAddressCheck >= (hasAddress ? kRenewal : kRetry)) {
-        session.LastAddressCheck = now;
+    if (now - session.LastLocalAddressCheck >= (hasAddress ? kRenewal : kRetry)) {
+        session.LastLocalAddressCheck = now;
         // if the address has changed, the router gets new entries instead of renewing the old ones
         const bool isRenewal = !TakeNewAddress(session);
         if (session.IsServer) MapPorts(session, true, isRenewal);
@@ -364,18 +366,18 @@ void KeepReachable(CGameNetwork& session)
     if (session.LocalPlayer->Address == FindPublicAddress(session)) return;
     Publish(session);
     if (session.IsServer && IsConnectedToMasterServer(session))
-        session.MasterServer->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
+        session.MasterServer->RequestLiveUpdate({ .EvenIfSignedOut = true, .IsImmediate = true });
 }
 
 // The state of the game
 
-void SetGameState(CGameNetwork& session, u32 state, bool isRoundRunning)
+void SetGameState(CGameNetwork& session, u32 localPlayerState, bool isRoundRunning)
 {
-    session.LocalPlayer->State = state;
+    session.LocalPlayer->State = localPlayerState;
     session.LocalPlayer->StateTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     session.LocalPlayer->MarkChanged();
     if (session.IsHosting) {
-        session.ServerInfo->State = state;
+        session.ServerInfo->State = localPlayerState;
         session.IsRoundRunning = isRoundRunning;
         session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
         SendServerInfo(session);
@@ -409,7 +411,7 @@ bool IsInGame(const CGameNetwork& session)
 
 bool IsPlaying(const CGameNetwork& session)
 {
-    return IsInGame(session) && (session.IsHosting || session.IsParticipatingGuest);
+    return IsInGame(session) && (session.IsHosting || session.IsPlayingOrWatchingGuest);
 }
 
 bool IsLanMode(const CGameNetwork& session)

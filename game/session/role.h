@@ -16,7 +16,7 @@ bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual)
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
 void LeaveHosting(CGameNetwork& session);
-void EnsurePlayerIdRange(const CGameNetwork& session); // provides enough player ids for the server's present places
+void EnsureEnoughPlayerIds(const CGameNetwork& session); // for the server's present places
 void LeaveServer(CGameNetwork& session);
 void ResetLocalPlayer(CGameNetwork& session); // drops what belongs to the last game from the player's record
 void ApplyNetRates(CGameNetwork& session);
@@ -26,14 +26,14 @@ void PublishServerAddress(CGameNetwork& session);
 void KeepReachable(CGameNetwork& session);
 
 // Sets the state of the local player. On a host, this is also the state of the game. Tells the other machines.
-void SetGameState(CGameNetwork& session, u32 state, bool isRoundRunning);
+void SetGameState(CGameNetwork& session, u32 localPlayerState, bool isRoundRunning);
 bool IsServerStateIn(const CGameNetwork& session, u32 mask);
 bool IsSyncState(u32 state); // whether this state counts as being on a map or in a game
 bool IsInRoundOfServer(const CGameNetwork& session);
 
 bool IsInGame(const CGameNetwork& session); // this machine hosts a networked game, or is connected to one
-bool IsPlaying(
-    const CGameNetwork& session); // this machine hosts a game, or is in one where `IsParticipatingGuest` is true
+// this machine hosts a game, or is in one where `IsPlayingOrWatchingGuest` is true
+bool IsPlaying(const CGameNetwork& session);
 // Returns the id of the title that is running, or an empty text. Before the player can join a server with another
 // title, the application has to change to that title.
 CFastString GetCurrentTitleId();

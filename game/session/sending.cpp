@@ -89,7 +89,8 @@ bool SendAdminFormTo(CGameNetwork& session, CGameNetFormAdmin& form, u8 playerId
     return client && session.Server->SendForm(*client, form);
 }
 
-bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFastStringInt& detail, u8 playerId)
+bool SendAdminMessage(CGameNetwork& session, const CFastString& dismissalReason, const CFastStringInt& detail,
+                      u8 playerId)
 {
     const SNetServerConnectionRef client = session.Server ? session.Server->FindPlayer(playerId) : nullptr;
     if (!client) return false;
@@ -97,9 +98,9 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
     // The receiver refuses texts of more than 1024 bytes. A text that is not plain ASCII begins with a mark of 3 bytes.
     constexpr size_t kLongestText = 1021;
     const CFastString told = ToUtf8(detail);
-    form.Payload.Write(text, FromUtf8(told.substr(0, GetFittingUtf8Size(told, kLongestText))));
+    form.Payload.Write(dismissalReason, FromUtf8(told.substr(0, GetFittingUtf8Size(told, kLongestText))));
     session.Server->SendForm(*client, form);
-    session.Server->Dismiss(*client, text);
+    session.Server->Dismiss(*client, dismissalReason);
     return true;
 }
 
@@ -207,7 +208,7 @@ void SendServerInfo(CGameNetwork& session, SNetServerConnection* client)
     const auto makeForm = [&](EServerInfoUpdate level) {
         const CMwNodRef<CGameNetFormAdmin> form(new CGameNetFormAdmin(CGameNetFormAdmin::ServerInfo));
         CClassicArchive archive(form->Payload, CClassicArchive::Writes);
-        DoFields(archive, ConvertInfoLevel(u8(level)));
+        DoFields(archive, ConvertServerInfoLevel(u8(level)));
         server.ArchiveState(archive, level);
         return form;
     };

@@ -21,7 +21,8 @@ bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form); // sends it i
 bool SendAdminForm(CGameNetwork& session, CGameNetFormAdmin& form); // to the server
 bool SendAdminFormTo(CGameNetwork& session, CGameNetFormAdmin& form, u8 playerId);
 // Tells a player the reason, then ends the connection. Returns false if the player is not connected here.
-bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFastStringInt& detail, u8 playerId);
+bool SendAdminMessage(CGameNetwork& session, const CFastString& dismissalReason, const CFastStringInt& detail,
+                      u8 playerId);
 
 // Records of players and of the server
 void SendLocalPlayerInfo(CGameNetwork& session, u32 level);
@@ -30,4 +31,4 @@ void SendChangedPlayerInfos(CGameNetwork& session); // called on a server: tells
 // `client`: gets the whole record; all others only get what has changed in it
 void SendServerInfo(CGameNetwork& session, SNetServerConnection* client = nullptr);
 // Converts an EServerInfoUpdate to the number that stands for it in messages, and back.
-constexpr u8 ConvertInfoLevel(u8 level) { return level == 2 || level == 3 ? u8(5 - level) : level; }
+constexpr u8 ConvertServerInfoLevel(u8 level) { return level == 2 || level == 3 ? u8(5 - level) : level; }

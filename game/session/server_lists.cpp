@@ -172,10 +172,10 @@ bool SGameServerLists::IsLoginBanned(const CFastString& login) const
     return std::ranges::any_of(Banned, IsOf(login));
 }
 
-bool SGameServerLists::IsAddressBanned(const SSockAddr& address, const CFastString& computerName) const
+bool SGameServerLists::IsAddressBanned(const SSockAddr& computerAddress, const CFastString& computerName) const
 {
     return std::ranges::any_of(Banned, [&](const SBan& ban) {
-        return ban.Address.Ip == address.Ip && EqualsNoCase(ban.ComputerName, computerName);
+        return ban.Address.Ip == computerAddress.Ip && EqualsNoCase(ban.ComputerName, computerName);
     });
 }
 

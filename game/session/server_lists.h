@@ -69,6 +69,6 @@ struct SGameServerLists {
     };
     std::vector<SBan> Banned;
     bool IsLoginBanned(const CFastString& login) const;
-    bool IsAddressBanned(const SSockAddr& address, const CFastString& computerName) const;
+    bool IsAddressBanned(const SSockAddr& computerAddress, const CFastString& computerName) const;
     bool RemoveBan(const CFastString& login);
 };

@@ -41,7 +41,7 @@ protected:
             const CMwNodRef<CNetServerInfo> server(new CNetServerInfo);
             const SSockAddr& address = Host->Server->Info->LocalTcp;
             server->SetAddresses(address.Ip, address.Port, address.Port);
-            const bool isMain = request && request->Kind != CNetRequestData::kIdentity;
+            const bool isMain = request && request->Kind != CNetRequestData::kGameIdentity;
             return CMwNodRef(&client->Client->Connect(*server, std::move(request), { .IsMain = isMain }));
         });
     }
@@ -357,7 +357,7 @@ TEST_F(GameSession, OneAddressCannotTakeAllConnections)
     stranger->Config.BindAddress = neighbour->Config.BindAddress = SockAddrFromOctets(127, 0, 0, 3);
     const auto transfer = [&](CMachine& client) {
         auto request = std::make_shared<CNetRequestData>();
-        request->Kind = CNetRequestData::kIdentity;
+        request->Kind = CNetRequestData::kGameIdentity;
         const CMwNodRef<CNetConnection> connection = Connect(client, std::move(request));
         Run(5);
         return connection;

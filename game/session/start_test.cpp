@@ -47,10 +47,10 @@ TEST(NetworkStart, DeletesOldDownloadsButNoUserFiles)
         ASSERT_TRUE(app->Network);
         EXPECT_FALSE(code->Exists());
         EXPECT_TRUE(fresh->Exists()) << "for another program";
-        EXPECT_EQ(app->NetworkServices, static_cast<CGameCtnNetwork*>(app->Network.Get()));
+        EXPECT_EQ(app->NetworkGameServices, static_cast<CGameCtnNetwork*>(app->Network.Get()));
         EXPECT_EQ(app->Game.LocalPlayer.Nod(), app->Network->LocalPlayer.Nod());
         EndNetwork(*app);
-        EXPECT_FALSE(app->NetworkServices);
+        EXPECT_FALSE(app->NetworkGameServices);
         for (const char* name : { "notes", "x.tmp", "Media/long.txt" })
             EXPECT_EQ(files.Disk.Read(CFastString("user/") + name), "mine");
     }

@@ -32,8 +32,8 @@ void CGameNetwork::Tick()
         m_ServerInfoTime = now;
         SendServerInfo(*this);
     }
-    if (HasPassed(m_PlayerInfosTime, kPlayerInfosInterval, now)) {
-        m_PlayerInfosTime = now;
+    if (HasPassed(m_PlayerInfosCheckTime, kPlayerInfosInterval, now)) {
+        m_PlayerInfosCheckTime = now;
         const bool isLocalChanged = LocalPlayer->Changed;
         const u32 level = LocalPlayer->NetLevel;
         if (IsServer) SendChangedPlayerInfos(*this);
@@ -58,7 +58,7 @@ void CGameNetwork::UpdatePacketLoss(u32 now)
 {
     constexpr u32 kInterval = 100;
     const u32 size = u32(PacketLoss.Times.size()), latest = PacketLoss.Times[(PacketLoss.NextIndex + size - 1) % size];
-    if (latest != SPacketLoss::kNoTime && now - latest < kInterval) return;
+    if (latest != SMeasuredPacketLoss::kNoTime && now - latest < kInterval) return;
     float ratio = 0;
     if (CNetConnection* const server = Client->GetMainConnection()) {
         ratio = server->GetLossRatio();

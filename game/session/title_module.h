@@ -8,7 +8,7 @@ public:
     virtual CMwRoutineOf<bool> SetUp() = 0; // returns true if the game is cancelled
     virtual CMwRoutineOf<CGameNetwork::ENext> PlayRound() = 0;
     virtual CMwRoutine Clean() = 0;
-    virtual bool OnGameForm(CGameNetForm& form) = 0; // returns true if nobody else is to get the message
+    virtual bool OnGameFormReceived(CGameNetForm& form) = 0; // returns true if nobody else is to get the message
     virtual void OnParticipantAdded(CGameNetPlayerInfo& player) = 0;
     virtual void OnParticipantRemoved(CGameNetPlayerInfo& player) = 0;
 

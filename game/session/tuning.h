@@ -5,7 +5,7 @@
 
 // Values for networked games. CGameNetwork::ApplyNetworkTuning can replace them, but no code here calls it.
 struct SGameNetTuning {
-    float ClockThreshold = 2500, ClockSmoothing = 0.8f;
+    float ClockThreshold = 2500, UnusedClockSmoothing = 0.8f;
     u32 ClockCatchUpTime = 4000;
     u32 RelayDelay = 1000; // in ms: so much later players of a relay see the game; not used if `Settings.AreApplied`
     u32 PlayerInfosPerForm = 10;
@@ -21,7 +21,7 @@ struct SGameNetTuning {
     // Settings for everything that the program does on the network.
     SNetSettings Network;
     SNetFileTransferParams Transfers;
-    u32 WebTimeout = 30000; // in ms: an answer from the web fails if no new data come for so long
+    u32 WebStallTime = 30000; // in ms: an answer from the web fails if no new data come for so long
     // players wait in line while the master server is busy: those who sign in, and those who make an account
     bool HasSignInQueue = true, HasRegistrationQueue = true;
     bool SkipsQueueOncePassed = true; // players who have waited once need not wait again to sign in

@@ -43,9 +43,9 @@ CGameVisit::~CGameVisit()
 
 void CGameVisit::OnSentAway(const CFastString& reason)
 {
-    m_IsLoginTaken = reason == kAlreadyConnected;
+    m_IsLoginTaken = reason == kLoginIsTaken;
     if (const CNetConnection* const server = m_Session.Client ? m_Session.Client->GetMainConnection() : nullptr)
-        server->Tcp.GetHostSocket().GetLocalAddress(&m_LocalAddress);
+        server->Tcp.GetHostSocket().GetLocalAddress(&m_LocalAddressOnConnection);
 }
 
 bool CGameVisit::TakeSubstituteLogin()
@@ -61,8 +61,8 @@ bool CGameVisit::TakeSubstituteLogin()
     // The other login is computed from the player's own one and the address of this machine, so that servers know a
     // player who comes back. Behind a router, a server may see another address than last time, and refuse this login.
     // Then the next one is random.
-    SSha256 suffix =
-        HmacSha256(account.Logins->LoginSuffixKey, m_OwnLogin + '\n' + SockAddrToString(m_LocalAddress, false));
+    SSha256 suffix = HmacSha256(account.Logins->LoginSuffixKey,
+                                m_OwnLogin + '\n' + SockAddrToString(m_LocalAddressOnConnection, false));
     if (++m_SubstituteLoginCount > 1) RandomBytes(suffix);
     player.SetLogin(
         MakeSubstituteLogin(m_OwnLogin, BytesToHex({ reinterpret_cast<const char*>(suffix.data()), kSuffixSize })));
@@ -75,5 +75,5 @@ void CGameVisit::TellWherePlayerIs()
 {
     if (!IsPlayingOnInternet(m_Session)) return;
     m_Session.ServerInfo->SetServerHostName(ServerLogin);
-    m_Session.MasterServer->RequestLiveUpdate({ .IsForced = true });
+    m_Session.MasterServer->RequestLiveUpdate({ .EvenIfSignedOut = true });
 }

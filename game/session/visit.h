@@ -29,7 +29,7 @@ private:
     CGameNetwork& m_Session;
     std::vector<u8> m_OwnServerState; // as it was before the visit, because the other server overwrites it
     CFastString m_OwnLogin, m_LoginThere;
-    SSockAddr m_LocalAddress; // on the connection to the server
+    SSockAddr m_LocalAddressOnConnection; // the connection to the server
     bool m_IsLoginTaken = false;
     u32 m_SubstituteLoginCount = 0;
 };

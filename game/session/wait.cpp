@@ -24,7 +24,7 @@ CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> is
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
                                                                     .Abort = Translated(u"Cancel") }));
-        co_await WaitUntil([&] { return isOver() || shown.IsCancelled(); });
+        co_await WaitUntil([&] { return isOver() || shown.IsWaitCancelled(); });
     }
     co_return IsInGame(session) && isDone();
 }

@@ -14,7 +14,7 @@ static CSystemFids& GetUserRoot()
     return *UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
 }
 
-bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* baseFolder)
+bool CPackContents::AddIfAllowed(CSystemFid* file, bool isSeenWithoutPack, bool isVisible, CSystemFids* baseFolder)
 {
     CFastStringInt path;
     if (!file || !file->GetRelativePath(GetUserRoot(), &path)) return false;
@@ -27,7 +27,7 @@ bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystem
     const bool isBelow = baseFolder && master.Folder && baseFolder->IsAncestorOrSelfOf(*master.Folder);
     if (isNew) m_Entries.push_back({ &master, isBelow ? baseFolder : &GetUserRoot() });
     SEntry& entry = m_Entries[place->second];
-    entry.IsPublic |= isPublic;
+    entry.IsSeenWithoutPack |= isSeenWithoutPack;
     entry.IsVisible |= isVisible;
     return true;
 }
@@ -66,11 +66,11 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
 {
     CPackContents* const contents = &into->OfTitle;
     CSystemFids* const own = descriptor.Folder;
-    const auto add = [&](CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* elsewhere) {
+    const auto add = [&](CSystemFid* file, bool isSeenWithoutPack, bool isVisible, CSystemFids* elsewhere) {
         const bool isOwn = file && file->Folder && own->IsAncestorOrSelfOf(*file->Folder);
-        contents->Add(file, isPublic, isVisible, isOwn ? own : elsewhere);
+        contents->AddIfAllowed(file, isSeenWithoutPack, isVisible, isOwn ? own : elsewhere);
     };
-    // The descriptor, the pictures on the box and the logos are marked as public.
+    // Others see the descriptor, the pictures on the box and the logos before they have the pack.
     CSystemFids* const images = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kImagesFolder);
     add(&descriptor, true, true, own);
     if (title.SkinnedBoxCase)
@@ -88,8 +88,8 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
     if (const auto& campaign = title.GeneratedCampaign)
         for (u32 i = 0; i < campaign->GetMapCount(); ++i)
             if (const CGameCtnChallengeInfo* const map = campaign->GetMapByGlobalIndex(i))
-                // no `folder`: it would shorten the map's path, by which the campaign finds the map
-                contents->Add(map->GetFid(), false, false);
+                // no `baseFolder`: it would shorten the map's path, by which the campaign finds the map
+                contents->AddIfAllowed(map->GetFid(), false, false);
     for (const auto& music : title.MusicFids) add(music.Fid.Get(), false, true, nullptr);
 }
 
@@ -98,14 +98,14 @@ static void AddListedFiles(const STitlePackItems& items, STitleContents* content
     for (const STitlePackItem& item : items.Files) {
         CSystemFid* const file = GetUserRoot().GetFidByPath(item.Path);
         if (!file || !file->Exists()) contents->Missing.push_back(item.Path);
-        contents->Extra.Add(file, item.IsPublic, !item.IsInternal);
+        contents->Extra.AddIfAllowed(file, item.IsSeenWithoutPack, !item.IsInternal);
     }
     for (const STitlePackItem& item : items.Folders) {
         CSystemFids* const folder = item.Path.empty() ? nullptr : GetUserRoot().GetFolderByPath(item.Path);
         if (!folder || folder == &GetUserRoot()) continue;
         folder->Browse(true);
         for (CSystemFid* const file : folder->CollectFids())
-            contents->OfTitle.Add(file, item.IsPublic, !item.IsInternal, folder);
+            contents->OfTitle.AddIfAllowed(file, item.IsSeenWithoutPack, !item.IsInternal, folder);
     }
 }
 

@@ -12,22 +12,22 @@ public:
         // the file's path in the pack counts from this folder, except in a pack of a single skin or media file
         CMwNodRef<CSystemFids> BaseFolder;
         // the author lets others see the file before they have the pack; only the title's descriptor notes this
-        bool IsPublic = false;
+        bool IsSeenWithoutPack = false;
         bool IsVisible = false; // lists of files show the file
 
         bool operator==(const SEntry&) const = default;
     };
 
-    // Adds a file of the user. A new entry gets `baseFolder` as its Folder if the file lies in there, otherwise the
+    // Adds a file of the user. A new entry gets `baseFolder` as its BaseFolder if the file lies in there, otherwise the
     // user's folder. Returns false for files from elsewhere, for links to another place, and for what is private, even
     // if a descriptor names it: settings, profiles with their passwords, caches.
-    bool Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* baseFolder = nullptr);
+    bool AddIfAllowed(CSystemFid* file, bool isSeenWithoutPack, bool isVisible, CSystemFids* baseFolder = nullptr);
     bool Holds(const CSystemFid& file) const { return m_Places.contains(&file.GetMaster()); }
     void DropMissing(); // removes files that do not exist any more
     void Clear();
 
     const std::vector<SEntry>& Get() const { return m_Entries; }
-    // the files of the user that `Add` has refused, as paths from the user's folder
+    // the files of the user that `AddIfAllowed` has refused, as paths from the user's folder
     const std::vector<CFastStringInt>& GetRefused() const { return m_Refused; }
 
 private:

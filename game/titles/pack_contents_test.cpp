@@ -30,7 +30,8 @@ struct TitlePackContents : testing::Test, CMapFiles {
         for (const CPackContents::SEntry& entry : contents.Get()) {
             CFastStringInt name;
             EXPECT_TRUE(entry.File->GetRelativePath(*entry.BaseFolder, &name));
-            lines.push_back((entry.IsPublic ? "+" : "") + CFastString(entry.IsVisible ? "" : "-") + ToUtf8(name));
+            lines.push_back((entry.IsSeenWithoutPack ? "+" : "") + CFastString(entry.IsVisible ? "" : "-") +
+                            ToUtf8(name));
         }
         std::ranges::sort(lines);
         CFastString text;

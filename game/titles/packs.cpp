@@ -91,8 +91,8 @@ void CGamePacks::ScanAndInstall()
         if (pack->Header.TitleId.empty() || best[pack->Header.TitleId] == pack.Get()) InstallFiles(pack);
 }
 
-// Returns the installed pack that holds a file. Null for a file on the disk, and for one of the open title.
-const CPlugFilePack* CGamePacks::FindInstalledPackOf(const CSystemFid& file) const
+// Returns null for a file on the disk, and for one of the open title.
+const CPlugFilePack* CGamePacks::FindInstalledPackHolding(const CSystemFid& file) const
 {
     const CSystemFid* const container = file.HasBytesElsewhere() ? file.GetLoader()->GetFidWithBytes() : nullptr;
     const auto found = std::ranges::find(m_InstalledPacks, container, [](const FPack& pack) { return pack->Fid; });
@@ -107,7 +107,7 @@ CPlugFilePack* CGamePacks::InstallFiles(FPack pack)
     // the user has made.
     const CFastStringInt titles = u":temp:\\Titles\\" + pack->Fid->GetMaster().Folder->DirName + u'\\';
     const auto isNewer = [&](const CSystemFid& file) {
-        const CPlugFilePack* const other = FindInstalledPackOf(file);
+        const CPlugFilePack* const other = FindInstalledPackHolding(file);
         return other && other->Header.CreationDate < pack->Header.CreationDate;
     };
     const bool isInstalled = IsTitlePack(*pack) ? pack->Install(system.CreateFolderByPath(titles), true)
@@ -135,7 +135,7 @@ bool IsFromOnlineStorage(const CSystemFid& file, const CPlugFilePack& pack)
 static void DeleteFormerVersions(CGamePacks& packs, const CSystemFid& last, const CPlugFilePack::SHeader& header)
 {
     const bool isWhole = !header.TitleId.empty() && (header.Flags & CPlugFilePack::kIsTitleStub) == 0;
-    if (!isWhole || !packs.GetTitleFiles().empty()) return;
+    if (!isWhole || !packs.GetFilesInOpenTitle().empty()) return;
     for (CSystemFid* const file : ListPackFiles()) {
         const CGamePacks::FPack pack = &file->GetMaster() == &last ? nullptr : CGamePacks::Read(*file);
         if (!pack || pack->Header.TitleId != header.TitleId || pack->Header.AuthorLogin != header.AuthorLogin ||
@@ -193,7 +193,8 @@ bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const FIsOwnLogin
         const CPlugFilePack* const own = m_OpenTitlePacks.empty() ? pack.Get() : m_OpenTitlePacks.front().Get();
         const bool isAuthor = own && isOwnLogin && isOwnLogin(own->Header.AuthorLogin);
         const auto mayHide = [&](const CSystemFid& file) {
-            return file.HasBytesElsewhere() ? FindInstalledPackOf(file) != nullptr : !isAuthor && IsOpenToPacks(file);
+            return file.HasBytesElsewhere() ? FindInstalledPackHolding(file) != nullptr
+                                            : !isAuthor && IsOpenToPacks(file);
         };
         if (!pack || !InstallForUser(*pack, {}, mayHide)) {
             CloseTitle();
@@ -204,7 +205,7 @@ bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const FIsOwnLogin
     return true;
 }
 
-std::vector<CSystemFid*> CGamePacks::GetTitleFiles() const
+std::vector<CSystemFid*> CGamePacks::GetFilesInOpenTitle() const
 {
     std::vector<CSystemFid*> files;
     for (const FPack& pack : m_OpenTitlePacks) std::ranges::copy(pack->ListFids(), std::back_inserter(files));

@@ -34,12 +34,12 @@ public:
     // unless `isOwnLogin` tells that the user is the title's author, who is at work on them.
     bool OpenTitle(std::span<CSystemFid* const> files, const FIsOwnLogin& isOwnLogin = {});
     void CloseTitle() { m_OpenTitlePacks.clear(); }
-    std::vector<CSystemFid*> GetTitleFiles() const;
+    std::vector<CSystemFid*> GetFilesInOpenTitle() const;
     std::vector<CSystemFid*> GetFilesHiddenByTitle() const;
 
 private:
     CPlugFilePack* InstallFiles(FPack pack);
-    const CPlugFilePack* FindInstalledPackOf(const CSystemFid& file) const;
+    const CPlugFilePack* FindInstalledPackHolding(const CSystemFid& file) const;
 
     std::vector<FPack> m_InstalledPacks;
     std::vector<FPack> m_OpenTitlePacks;

@@ -57,7 +57,7 @@ TEST_F(Packs, OnlyTheNewestFullPackOfATitleIsInstalled)
     // The title's content is among the user's files while the title is open.
     CSystemFid* const packs[] = { &Installed.Get()[1]->Fid->GetMaster() };
     ASSERT_TRUE(Installed.OpenTitle(packs));
-    EXPECT_EQ(Installed.GetTitleFiles().size(), 1u);
+    EXPECT_EQ(Installed.GetFilesInOpenTitle().size(), 1u);
     EXPECT_TRUE(HasUserFile(u"new"));
     Installed.CloseTitle();
     EXPECT_FALSE(HasUserFile(u"new"));
@@ -133,7 +133,7 @@ TEST_F(Packs, FilesOfATitleHideThoseOfItsBaseTitle)
     CSystemFid* const packs[] = { write(u":user:\\Packs\\A.Pack.Kvz", "title"),
                                   write(u":user:\\Packs\\B.Pack.Kvz", "base") };
     ASSERT_TRUE(Installed.OpenTitle(packs));
-    EXPECT_EQ(Installed.GetTitleFiles().size(), 3u);
+    EXPECT_EQ(Installed.GetFilesInOpenTitle().size(), 3u);
     EXPECT_TRUE(HasUserFile(u"Maps\\base"));
     EXPECT_EQ(Files->GetUserFolder()->GetFidByPath(u"Maps\\common")->GetSize(), 5u);
     Installed.CloseTitle();

@@ -15,15 +15,15 @@ MW_CLASS_TABLE(CGameStation) = {
 
 void CGameStation::InitFromDesc(std::shared_ptr<SGameStationDesc> desc)
 {
-    Desc = std::move(desc);
+    ProfileRecord = std::move(desc);
     EventsUnread = u32(GmRandInt(0, 20));
-    TotalInstalls = std::max(Desc->Installs, HasTitle() ? 1u : 0u);
-    TotalCurrentPlayers = Desc->CurrentPlayers;
-    CurMedals = Desc->CurrentMedals;
-    TotalMedals = Desc->TotalMedals;
+    TotalInstalls = std::max(ProfileRecord->Installs, HasTitle() ? 1u : 0u);
+    TotalCurrentPlayers = ProfileRecord->CurrentPlayers;
+    CurMedals = ProfileRecord->CurrentMedals;
+    TotalMedals = ProfileRecord->TotalMedals;
 }
 
 CFastStringInt CGameStation::GetTitleDisplayText(CGameDrovaTitle::List titles) const
 {
-    return CGameDrovaTitle::GetTitleDisplayText(Desc ? Desc->TitleId : CMwId(), titles);
+    return CGameDrovaTitle::GetTitleDisplayText(ProfileRecord ? ProfileRecord->TitleId : CMwId(), titles);
 }

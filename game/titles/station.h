@@ -4,17 +4,17 @@
 #include "game/profile/chunks/stations.h"
 #include "game/titles/title.h"
 
-// A place on the player's start page, which can hold a title. `Desc` is its record in the player's profile.
+// A place on the player's start page, which can hold a title.
 class CGameStation : public CGameNod {
     MW_CLASS(CGameStation, CGameNod)
 
     void InitFromDesc(std::shared_ptr<SGameStationDesc> desc);
-    bool HasTitle() const { return Desc && Desc->TitleId.IsAssigned(); }
+    bool HasTitle() const { return ProfileRecord && ProfileRecord->TitleId.IsAssigned(); }
     // The user cannot unload the title of such a station.
-    bool IsOwnedByPlatform() const { return Desc && Desc->State == 1; }
+    bool HasFixedTitle() const { return ProfileRecord && ProfileRecord->State == 1; }
     CFastStringInt GetTitleDisplayText(CGameDrovaTitle::List titles) const;
 
-    std::shared_ptr<SGameStationDesc> Desc;
+    std::shared_ptr<SGameStationDesc> ProfileRecord;
     // true if the newer pack of the title did not come, or the player has cancelled it: next time, the title is played
     // as it is here
     bool PlaysLocalPackNextTime = false;

@@ -197,7 +197,7 @@ bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackF
         for (const STitlePackItem& file : *files) {
             TiXmlElement* const item = list->LinkEndChild(new TiXmlElement("file"))->ToElement();
             item->SetAttribute("name", ToUtf8(file.Path).c_str());
-            item->SetAttribute("public", file.IsPublic ? "true" : "false");
+            item->SetAttribute("public", file.IsSeenWithoutPack ? "true" : "false");
             item->SetAttribute("internal", file.IsInternal ? "true" : "false");
         }
     }

@@ -35,7 +35,7 @@ struct SDrovaTitleDesc {
 // A file or folder that the author of a title adds to its pack. Its path counts from the user's folder.
 struct STitlePackItem {
     CFastStringInt Path;
-    bool IsPublic = false, IsInternal = false;
+    bool IsSeenWithoutPack = false, IsInternal = false;
 
     bool operator==(const STitlePackItem&) const = default;
 };

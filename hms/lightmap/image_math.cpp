@@ -109,7 +109,7 @@ void ScaleImage(CPlugFileImg& image, float factor)
     });
 }
 
-float AccumulateBounce(CPlugFileImg& sum, const CPlugFileImg& image, SHmsBounceWeights weights)
+float AddBounce(CPlugFileImg& sum, const CPlugFileImg& image, SHmsBounceWeights weights)
 {
     const float noAlpha = HoldsHalves(sum) ? FLT_MIN : 1e-6f;
     float largest = -FLT_MAX;

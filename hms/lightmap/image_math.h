@@ -17,9 +17,9 @@ void ScaleImage(CPlugFileImg& image, float factor);                         // l
 struct SHmsBounceWeights {
     float BounceScale = 1, SumScale = 1;
 };
-// Adds one more bounce of light: `sum` becomes (sum + Scale * image) * Weight. Where the alpha of `sum` is 0, the alpha
-// of `image` takes its place. Returns the largest alpha of `image`.
-float AccumulateBounce(CPlugFileImg& sum, const CPlugFileImg& image, SHmsBounceWeights weights);
+// Adds one more bounce of light: `sum` becomes (sum + BounceScale * image) * SumScale. Where the alpha of `sum` is 0,
+// the alpha of `image` takes its place. Returns the largest alpha of `image`.
+float AddBounce(CPlugFileImg& sum, const CPlugFileImg& image, SHmsBounceWeights weights);
 
 // Converts light without an upper bound into the bytes in which light maps are stored.
 struct SHmsToneMapping {

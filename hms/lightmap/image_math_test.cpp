@@ -53,7 +53,7 @@ TEST(LightMapImages, BouncesAddUp)
     for (const bool isHalf : { false, true }) {
         const auto sum = ImageOf({ { 1, 2, 3, 0 }, { 1, 1, 1, 0.5f } }, isHalf);
         const auto bounce = ImageOf({ { 4, 4, 8, 0.25f }, { 2, 2, 2, 1 } }, !isHalf);
-        EXPECT_EQ(AccumulateBounce(*sum, *bounce, { 0.5f, 2 }), 1);
+        EXPECT_EQ(AddBounce(*sum, *bounce, { 0.5f, 2 }), 1);
         EXPECT_EQ(GetRealTexel(*sum, 0, 0), (SRealTexel{ 6, 8, 14, 0.25f }));
         EXPECT_EQ(GetRealTexel(*sum, 1, 0), (SRealTexel{ 4, 4, 4, 0.5f }));
         AddScaled(*sum, *bounce, 0);

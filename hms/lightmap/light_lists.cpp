@@ -10,7 +10,7 @@ namespace {
 // Stores lists one behind the other. Equal lists are stored only once.
 class CListTexture {
 public:
-    static constexpr u32 kSize = CHmsLightLists::kPageSize, kMaxPages = 256;
+    static constexpr u32 kSize = CHmsLightLists::kEntriesPerPageSide, kMaxPages = 256;
 
     struct SPlace {
         u8 x = 255, Row = 255, Page = 0;
@@ -106,7 +106,7 @@ CHmsLightLists::SResult CHmsLightLists::Build() const
     result.Strengths->SetPixels({ EPlugImgFormat::Bgra, 4, m_Width, m_Height, 2, 1, SPlugImgLayout::Volume },
                                 std::move(strengths));
     result.Lists = std::move(texture.Entries);
-    constexpr size_t kPage = kPageSize * kPageSize;
+    constexpr size_t kPage = kEntriesPerPageSide * kEntriesPerPageSide;
     result.PageCount = u32(std::bit_ceil(std::max((result.Lists.size() + kPage - 1) / kPage, size_t(1))));
     result.Lists.resize(result.PageCount * kPage);
     result.Places = NewImage(m_Width, m_Height, 2, std::move(places));

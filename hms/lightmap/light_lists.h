@@ -7,7 +7,7 @@
 class CHmsLightLists {
 public:
     static constexpr u32 kMaxPerTexel = 8;
-    static constexpr u32 kPageSize = 256; // the width and the height of a page of lists
+    static constexpr u32 kEntriesPerPageSide = 256;
 
     CHmsLightLists(u32 width, u32 height, u32 perTexel = kMaxPerTexel);
 

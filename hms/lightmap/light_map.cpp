@@ -110,9 +110,9 @@ bool CHmsLightMap::IsReadyToCompute(u32 count) const
     return IsComputeAllowed() && CacheProvider && CacheRoot && knowsMap && count >= 1 && sampleCount >= kFewestSamples;
 }
 
-bool CHmsLightMap::GetComputeTime(u32* ms) const
+bool CHmsLightMap::GetComputeTime(u32* sceneTimeMs) const
 {
-    if (IsComputing) *ms = std::max(Param.ComputeTimeSeconds * 1000, 1u);
+    if (IsComputing) *sceneTimeMs = std::max(Param.ComputeTimeSeconds * 1000, 1u);
     return IsComputing;
 }
 
@@ -125,7 +125,7 @@ void CHmsLightMap::AddReceiver(CHmsCorpus& corpus)
     CPlugTree* const root = corpus.Item->GetTree();
     if (!root) return;
     CPlugSolid& solid = *corpus.Item->GetSolid();
-    if (!solid.LightMapMesh) solid.LightMapMesh = std::make_unique<CPlugSolid_HmsData>(solid);
+    if (!solid.LightMappedMesh) solid.LightMappedMesh = std::make_unique<CPlugSolid_HmsData>(solid);
 
     GmBoxAligned box = root->BBox;
     if (!box.IsEmpty()) box.Transform(corpus.Location);
@@ -141,7 +141,7 @@ void CHmsLightMap::AddReceiver(CHmsCorpus& corpus)
     const u32 blockCount = CountBlocks(solid);
     if (blockCount == 0) return;
     receiver.IsOuterGround = blockCount == 1 && UsesWarpMaterial(*root);
-    receiver.Kind = receiver.IsOuterGround ? kWarpBlockCount : blockCount;
+    receiver.BlockCount = receiver.IsOuterGround ? kWarpBlockCount : blockCount;
     Receivers.Add(receiver);
     if (PassBitmaps.ShTargets && !box.IsEmpty()) ReceiversFlagged.Add(receiver);
 }

@@ -45,7 +45,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
         bool IsEnabled, HasLightIndex, IsLowQuality;
     };
     // In which images the light is kept.
-    enum class EForm : u32 {
+    enum class EImageKind : u32 {
         Single,
         Directional, // one image for each of three directions
         Compact,     // the mean light of the three directions, and the share that each has in it
@@ -75,13 +75,13 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool AreLightIndexMapsComplete() const;
     bool IsOnlyIndirectDir0() const { return Param.IsOnlyIndirectDir0(); }
     bool UsePeeledIndirect() const; // whether surfaces also light each other, which is computed layer by layer
-    EForm GetForm() const
+    EImageKind GetImageKind() const
     {
-        return !Param.IsBump ? EForm::Single : Param.SkipTyTz ? EForm::Compact : EForm::Directional;
+        return !Param.IsBump ? EImageKind::Single : Param.SkipTyTz ? EImageKind::Compact : EImageKind::Directional;
     }
-    void SetAreTargetsSized(bool areSized) { AreTargetsSized = areSized; }
-    void SetOutsideBlockMode(u32 mode) { Param.OutsideBlockMode = mode; }
-    bool GetComputeTime(u32* ms) const override;
+    void SetAreTargetsSized(bool usesFullSize) { AreTargetsSized = usesFullSize; }
+    void SetOutsideBlockMode(u32 cacheCheckMode) { Param.OutsideBlockMode = cacheCheckMode; }
+    bool GetComputeTime(u32* sceneTimeMs) const override;
 
     void AddReceiver(CHmsCorpus& corpus) override;
     void RemoveReceiver(CHmsCorpus& corpus) override;
@@ -94,7 +94,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // `result` becomes false if there is no renderer, nothing to place or no room, or if a receiver is new or has moved
     // since `cache` was stored.
     CMwRoutine UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText, bool* result);
-    void LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize);
+    void LayoutShBlocks(const CHmsLightMapCache* cacheForMapSize, u32 mapSize);
     void ResetAllocation();
     float GetTexelDensity() const; // texels per metre; 0 unless UpdateMapping has placed the blocks anew
 
@@ -109,9 +109,9 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // only Harmonics need no `description`
     bool SaveCacheIfReady(); // stores the shown light under `MapKey` if nothing is stored there yet
     bool LoadCache(bool checksSolidTimes);
-    // Updates ScratchImage and the values for renderers after a computation. Only needed if the light map could not be
-    // saved, because otherwise SaveCache has done it.
-    void UpdateScratchImage();
+    // Also updates the values for renderers. Only needed after a computation whose light map could not be saved,
+    // because otherwise SaveCache has done it.
+    void CopyShownLightToScratchImage();
     static CFastString GetCacheFileName(u32 index, bool isCompact);
 
     struct SComputeOut {
@@ -126,9 +126,10 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool ComputeLightingFromCache(bool checksSolidTimes, EHmsLightMapQuality quality, bool acceptsSmallCache,
                                   bool callerCanCompute);
     // Shows a stored result, or computes the light if there is none, which may take many frames. Meanwhile the caller
-    // may lower `quality`, to get a result soon. Returns at once if there is no renderer.
+    // may lower the quality, to get a result soon. Returns at once if there is no renderer.
     CMwRoutine ComputeLighting_CancelByDisablingShadows(SComputeOut& out, CMwNodRef<CHmsZoneOverlay> overlay,
-                                                        bool checksSolidTimes, const EHmsLightMapQuality& quality,
+                                                        bool checksSolidTimes,
+                                                        const EHmsLightMapQuality& qualityLoweredToCancel,
                                                         bool acceptsSmallCache);
 
     // The small cache, which the map carries in its own file.
@@ -140,17 +141,18 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // For developers who choose the codecs of small caches.
     void RefreshFromCache(); // shows the full cache in place of the small one, or the other way round
     void BuildSmallCacheTest();
-    // Selects the variant (size, codec and quality) that lies `step` places after the selected one, and shows the mean
-    // light as this variant leaves it.
-    bool StepDebugView(s32 step);
-    // The shares of the three directions have variants of their own. Selects the one that lies `step` places after the
-    // selected one, and shows the shares as it leaves them.
-    bool StepDebugViewAlt(s32 step);
+    // Selects the variant (size, codec and quality) that lies `diffuseCodecStep` places after the selected one, and
+    // shows the mean light as this variant leaves it.
+    bool StepDebugView(s32 diffuseCodecStep);
+    // The shares of the three directions have variants of their own. Selects the one that lies `bumpCodecStep` places
+    // after the selected one, and shows the shares as it leaves them.
+    bool StepDebugViewAlt(s32 bumpCodecStep);
 
     // With `SavesEachBounce`, a computation also stores the light as it is after each bounce. ShowBounce shows it.
     bool SavesEachBounce = false;
-    void SaveBounce(u32 bounce, std::span<const CMwNodRef<CPlugFileImg>> images, const CPlugFileImg* sprites);
-    void ShowBounce(std::optional<u32> bounce); // shows all light if `bounce` is none, or is not stored
+    void SaveLightAfterBounces(u32 bounceCount, std::span<const CMwNodRef<CPlugFileImg>> images,
+                               const CPlugFileImg* sprites);
+    void ShowBounce(std::optional<u32> bounceCount); // shows all light if `bounceCount` is none, or is not stored
 
     SCacheSize GetCacheByteSize() const; // the size of the cache in use
     SCacheTexts DescribeCache() const;
@@ -237,13 +239,13 @@ private:
     bool LoadCachedImages(bool checksSolidTimes);
     bool LoadCachedSH();
     void ShowSprites(const CMwNodRef<CPlugFileImg>& image);
-    void OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float saturation, bool isSmall);
+    void OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float sampledSaturation, bool isSmall);
 
     std::vector<BitmapRef> GetShownTargets() const;
 
     std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer; // the files that are stored under `MapKey`
     // The images with all light, kept here while ShowBounce shows others in their place.
     std::vector<std::pair<BitmapRef, CMwNodRef<CPlugFileImg>>> m_ReplacedImages;
-    std::optional<u32> m_ShownBounce;
+    std::optional<u32> m_ShownBounceCount;
     CMwNodRef<CHmsLightMapCache> m_ShownCache; // describes the shown light; its key may differ from `MapKey`
 };

@@ -17,7 +17,7 @@
 
 namespace {
 
-using EForm = CHmsLightMap::EForm;
+using EImageKind = CHmsLightMap::EImageKind;
 using SImages = std::vector<CMwNodRef<CPlugFileImg>>;
 
 constexpr u32 kNoIndex = 0xFFFFFFFF, kDirectionCount = 3;
@@ -30,16 +30,16 @@ bool IsUsable(const SHmsLightMapCacheKey& key)
     return key.ChallengeJointId != 0 && key.IdCollection != CMwId() && key.IdDecoration != CMwId();
 }
 
-EForm FormOf(const SHmsLightMapCacheKey& key)
+EImageKind ImageKindOf(const SHmsLightMapCacheKey& key)
 {
-    return !key.Bump ? EForm::Single : key.BumpMode == 1 ? EForm::Compact : EForm::Directional;
+    return !key.Bump ? EImageKind::Single : key.BumpMode == 1 ? EImageKind::Compact : EImageKind::Directional;
 }
 
-std::vector<CFastString> GetNames(EForm form)
+std::vector<CFastString> GetNames(EImageKind imageKind)
 {
-    if (form == EForm::Single) return { CHmsLightMap::GetCacheFileName(kNoIndex, false) };
+    if (imageKind == EImageKind::Single) return { CHmsLightMap::GetCacheFileName(kNoIndex, false) };
     std::vector<CFastString> names;
-    const bool isCompact = form == EForm::Compact;
+    const bool isCompact = imageKind == EImageKind::Compact;
     for (u32 i = 0; i < (isCompact ? 2 : kDirectionCount); ++i)
         names.push_back(CHmsLightMap::GetCacheFileName(i, isCompact));
     return names;
@@ -62,10 +62,10 @@ CMwNodRef<CSystemFids> GetUserFolder(std::u16string_view name)
 }
 CMwNodRef<CSystemFids> GetShFolder() { return GetUserFolder(u"CacheLightMapSH\\"); }
 
-CFastStringInt GetBounceName(const SHmsLightMapCacheKey& key, u32 bounce)
+CFastStringInt GetBounceName(const SHmsLightMapCacheKey& key, u32 bounceCount)
 {
     return CHmsLightMapContainer::MakeFileNameOfPart(CHmsLightMapContainer::MakeNameWithoutChecksum(key),
-                                                     FromUtf8(Format("Bounce%02u", bounce)));
+                                                     FromUtf8(Format("Bounce%02u", bounceCount)));
 }
 
 constexpr u32 kSmoothFilter = 2; // the texture filter of light maps that are shown; it is off while they are computed
@@ -142,7 +142,7 @@ void CHmsLightMap::DropCacheLink()
 void CHmsLightMap::FindCacheEntry()
 {
     const CMwNodRef<CSystemFid> file =
-        CacheRoot && IsUsable(MapKey) ? CHmsLightMapContainer::Find(*CacheRoot, MapKey) : nullptr;
+        CacheRoot && IsUsable(MapKey) ? CHmsLightMapContainer::FindInCacheOrTitle(*CacheRoot, MapKey) : nullptr;
     if (file) OpenCacheEntry(*file);
     if (const auto shFolder = m_Container && PassBitmaps.ShTargets ? GetShFolder() : nullptr)
         if (CSystemFid* const sh =
@@ -170,10 +170,11 @@ bool CHmsLightMap::OpenShEntry(const CSystemFid& file)
 
 bool CHmsLightMap::HasCachedLightMap(const SHmsLightMapCacheKey& key, CSystemFids& folder, EHmsLightMapQuality quality)
 {
-    const CMwNodRef<CSystemFid> file = IsUsable(key) ? CHmsLightMapContainer::Find(folder, key) : nullptr;
+    const CMwNodRef<CSystemFid> file = IsUsable(key) ? CHmsLightMapContainer::FindInCacheOrTitle(folder, key) : nullptr;
     const auto container = file ? CHmsLightMapContainer::Open(*file) : nullptr;
     const auto description = container ? container->LoadDescription<CHmsLightMapCache>() : nullptr;
-    return description && description->IsValid(key, quality, 0, nullptr) && container->Has(GetNames(FormOf(key))[0]);
+    return description && description->IsValid(key, quality, 0, nullptr) &&
+           container->Has(GetNames(ImageKindOf(key))[0]);
 }
 
 std::optional<EHmsLightMapQuality> CHmsLightMap::GetStoredQuality() const
@@ -189,7 +190,7 @@ bool CHmsLightMap::CheckCache(bool checksSolidTimes, EHmsLightMapQuality quality
     if (!m_Container || !LoadedCache || !CacheRoot) return false;
     if (!LoadedCache->IsValid(MapKey, quality, GetMostRecentSolidTime(checksSolidTimes), &Param)) return false;
     if (Param.AllocT3Sprite && !LoadStoredSprites()) return false;
-    return m_Container->Has(GetNames(GetForm())[0]);
+    return m_Container->Has(GetNames(GetImageKind())[0]);
 }
 
 bool CHmsLightMap::IsCacheValid(bool checksSolidTimes, EHmsLightMapQuality quality) const
@@ -223,19 +224,20 @@ bool CHmsLightMap::SaveCache(EResult kind, CHmsLightMapCache* description)
     CMwNodRef<CSystemFids> folder = kind == EResult::LightMap ? CacheRoot : CompactCacheRoot;
     if (!folder || !description || !IsUsable(description->Key)) return false;
     const bool hasCompactImages = CompactAvgImage && CompactIntensImage;
-    if (kind == EResult::LightMap && GetForm() == EForm::Directional && CompactCacheRoot && hasCompactImages &&
-        Quality > EHmsLightMapQuality::VeryFast) {
+    if (kind == EResult::LightMap && GetImageKind() == EImageKind::Directional && CompactCacheRoot &&
+        hasCompactImages && Quality > EHmsLightMapQuality::VeryFast) {
         SaveCache(EResult::Compact, description);
         CompactAvgImage = CompactIntensImage = nullptr;
     }
 
     CHmsLightMapContainerWriter writer;
     writer.AddDescription(*description);
-    const EForm form = kind == EResult::Compact ? EForm::Compact : GetForm();
-    const std::vector<CFastString> names = GetNames(form);
+    const EImageKind imageKind = kind == EResult::Compact ? EImageKind::Compact : GetImageKind();
+    const std::vector<CFastString> names = GetNames(imageKind);
     for (u32 i = 0; i < names.size(); ++i)
-        writer.AddImage(names[i], form == EForm::Single    ? ImageOf(LightMap)
-                                  : form == EForm::Compact ? (i == 0 ? CompactAvgImage : CompactIntensImage).Get()
+        writer.AddImage(names[i], imageKind == EImageKind::Single ? ImageOf(LightMap)
+                                  : imageKind == EImageKind::Compact
+                                      ? (i == 0 ? CompactAvgImage : CompactIntensImage).Get()
                                   : DirTargets && i < DirTargets->Bitmaps.size() ? ImageOf(DirTargets->Bitmaps[i])
                                                                                  : nullptr);
     if (const CPlugFileImg* sprites = ImageOf(PassBitmaps.Sprite);
@@ -294,32 +296,33 @@ bool CHmsLightMap::LoadCache(bool checksSolidTimes)
 bool CHmsLightMap::LoadCachedImages(bool checksSolidTimes)
 {
     if (!CheckCache(checksSolidTimes, EHmsLightMapQuality::VeryFast)) return false;
-    const EForm form = GetForm();
+    const EImageKind imageKind = GetImageKind();
     SImages images;
-    for (const CFastString& name : GetNames(form))
+    for (const CFastString& name : GetNames(imageKind))
         if (!images.emplace_back(m_Container->LoadImage(name))) return false;
     const CMwNodRef<CPlugFileImg> sprites = PassBitmaps.Sprite ? LoadStoredSprites() : nullptr;
     if (PassBitmaps.Sprite && !sprites && m_Container->Has(kSpriteName)) return false;
-    const CMwNodRef<CPlugFileImg> scratch = form == EForm::Directional ? AverageColors(images) : CopyAsBgra(*images[0]);
-    const size_t shownCount = form == EForm::Directional ? kDirectionCount : 1;
-    if (form == EForm::Single ? !LightMap : !HoldsTargets(DirTargets.Get(), shownCount)) return false;
+    const CMwNodRef<CPlugFileImg> scratch =
+        imageKind == EImageKind::Directional ? AverageColors(images) : CopyAsBgra(*images[0]);
+    const size_t shownCount = imageKind == EImageKind::Directional ? kDirectionCount : 1;
+    if (imageKind == EImageKind::Single ? !LightMap : !HoldsTargets(DirTargets.Get(), shownCount)) return false;
 
     for (size_t i = 0; i < shownCount; ++i) {
-        CPlugBitmap& target = form == EForm::Single ? *LightMap : *DirTargets->Bitmaps[i];
+        CPlugBitmap& target = imageKind == EImageKind::Single ? *LightMap : *DirTargets->Bitmaps[i];
         ShowStored(target, images[i]);
         target.SetTexFilter(kSmoothFilter);
     }
-    CompactAvgImage = form == EForm::Compact ? images[0] : nullptr;
-    CompactIntensImage = form == EForm::Compact ? images[1] : nullptr;
+    CompactAvgImage = imageKind == EImageKind::Compact ? images[0] : nullptr;
+    CompactIntensImage = imageKind == EImageKind::Compact ? images[1] : nullptr;
     ShowSprites(sprites);
-    OnImagesShown(scratch, form != EForm::Directional, ValueRange ? kSaturationOfRange : kSaturation, false);
+    OnImagesShown(scratch, imageKind != EImageKind::Directional, ValueRange ? kSaturationOfRange : kSaturation, false);
     m_ShownCache = LoadedCache;
     return true;
 }
 
-void CHmsLightMap::UpdateScratchImage()
+void CHmsLightMap::CopyShownLightToScratchImage()
 {
-    const bool isSingle = GetForm() == EForm::Single || !DirTargets;
+    const bool isSingle = GetImageKind() == EImageKind::Single || !DirTargets;
     const CPlugFileImg* const light = isSingle          ? ImageOf(LightMap)
                                       : CompactAvgImage ? CompactAvgImage.Get()
                                                         : ImageOf(DirTargets->Bitmaps[0]);
@@ -337,13 +340,13 @@ void CHmsLightMap::ShowSprites(const CMwNodRef<CPlugFileImg>& image)
 
 // Call this after a light map has been computed or loaded. `isSmall` means that it comes from a small cache, which
 // knows only the mean light of each sprite.
-void CHmsLightMap::OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float saturation, bool isSmall)
+void CHmsLightMap::OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float sampledSaturation, bool isSmall)
 {
     m_ReplacedImages.clear();
-    m_ShownBounce.reset();
+    m_ShownBounceCount.reset();
     ScratchImage = std::move(scratch);
     s_IsSingleImage = isSingle;
-    s_Saturation = saturation;
+    s_SampledSaturation = sampledSaturation;
     if (ZoneVPacker && !ReceiversSecond.empty()) ZoneVPacker->SetProbeShOrder(isSmall);
 }
 
@@ -433,24 +436,25 @@ std::vector<CHmsLightMap::BitmapRef> CHmsLightMap::GetShownTargets() const
     return targets;
 }
 
-void CHmsLightMap::SaveBounce(u32 bounce, std::span<const CMwNodRef<CPlugFileImg>> images, const CPlugFileImg* sprites)
+void CHmsLightMap::SaveLightAfterBounces(u32 bounceCount, std::span<const CMwNodRef<CPlugFileImg>> images,
+                                         const CPlugFileImg* sprites)
 {
     CHmsLightMapContainerWriter writer;
     for (u32 i = 0; i < images.size(); ++i)
         writer.AddImage(GetCacheFileName(images.size() > 1 ? i : kNoIndex, false), images[i].Get());
     if (sprites) writer.AddImage(kSpriteName, sprites);
     const auto folder = GetUserFolder(u"CacheDebugBounce\\");
-    CSystemFid* const file = folder ? folder->GetOrCreateFidByPath(GetBounceName(MapKey, bounce)) : nullptr;
+    CSystemFid* const file = folder ? folder->GetOrCreateFidByPath(GetBounceName(MapKey, bounceCount)) : nullptr;
     if (file) writer.Close(*file);
 }
 
-void CHmsLightMap::ShowBounce(std::optional<u32> bounce)
+void CHmsLightMap::ShowBounce(std::optional<u32> bounceCount)
 {
-    if (bounce == m_ShownBounce) return;
+    if (bounceCount == m_ShownBounceCount) return;
     for (const auto& [target, image] : std::exchange(m_ReplacedImages, {})) ShowImage(*target, image);
-    m_ShownBounce.reset();
-    const auto folder = bounce ? GetUserFolder(u"CacheDebugBounce\\") : nullptr;
-    const CSystemFid* const file = folder ? folder->GetFidByPath(GetBounceName(MapKey, *bounce)) : nullptr;
+    m_ShownBounceCount.reset();
+    const auto folder = bounceCount ? GetUserFolder(u"CacheDebugBounce\\") : nullptr;
+    const CSystemFid* const file = folder ? folder->GetFidByPath(GetBounceName(MapKey, *bounceCount)) : nullptr;
     const auto container = file ? CHmsLightMapContainer::Open(*file) : nullptr;
     if (!container) return;
 
@@ -468,13 +472,14 @@ void CHmsLightMap::ShowBounce(std::optional<u32> bounce)
         m_ReplacedImages.emplace_back(targets[i], targets[i]->Image);
         ShowImage(*targets[i], images[i]);
     }
-    m_ShownBounce = bounce;
+    m_ShownBounceCount = bounceCount;
 }
 
 void CHmsLightMap::BuildSmallCacheTest()
 {
     const auto small = SmallCacheData.lock();
-    if (SmallCacheTest || GetForm() == EForm::Compact || !GetStoredQuality() || !small || small->IsEmpty()) return;
+    if (SmallCacheTest || GetImageKind() == EImageKind::Compact || !GetStoredQuality() || !small || small->IsEmpty())
+        return;
     const ECacheMode mode = CacheMode;
     if (mode == ECacheMode::Small) RefreshFromCache();
     if (CacheMode == ECacheMode::Full && ScratchImage) {
@@ -485,15 +490,15 @@ void CHmsLightMap::BuildSmallCacheTest()
     if (CacheMode != mode) RefreshFromCache();
 }
 
-bool CHmsLightMap::StepDebugView(s32 step)
+bool CHmsLightMap::StepDebugView(s32 diffuseCodecStep)
 {
     BuildSmallCacheTest();
-    return SmallCacheTest && DirTargets && SmallCacheTest->SelectDiffuse(step, *DirTargets->Bitmaps[0]);
+    return SmallCacheTest && DirTargets && SmallCacheTest->SelectDiffuse(diffuseCodecStep, *DirTargets->Bitmaps[0]);
 }
 
-bool CHmsLightMap::StepDebugViewAlt(s32 step)
+bool CHmsLightMap::StepDebugViewAlt(s32 bumpCodecStep)
 {
     BuildSmallCacheTest();
     return SmallCacheTest && DirTargets && DirTargets->Bitmaps.size() >= kDirectionCount &&
-           SmallCacheTest->SelectBump(step, *DirTargets->Bitmaps[1], *DirTargets->Bitmaps[2]);
+           SmallCacheTest->SelectBump(bumpCodecStep, *DirTargets->Bitmaps[1], *DirTargets->Bitmaps[2]);
 }

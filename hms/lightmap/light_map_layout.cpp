@@ -52,10 +52,10 @@ void CHmsLightMap::PlaceSprites()
                              *PassBitmaps.SpriteExtents);
 }
 
-void CHmsLightMap::LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize)
+void CHmsLightMap::LayoutShBlocks(const CHmsLightMapCache* cacheForMapSize, u32 mapSize)
 {
     if (!PassBitmaps.ShTargets || !ZoneVPacker || !IsRenderReady) return;
-    Param.MapSize = cache ? cache->MapSize : mapSize;
+    Param.MapSize = cacheForMapSize ? cacheForMapSize->MapSize : mapSize;
     if (!Param.AllocT3SH) Param.AllocT3SH = std::make_unique<CHmsLightMapAllocT3>();
     Param.AllocT3SH->AllocateBlocksSync(ReceiversFlagged.CopyListAs<SHmsLightMapBlock>(),
                                         { .Mode = CHmsLightMapAllocT3::EMode::WantedDensity,

@@ -124,7 +124,7 @@ TEST_F(LightMapLayout, WritesSpritePositionsIntoTexels)
     root->AddChild(node.Get());
     NewSolid(Square(1, 4)).SetTree(root.Get());
     CPlugSolid& boxes = NewSolid(Square(1, 4));
-    boxes.PreLight->LitBoxes = { { {}, { -1, 1, 1 } }, { { 1, 2, 3 }, { 0.5f, 2, 0 } } };
+    boxes.PreLight->BoxesLitAsSprites = { { {}, { -1, 1, 1 } }, { { 1, 2, 3 }, { 0.5f, 2, 0 } } };
     boxes.GetTree()->Visual = nullptr;
 
     Map->PassBitmaps = { .Sprite = new CPlugBitmap,

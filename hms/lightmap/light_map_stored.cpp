@@ -104,11 +104,11 @@ MW_CLASS_TABLE(CHmsLightMap) = {
         }},
         {0x019, kSaved, STORES(it.ShadowMap, it.ShadowMap2)},
         {0x01A, kReadOnly, [](Self& map, CClassicArchive& archive) {
-            SkipNods(archive, 1);
+            DoUnusedNods(archive, 1);
             DoLightIndexMaps(map, archive, { 4, 5 });
         }},
         {0x01B, kReadOnly, [](Self& map, CClassicArchive& archive) {
-            SkipNods(archive, 1);
+            DoUnusedNods(archive, 1);
             DoLightIndexMaps(map, archive, { 0, 4, 5 });
         }},
         {0x01C, kReadOnly, [](Self& map, CClassicArchive& archive) {
@@ -124,11 +124,11 @@ MW_CLASS_TABLE(CHmsLightMap) = {
         {0x01F, kSaved, STORES(it.PassResource2)},
         {0x020, kReadOnly, [](Self& map, CClassicArchive& archive) {
             DoLightIndexMaps(map, archive, { 1, 3 });
-            SkipNods(archive, 2);
+            DoUnusedNods(archive, 2);
         }},
         {0x021, kReadOnly, [](Self& map, CClassicArchive& archive) {
             DoLightIndexMaps(map, archive, { 0, 1, 3, 4, 5 });
-            SkipNods(archive, 2);
+            DoUnusedNods(archive, 2);
         }},
         {0x022, kSaved, RUNS(archive.DoFid(&it.SharedFile1))},
         {0x023, kSaved, STORES(it.ExtraTarget)},

@@ -86,9 +86,9 @@ TEST_F(LightMapInZone, TheGroundAroundAMapTakesSixtyBlocks)
     warp->Fid = file.Get();
     PlaceAll();
     warp->Fid = nullptr;
-    std::vector<u32> kinds;
-    for (const auto& receiver : Map->Receivers) kinds.push_back(receiver.Kind);
-    EXPECT_EQ(kinds, (std::vector<u32>{ 1, 60, 3 }));
+    std::vector<u32> blockCounts;
+    for (const auto& receiver : Map->Receivers) blockCounts.push_back(receiver.BlockCount);
+    EXPECT_EQ(blockCounts, (std::vector<u32>{ 1, 60, 3 }));
 }
 
 TEST_F(LightMapInZone, OnlySceneChangesAfterLightingDropTheCache)

@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CHmsLightMapMood) = {
 void CHmsLightMapMood::PublishShadeConstants() const
 {
     if (ShadeBypass)
-        s_ShadeConstants = { .Scale = 0, .Param = 0, .Bypass = 1, .Offset = 1, .MaxHDR = MaxHDR };
+        s_ShadeConstants = { .Scale = 0, .Param = 0, .LightMapBypass = 1, .Offset = 1, .MaxHDR = MaxHDR };
     else
         s_ShadeConstants = { ShadeTop - ShadeOffset, ShadeParam, 0, ShadeOffset, MaxHDR };
 }

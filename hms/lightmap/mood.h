@@ -6,7 +6,7 @@
 // values.
 struct SHmsLightMapShadeConstants {
     float Scale = 1, Param = 1;
-    float Bypass = 0; // 1: the light map has no effect
+    float LightMapBypass = 0; // 1: the light map has no effect
     float Offset = 0;
     float MaxHDR = 0;
 

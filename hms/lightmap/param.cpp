@@ -7,19 +7,19 @@ MW_CLASS_TABLE(CHmsLightMapParam) = {
     .Factory = MwNew<CHmsLightMapParam>,
 };
 
-void CHmsLightMapParam::SetFromLoadParameters(const CSystemFidParameters& source, CSystemFidParameters& target,
-                                              bool threeDirTargets, bool withLightIndex)
+void CHmsLightMapParam::SetFromLoadParameters(const CSystemFidParameters& source, CSystemFidParameters& used,
+                                              bool hasThreeDirTargets, bool hasLightIndexMaps)
 {
-    CPlugParameterReader parameters(source, target);
-    IsNight = parameters.ReadNumber("IsNight") != 0;
+    CPlugParameterReader parameters(source, used);
+    IsNight = parameters.ReadNumberOrZero("IsNight") != 0;
     IsBump = true;
-    SkipTyTz = !threeDirTargets || parameters.ReadNumber("Skip_PreLightGenTyTz") != 0;
-    ComputeLightIndex = withLightIndex && parameters.ReadNumber("Skip_LightIndex") == 0;
+    SkipTyTz = !hasThreeDirTargets || parameters.ReadNumberOrZero("Skip_PreLightGenTyTz") != 0;
+    ComputeLightIndex = hasLightIndexMaps && parameters.ReadNumberOrZero("Skip_LightIndex") == 0;
 
     // If there is one target instead of three, it has no colours by day: it tells how much of the sky and of the sun
     // reaches each texel.
-    AmbDirOccAsRedGreen = !threeDirTargets && !IsNight;
-    const bool isLitByLamps = !threeDirTargets && IsNight;
+    AmbDirOccAsRedGreen = !hasThreeDirTargets && !IsNight;
+    const bool isLitByLamps = !hasThreeDirTargets && IsNight;
     LAmbQ = isLitByLamps ? 1 : 256;
     LDirQ = isLitByLamps ? 25 : 64;
     LPntQ = AmbDirOccAsRedGreen ? 1 : 25;

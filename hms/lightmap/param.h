@@ -11,10 +11,10 @@ class CHmsLightMapParam : public CMwNod {
 
     enum EOnlyIndirectDir0Mode : s32 { kNever, kByDay, kAlways };
 
-    // Chooses switches and sample counts by the load parameters in `source`, and notes in `target` which of them it has
+    // Chooses switches and sample counts by the load parameters in `source`, and notes in `used` which of them it has
     // read.
-    void SetFromLoadParameters(const CSystemFidParameters& source, CSystemFidParameters& target, bool threeDirTargets,
-                               bool withLightIndex);
+    void SetFromLoadParameters(const CSystemFidParameters& source, CSystemFidParameters& used, bool hasThreeDirTargets,
+                               bool hasLightIndexMaps);
     bool IsOnlyIndirectDir0() const; // whether surfaces get the first directional light only by reflection
     u32 GetAmbientSampleCount(EHmsLightMapQuality quality) const;
 

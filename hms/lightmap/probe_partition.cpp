@@ -62,20 +62,20 @@ bool CHmsLightProbePartition::Setup(const SDescription& description)
     Probes.clear();
     ShCoefs.clear();
     Origin = description.Origin;
-    const auto [x, y, z] = description.Counts;
+    const auto [x, y, z] = description.CellCounts;
     if (std::min({ x, y, z }) == 0 || std::max({ x, y, z }) > kMaxCells) return false;
 
-    Levels.push_back({ description.Counts, description.CellSize });
+    Levels.push_back({ description.CellCounts, description.CellSize });
     while (Levels.back().Counts != GmNat3{ 1, 1, 1 }) Levels.push_back(GetCoarser(Levels.back()));
     for (SLevel& level : Levels) level.Cells.assign(level.Counts.x * level.Counts.y * level.Counts.z, kNoProbeCell);
     return true;
 }
 
-bool CHmsLightProbePartition::BuildProbes(std::span<const u8> occupancy)
+bool CHmsLightProbePartition::BuildProbes(std::span<const u8> cellKinds)
 {
-    if (Levels.empty() || occupancy.size() != Levels[0].Cells.size()) return false;
+    if (Levels.empty() || cellKinds.size() != Levels[0].Cells.size()) return false;
     Probes.clear();
-    std::ranges::transform(occupancy, Levels[0].Cells.begin(), [](u8 kind) { return kHoldsKind | kind; });
+    std::ranges::transform(cellKinds, Levels[0].Cells.begin(), [](u8 kind) { return kHoldsKind | kind; });
     for (size_t i = 1; i < Levels.size(); ++i) MergeOpenCells(Levels[i - 1], Levels[i]);
 
     PlaceProbes(Levels.back());
@@ -98,12 +98,12 @@ void CHmsLightProbePartition::PlaceProbes(SLevel& level)
     });
 }
 
-void CHmsLightProbePartition::AddSideProbes(std::span<const SSide> sides)
+void CHmsLightProbePartition::AddProbesAtWalls(std::span<const SColumnAtWall> columnsAtWalls)
 {
     constexpr float kTowardsWall = 0.45f;
     if (Levels.empty()) return;
     SLevel& grid = Levels[0];
-    for (const auto& [x, yFrom, yTo, z, dirX, dirZ] : sides) {
+    for (const auto& [x, yFrom, yTo, z, dirX, dirZ] : columnsAtWalls) {
         if (x >= grid.Counts.x || z >= grid.Counts.z || yFrom >= grid.Counts.y || yTo < yFrom || yTo > grid.Counts.y)
             continue;
         const GmVec3 shift = GmVec3{ float(dirX), 0, float(dirZ) } * kTowardsWall;

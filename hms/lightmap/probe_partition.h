@@ -13,7 +13,7 @@ class CHmsLightProbePartition : public CMwNod {
     MW_CLASS(CHmsLightProbePartition, CMwNod)
 
     struct SDescription {
-        GmNat3 Counts;
+        GmNat3 CellCounts;
         GmVec3 CellSize, Origin;
     };
     // The kinds of cells. The probe of a raised cell lies above the middle of the cell. A cell with any number beyond
@@ -32,12 +32,12 @@ class CHmsLightProbePartition : public CMwNod {
     };
     struct SProbe {
         GmVec3 Position;
-        u32 OpenFacesAndCellSize; // a bit for each open face (+x, -x, +y ...), then the three sizes of its cell in 8
-                                  // bits each
+        // a bit for each open face (+x, -x, +y ...), then the three sizes of its cell in 8 bits each
+        u32 OpenFacesAndCellSize;
         std::array<u8, 3> CornerCell; // the corner of the cell, counted like the sizes: in cells of the finest level
     };
     // A column of cells against a wall, and the direction in which the wall lies. The column ends below the cell `yTo`.
-    struct SSide {
+    struct SColumnAtWall {
         u32 x, yFrom, yTo, z;
         s32 DirX, DirZ;
     };
@@ -45,11 +45,11 @@ class CHmsLightProbePartition : public CMwNod {
     explicit CHmsLightProbePartition(CHmsZone& zone) : Zone(zone) {}
 
     bool Setup(const SDescription& description); // returns false, and has no cells, unless each count is from 1 to 255
-    // `occupancy` has the kind of each cell, with x running fastest. Returns false unless there is one kind for each
+    // `cellKinds` has the kind of each cell, with x running fastest. Returns false unless there is one kind for each
     // cell.
-    bool BuildProbes(std::span<const u8> occupancy);
-    void AddSideProbes(std::span<const SSide> sides); // ignores sides outside the grid
-    void SetShOrder(u32 order);                       // makes room for the light of the present probes
+    bool BuildProbes(std::span<const u8> cellKinds);
+    void AddProbesAtWalls(std::span<const SColumnAtWall> columnsAtWalls); // ignores columns outside the grid
+    void SetShOrder(u32 order); // makes room for the light of the present probes
 
     CHmsZone& Zone;
     GmVec3 Origin;

@@ -98,10 +98,10 @@ TEST_F(LightProbes, SpaceAroundAnObstacleIsSplitIntoSeveralProbes)
 TEST_F(LightProbes, SideProbesLieCloseToTheirWall)
 {
     Partition.Setup({ { 2, 4, 1 }, { 10, 10, 10 }, {} });
-    const CHmsLightProbePartition::SSide sides[] = {
+    const CHmsLightProbePartition::SColumnAtWall columnsAtWalls[] = {
         { 2, 0, 1, 0, 1, 0 }, { 0, 0, 5, 0, 1, 0 }, { 0, 3, 1, 0, 1, 0 }, { 0, 0, 1, 1, 1, 0 }, { 1, 1, 4, 0, 1, -1 },
     };
-    Partition.AddSideProbes(sides);
+    Partition.AddProbesAtWalls(columnsAtWalls);
     ASSERT_EQ(Partition.Probes.size(), 1u);
     ExpectProbe(0, { 19.5f, 25, 0.5f }, Flags(0x1E, 1, 3, 1), { 1, 1, 0 });
     EXPECT_EQ(Partition.Levels[0].Cells, (std::vector<u32>{ kNone, kNone, kNone, 0, kNone, 0, kNone, 0 }));

@@ -12,8 +12,8 @@ public:
     struct SReceiver : SHmsLightMapBlock {
         CMwNodRef<CHmsCorpus> Corpus;
         CMwNodRef<CPlugSolid> Solid;
-        GmBoxAligned Box; // the bounds in the world
-        u32 Kind = 0;     // for how many blocks the receiver counts; no code uses it
+        GmBoxAligned Box;   // the bounds in the world
+        u32 BlockCount = 0; // no code uses it
         bool IsOuterGround = false;
         bool IsPlaced = false; // UpdateMapping has given the receiver a place in the atlas
     };

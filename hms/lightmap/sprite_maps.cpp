@@ -97,7 +97,7 @@ void AddBoxes(SMaps& maps, const SMaps::SBlock& block, const CHmsLightMapReceive
               std::vector<GmBoxAligned>* boxes)
 {
     constexpr float kLargestHalf = 65504;
-    for (u32 index = 0; GmBoxAligned box : receiver.PreLight->LitBoxes) {
+    for (u32 index = 0; GmBoxAligned box : receiver.PreLight->BoxesLitAsSprites) {
         const u32 place = index++;
         if (box.HalfDiag.x < 0) continue;
         box.Transform(receiver.Corpus->Location);

@@ -18,7 +18,7 @@ public:
         if (settings) this->CopyFromByArchive(*settings);
         this->SetIsGeometryStatic(true);
         this->SetIsIndexationStatic(true);
-        this->m_Flags.IndexMode = 1;
+        this->m_Flags.IndexModeForRenderer = 1;
     }
     CMwId* GetIdPtr() override { return &m_Name; }
 
@@ -59,9 +59,10 @@ u32 GetSplitStamp(const CHmsCorpus& corpus)
 } // namespace
 
 SHmsVPackerBatch::SHmsVPackerBatch(const SHmsVPackerObject& model)
-    : HasLightMapCoords(model.HasLightMapCoords), m_HasSplitIndex(model.Shader->HasGpuParam("VSplitIndex"))
+    : HasLightMapCoords(model.HasLightMapCoords), m_HasSplitIndexInVertices(model.Shader->HasGpuParam("VSplitIndex"))
 {
-    if (model.GetVertexSpace() == model.kPlaneY && GmIso4(model.Location).InvertAffine()) m_Location = model.Location;
+    if (model.GetRequiredVertexSpace() == model.kPlaneY && GmIso4(model.Location).InvertAffine())
+        m_Location = model.Location;
     m_Tree->Name = CMwId("HmsPackedTree");
     m_Tree->Flags.IsPickable = true;
     m_Tree->Visual = NewMesh(*model.Visual);
@@ -70,7 +71,7 @@ SHmsVPackerBatch::SHmsVPackerBatch(const SHmsVPackerObject& model)
 
 void SHmsVPackerBatch::SetShader(CPlugShader& shader)
 {
-    m_Tree->Shader = m_HasSplitIndex ? LoadSplitVariant(shader) : &shader;
+    m_Tree->Shader = m_HasSplitIndexInVertices ? LoadSplitVariant(shader) : &shader;
     MarkChanged();
 }
 
@@ -120,7 +121,7 @@ void SHmsVPackerBatch::WriteMesh()
         entry.Location.SetMult(object->Location, toBatch);
         entry.Shader = object->Shader.Get();
         entry.LightMapPlace = GetLightMapPlace(*object->Corpus, *object->Shader);
-        if (m_HasSplitIndex) entry.VertexStamp = GetSplitStamp(*object->Corpus);
+        if (m_HasSplitIndexInVertices) entry.VertexStamp = GetSplitStamp(*object->Corpus);
     }
     m_IsWritten = static_cast<CPlugVisual3D&>(*m_Tree->Visual).MergeVisuals(entries);
     m_Tree->UpdateBBox();

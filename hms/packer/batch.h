@@ -23,7 +23,7 @@ public:
     u32 GetVertexCount() const { return m_VertexCount; }
     const GmIso4& GetLocation() const { return m_Location; }
     const CPlugShader& GetShader() const { return *m_Tree->Shader; }
-    bool HasSplitIndex() const { return m_HasSplitIndex; }
+    bool HasSplitIndexInVertices() const { return m_HasSplitIndexInVertices; }
 
     // Each entry is a sub-visual of the tree's visual. The first word of the sub-visual says whether the entry is
     // visible.
@@ -37,7 +37,7 @@ private:
 
     CMwNodRef<CPlugTree> m_Tree = new CPlugTree;
     GmIso4 m_Location;
-    bool m_HasSplitIndex; // the vertices carry the SplitIndex of their objects
+    bool m_HasSplitIndexInVertices;
     std::vector<SHmsVPackerObject*> m_Drawn, m_OfLodNodes;
     u32 m_VertexCount = 0;
     bool m_IsWritten = false;

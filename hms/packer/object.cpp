@@ -12,7 +12,7 @@ bool SHmsVPackerObject::IsPackable() const
         return false;
     if (Tree->Flags.UseRenderBefore || Visual->GetSkin()) return false;
     const auto* const mesh = NodAs<CPlugVisual3D>(Visual.Get());
-    return mesh && mesh->IsPackable() && mesh->IndexRanges.empty();
+    return mesh && mesh->IsPackable() && mesh->FrameIndexRanges.empty();
 }
 
 bool SHmsVPackerObject::CanMergeWith(const SHmsVPackerObject& other, const GmIso4& location, u32 vertexCount) const
@@ -20,5 +20,5 @@ bool SHmsVPackerObject::CanMergeWith(const SHmsVPackerObject& other, const GmIso
     constexpr u32 kMaxVertices = 0xFFFF;
     return Shader == other.Shader && u64(VertexCount) + vertexCount <= kMaxVertices &&
            Visual->GetPrimitiveKind() == other.Visual->GetPrimitiveKind() &&
-           (GetVertexSpace() != kPlaneY || AreOnSamePlane(Location, location));
+           (GetRequiredVertexSpace() != kPlaneY || AreOnSamePlane(Location, location));
 }

@@ -23,8 +23,8 @@ struct SHmsVPackerLodNode {
 struct SHmsVPackerObject {
     enum EVertexSpace : u32 { kAnySpace, kFixed, kPlaneY, kOther }; // the space in which the shader expects vertices
 
-    EVertexSpace GetVertexSpace() const { return EVertexSpace(Shader->RenderFlags2.VertexSpace); }
-    bool NeedsOwnSpace() const { return GetVertexSpace() == kFixed || GetVertexSpace() == kOther; }
+    EVertexSpace GetRequiredVertexSpace() const { return EVertexSpace(Shader->RenderFlags2.VertexSpace); }
+    bool NeedsOwnSpace() const { return GetRequiredVertexSpace() == kFixed || GetRequiredVertexSpace() == kOther; }
     bool IsPackable() const;
     // Returns true if the object fits into a mesh at `location` that has `vertexCount` vertices and was made for
     // objects like `other`.

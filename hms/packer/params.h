@@ -10,7 +10,7 @@ struct SHmsVPackerParams {
     GmNat3 CellCountExponents;
     GmBoxAligned GridBox; // the box that is divided into the cells
     EHmsVertexLighting VertexLighting = EHmsVertexLighting::None;
-    bool KeepsPlainOnNewDevices = false;
+    bool KeepsPlainLightingOnNewDevices = false;
     float ColorVertexMin = 0, ColorVertexMax = 1;
     CHmsVPackerLightMap* LightMap = nullptr; // null: the packer keeps its present light map
 
@@ -21,7 +21,7 @@ struct SHmsVPackerParams {
 };
 
 // How well the grid fits the scenery.
-struct SHmsVPackerUsage {
+struct SHmsVPackerUsageStats {
     float PercentCellUsed = 0, AverageObjectPerCell = 0, AveragePackPerCell = 0, AverageKVertPerPack = 0;
     float PercentObjectOutside = 0;
     u32 ObjectInside = 0, ObjectOutside = 0, NbUnpackableVSpace = 0;

@@ -62,13 +62,13 @@ void CHmsVPackerSurfaces::SetSurfaces(std::span<CHmsCorpus* const> corpora)
         CPlugSolid* const solid = corpus->Item->GetSolid();
         const auto toLightMap = corpus->VisCst ? corpus->VisCst->GetLightMapTransform() : std::nullopt;
         if (!solid || !toLightMap) continue;
-        if (!solid->LightMapMesh) solid->LightMapMesh = std::make_unique<CPlugSolid_HmsData>(*solid);
-        GmBoxAligned box = solid->LightMapMesh->TriangleTree.Bounds;
-        if (solid->LightMapMesh->Triangles.empty() || box.IsEmpty()) continue;
+        if (!solid->LightMappedMesh) solid->LightMappedMesh = std::make_unique<CPlugSolid_HmsData>(*solid);
+        GmBoxAligned box = solid->LightMappedMesh->TriangleTree.Bounds;
+        if (solid->LightMappedMesh->Triangles.empty() || box.IsEmpty()) continue;
         boxes.push_back({ box.Transform(corpus->Location), u32(m_Instances.size()) });
         m_Instances.push_back({ solid, corpus->Location, GmIso4(corpus->Location).Invert(), *toLightMap });
     }
-    if (!boxes.empty()) m_InstanceTree.Build(boxes, kLeafSize);
+    if (!boxes.empty()) m_InstanceTree.Build(boxes, kMaxUnsplitItems);
 }
 
 bool CHmsVPackerSurfaces::FindNearestSurface(GmVec2* uv, const GmVec3& point, float maxDistance, GmVec3* position) const
@@ -78,12 +78,12 @@ bool CHmsVPackerSurfaces::FindNearestSurface(GmVec2* uv, const GmVec3& point, fl
     const SInstance* nearest = nullptr;
     for (GmBoxTreeBoxQuery query(m_InstanceTree, { point, reach }); query.Next();) {
         const SInstance& instance = m_Instances[query.Current];
-        if (ImproveHit(hit, *instance.Solid->LightMapMesh, GmVec3(point).MultIso4(instance.InverseLocation), reach))
+        if (ImproveHit(hit, *instance.Solid->LightMappedMesh, GmVec3(point).MultIso4(instance.InverseLocation), reach))
             nearest = &instance;
     }
     if (!nearest) return false;
 
-    const auto& vertices = nearest->Solid->LightMapMesh->Vertices;
+    const auto& vertices = nearest->Solid->LightMappedMesh->Vertices;
     const auto& corners = hit.Triangle->Indices;
     const SPlugSolidHmsVertex &a = vertices[corners[0]], &b = vertices[corners[1]], &c = vertices[corners[2]];
     const auto [u, v] = hit.Weights;

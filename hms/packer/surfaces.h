@@ -16,7 +16,7 @@ public:
                              std::span<GmVec3> positions = {}) const;
 
 protected:
-    static constexpr u32 kLeafSize = 2;
+    static constexpr u32 kMaxUnsplitItems = 2;
 
     // uses only those of the corpora that have a place in the light map
     void SetSurfaces(std::span<CHmsCorpus* const> corpora);

@@ -55,17 +55,17 @@ CMwNodRef<CPlugShader> ReloadShaderWithParams(const CPlugShader& shader, const C
     return LoadNodRefFromFid<CPlugShader>(shader.Fid->GetMaster());
 }
 
-void CHmsVPackerVertexLighting::SetVertexLighting(EHmsVertexLighting mode, bool keepsPlainOnNewDevices)
+void CHmsVPackerVertexLighting::SetVertexLighting(EHmsVertexLighting mode, bool keepsPlainLightingOnNewDevices)
 {
     using enum EHmsVertexLighting;
     const bool isNewDevice = SPlugDeviceLevel::GetCurrent().Major >= 3;
-    m_Mode = mode == Plain && isNewDevice && !keepsPlainOnNewDevices ? None : mode;
+    m_Mode = mode == Plain && isNewDevice && !keepsPlainLightingOnNewDevices ? None : mode;
     m_DropsNormals = mode != None && !isNewDevice;
     m_KeepsColors = mode == Modulated && isNewDevice;
     if (mode != None) CPlugFileVHlsl::s_ModulatesPreLight = mode == Modulated;
 }
 
-bool CHmsVPackerVertexLighting::IsPrelit(const CPlugShader& shader) const
+bool CHmsVPackerVertexLighting::NeedsBakedVertexLight(const CPlugShader& shader) const
 {
     return m_Mode != EHmsVertexLighting::None && !shader.VIdFlags.VIdLightGenP;
 }
@@ -73,24 +73,25 @@ bool CHmsVPackerVertexLighting::IsPrelit(const CPlugShader& shader) const
 CPlugShader& CHmsVPackerVertexLighting::GetVertexLitShader(CPlugShader& shader)
 {
     const CPlugShader::SCustomPassShader& decal = shader.Customs[CPlugShader::kTech3DeferredDecal];
-    const bool shines = shader.Tech3Flags.Tech3SelfIllum, isPrelit = IsPrelit(shader) && !decal.Fid && !decal.Shader;
+    const bool shines = shader.Tech3Flags.Tech3SelfIllum,
+               needsBakedLight = NeedsBakedVertexLight(shader) && !decal.Fid && !decal.Shader;
     const auto* const generic = NodAs<CPlugShaderGeneric>(&shader);
-    if ((!shines && !isPrelit) || !generic) return shader;
+    if ((!shines && !needsBakedLight) || !generic) return shader;
     for (const SShaderCacheEntry& entry : m_ShaderCache)
         if (entry.Source.Get() == &shader || entry.Substitute.Get() == &shader) return *entry.Substitute;
 
     if (shines && !shader.HasGpuParam("VSelfIllum")) return shader;
-    if (isPrelit && !generic->UsesPreLightV()) return shader;
+    if (needsBakedLight && !generic->UsesPreLightV()) return shader;
     CSystemFidParameters parameters;
     if (shines) parameters.SetParam(CSystemFidParameters::SParam_Id(CMwId("VSelfIllum"), 1));
-    if (isPrelit) parameters.SetParam(CSystemFidParameters::SParam_Id(CMwId("PreLightV"), 1));
+    if (needsBakedLight) parameters.SetParam(CSystemFidParameters::SParam_Id(CMwId("PreLightV"), 1));
     const CMwNodRef<CPlugShader> substitute = ReloadShaderWithParams(shader, parameters);
     if (!substitute) return shader;
 
     SShaderCacheEntry entry{ .Source = &shader, .Substitute = substitute };
     entry.Format = substitute->GetVertexRequirements();
-    entry.HasAmbient = !isPrelit || !UsesEngineDefine(*substitute, "DKvzVGenCodePC3_Prelight_NoAmbient");
-    if (isPrelit && UsesEngineDefine(*substitute, "DKvzVDefinedPC3_Prelight_Tech4"))
+    entry.HasAmbient = !needsBakedLight || !UsesEngineDefine(*substitute, "DKvzVGenCodePC3_Prelight_NoAmbient");
+    if (needsBakedLight && UsesEngineDefine(*substitute, "DKvzVDefinedPC3_Prelight_Tech4"))
         entry.Tech4ColorMode = (entry.Format & AllColors()) == AllColors() ? 2 : 1;
     m_ShaderCache.push_back(entry);
     return *substitute;
@@ -115,9 +116,10 @@ void CHmsVPackerVertexLighting::PrepareVertexLitStreams(CPlugTree& node)
 {
     if (!node.Visual || !node.GetShader()) return;
     const CPlugShader& shader = *node.GetShader();
-    const SShaderCacheEntry* const entry = IsPrelit(shader) ? FindShaderCacheEntry(shader) : nullptr;
-    const bool shines = shader.Tech3Flags.Tech3SelfIllum, isPrelit = entry && entry->Format & VertexFormatBit(Color0);
-    if (!shines && !isPrelit) return;
+    const SShaderCacheEntry* const entry = NeedsBakedVertexLight(shader) ? FindShaderCacheEntry(shader) : nullptr;
+    const bool shines = shader.Tech3Flags.Tech3SelfIllum,
+               needsBakedLight = entry && entry->Format & VertexFormatBit(Color0);
+    if (!shines && !needsBakedLight) return;
     if (!node.Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedTriangles>) ||
         !shader.IsKindOf(ClassIdOf<CPlugShaderGeneric>))
         return;
@@ -128,7 +130,7 @@ void CHmsVPackerVertexLighting::PrepareVertexLitStreams(CPlugTree& node)
     }
     CPlugVisual& visual = *node.Visual;
     CPlugVertexStream& colors = *visual.VertexStreams[1];
-    u32 format = (isPrelit ? VertexFormatBit(Color0) : 0) | (shines ? VertexFormatBit(Color1) : 0);
+    u32 format = (needsBakedLight ? VertexFormatBit(Color0) : 0) | (shines ? VertexFormatBit(Color1) : 0);
     if (entry && entry->Tech4ColorMode == 2) format = AllColors();
     if (colors.GetFormat() == format && colors.GetVertexCount() == visual.GetVertexCount()) return;
     colors.SetFormat(format, visual.GetVertexCount());
@@ -144,18 +146,17 @@ CMwNodRef<CPlugVisual> CHmsVPackerVertexLighting::GetVertexLitCopy(CPlugVisual& 
         known = { &visual, visual.NewInstance() };
         known.Copy->SetVertexCount(0);
         known.Copy->RemoveTexCoordLayers();
-        known.Copy->VertexStreams = { DeriveStream(visual, shader, entry) };
+        known.Copy->VertexStreams = { CopyVerticesWithoutFirstColor(visual, shader, entry) };
     }
     const CMwNodRef<CPlugVisual> instance = known.Copy->NewInstance();
     instance->VertexStreams = known.Copy->VertexStreams;
     return instance;
 }
 
-// Copies the vertices without their first colour, because baked light may take its place. That colour may be kept as
-// the second one.
-CMwNodRef<CPlugVertexStream> CHmsVPackerVertexLighting::DeriveStream(const CPlugVisual& visual,
-                                                                     const CPlugShader& shader,
-                                                                     const SShaderCacheEntry* entry) const
+// Baked light may take the place of the first colour, which may be kept as the second one.
+CMwNodRef<CPlugVertexStream>
+CHmsVPackerVertexLighting::CopyVerticesWithoutFirstColor(const CPlugVisual& visual, const CPlugShader& shader,
+                                                         const SShaderCacheEntry* entry) const
 {
     const u32 own = visual.GetVertexFormat();
     u32 format = own & ~VertexFormatBit(Color0);
@@ -174,11 +175,11 @@ CMwNodRef<CPlugVertexStream> CHmsVPackerVertexLighting::DeriveStream(const CPlug
 }
 
 // Writes into the last stream, because several visuals can share the first one.
-void CHmsVPackerVertexLighting::FillVertexColor(CPlugVisual& visual, const GmVec4& color)
+void CHmsVPackerVertexLighting::FillVertexColor(CPlugVisual& visual, const GmVec4& emittedLight)
 {
     if (visual.VertexStreams.empty()) return;
     CPlugVertexStream& stream = *visual.VertexStreams.back();
-    const u32 packed = PackColor(color);
+    const u32 packed = PackColor(emittedLight);
     for (u32& word : stream.FindVertexData(Color1).As<u32>()) word = packed;
     stream.MarkChanged();
 }

@@ -35,23 +35,23 @@ public:
     // Copies a visual of triangles. All copies of a visual share one stream, which has no first colour.
     CMwNodRef<CPlugVisual> GetVertexLitCopy(CPlugVisual& visual, const CPlugShader& shader,
                                             const SShaderCacheEntry* entry);
-    // sets the second colour of all vertices: the light that they give off
-    static void FillVertexColor(CPlugVisual& visual, const GmVec4& color);
+    // sets the second colour of all vertices
+    static void FillVertexColor(CPlugVisual& visual, const GmVec4& emittedLight);
 
     static inline SColorRange GlobalVertexColorRange = { 0, 1 };
 
 protected:
-    // On newer devices, the mode Plain counts as None unless `keepsPlainOnNewDevices` is set.
-    void SetVertexLighting(EHmsVertexLighting mode, bool keepsPlainOnNewDevices);
+    // On newer devices, the mode Plain counts as None unless `keepsPlainLightingOnNewDevices` is set.
+    void SetVertexLighting(EHmsVertexLighting mode, bool keepsPlainLightingOnNewDevices);
 
 private:
     struct SCopy {
         CMwNodRef<CPlugVisual> Source, Copy;
     };
 
-    bool IsPrelit(const CPlugShader& shader) const;
-    CMwNodRef<CPlugVertexStream> DeriveStream(const CPlugVisual& visual, const CPlugShader& shader,
-                                              const SShaderCacheEntry* entry) const;
+    bool NeedsBakedVertexLight(const CPlugShader& shader) const;
+    CMwNodRef<CPlugVertexStream> CopyVerticesWithoutFirstColor(const CPlugVisual& visual, const CPlugShader& shader,
+                                                               const SShaderCacheEntry* entry) const;
 
     EHmsVertexLighting m_Mode = EHmsVertexLighting::None;
     bool m_DropsNormals = false, m_KeepsColors = false;

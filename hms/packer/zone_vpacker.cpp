@@ -38,7 +38,7 @@ void CHmsZoneVPacker::SetParams(const SHmsVPackerParams& params)
     const float min = m_Params.ColorVertexMin = ClampReal(params.ColorVertexMin, 0, 1);
     const float max = m_Params.ColorVertexMax = ClampReal(params.ColorVertexMax, 0, 1);
     GlobalVertexColorRange = { min, max - min };
-    SetVertexLighting(params.VertexLighting, params.KeepsPlainOnNewDevices);
+    SetVertexLighting(params.VertexLighting, params.KeepsPlainLightingOnNewDevices);
     if (params.LightMap) SetLightMap(params.LightMap);
 }
 
@@ -73,13 +73,13 @@ void CHmsZoneVPacker::Build(const GmNat3& exponents, const GmBoxAligned* box)
     ClearPickCaches();
 }
 
-void CHmsZoneVPacker::OnCellCreated(GmOctreeCell& cell)
+void CHmsZoneVPacker::OnCellCreated(GmOctreeCell& coarseCell)
 {
-    GmLooseOctree::OnCellCreated(cell);
-    DescendFrom(cell.Key, [&](const GmOctreeCell& below) {
-        if (&below == &cell) return true;
+    GmLooseOctree::OnCellCreated(coarseCell);
+    DescendFrom(coarseCell.Key, [&](const GmOctreeCell& below) {
+        if (&below == &coarseCell) return true;
         const GmBoxAligned& lightInfluenceBox = static_cast<const CHmsVPackerCell&>(below).LightInfluenceBox;
-        static_cast<CHmsVPackerCell&>(cell).LightInfluenceBox.AddBox(lightInfluenceBox);
+        static_cast<CHmsVPackerCell&>(coarseCell).LightInfluenceBox.AddBox(lightInfluenceBox);
         return lightInfluenceBox.IsEmpty();
     });
 }
@@ -89,7 +89,7 @@ void CHmsZoneVPacker::AddCorpus(CHmsCorpus& corpus)
     CHmsItem& item = *corpus.Item;
     if (m_Corpora.contains(&corpus)) return;
     if (item.GetCallback(0)) return item.SetVisionStatic(false);
-    if ((item.VIdFlags ^ PackingFilter.Ref) & PackingFilter.Mask) return;
+    if ((item.VIdFlags ^ PackedItemFilter.Ref) & PackedItemFilter.Mask) return;
 
     SPackedCorpus& packed = m_Corpora[&corpus];
     packed.Order = m_NextOrder++;
@@ -213,9 +213,9 @@ std::span<const SHmsVPackerObject> CHmsZoneVPacker::GetObjects(const CHmsCorpus&
     return found == m_Corpora.end() ? std::span<const SHmsVPackerObject>() : found->second.Objects;
 }
 
-SHmsVPackerUsage CHmsZoneVPacker::GetUsage() const
+SHmsVPackerUsageStats CHmsZoneVPacker::GetUsageStats() const
 {
-    SHmsVPackerUsage usage;
+    SHmsVPackerUsageStats usage;
     for (const CHmsVPackerCell* cell : GetCells()) {
         (cell->Key.IsInGrid() ? usage.ObjectInside : usage.ObjectOutside) += u32(cell->Objects.size());
         usage.BatchCount += u32(cell->Batches.size());

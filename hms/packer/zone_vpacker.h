@@ -16,7 +16,7 @@ public:
         CPlugTree* Tree;
         GmIso4 Location;
         CHmsCorpus* Corpus;
-        u32 DrawnBatchEntryCount; // how many entries of the batch are drawn; 0 if `Tree` is not the mesh of a batch
+        u32 BatchEntryCountToDraw; // 0 if `Tree` is not the mesh of a batch
     };
 
     const std::vector<SRecord>& GetRecords() const { return m_Records; }
@@ -48,7 +48,7 @@ public:
 
     void SetZone(CHmsZone& zone);
     CHmsZone* GetZone() const { return m_Zone; }
-    void SetParams(const SHmsVPackerParams& params); // ignores CellCountExponents and Box: the grid stays
+    void SetParams(const SHmsVPackerParams& params); // ignores CellCountExponents and GridBox: the grid stays
     // Keeps the present light map if CanComputeOnDevice() of the new one returns false.
     void SetLightMap(CHmsVPackerLightMap* lightMap);
     CHmsVPackerLightMap* GetLightMap() const { return m_LightMap.Get(); }
@@ -69,7 +69,7 @@ public:
     std::vector<CHmsVPackerCell*> GetCells() const; // the cells of the grid, then the outside one
     // Returns the packed objects of a corpus. GetKey, with the `Tree` of an object, tells its cell.
     std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const;
-    SHmsVPackerUsage GetUsage() const;
+    SHmsVPackerUsageStats GetUsageStats() const;
 
     // Call UpdateLightMapUVs() when baked light has moved to another place in the light map, and
     // FillObjectIndexStream() when the SplitIndex of objects has changed. They update the merged meshes that show
@@ -102,7 +102,7 @@ public:
     // is within `maxDistance`.
     bool GetLightMapColorAt(GmColor* color, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
 
-    SHmsVIdFilter PackingFilter;    // which items are packed
+    SHmsVIdFilter PackedItemFilter;
     bool MarksChangedCells = false; // whether changed cells are marked
     EShadowCasters ShadowCasters = EShadowCasters::Unknown, ShadowCastersInGrid = EShadowCasters::Unknown;
     GmBoxAligned ShadowCasterBox; // around all shadow casters with CastShadowGrp1 that were ever packed
@@ -140,7 +140,7 @@ private:
     // Hidden from callers, because these functions of the octree know nothing of batches.
     using GmLooseOctree::Clear, GmLooseOctree::Remove;
     std::unique_ptr<GmOctreeCell> NewCell() const override { return std::make_unique<CHmsVPackerCell>(); }
-    void OnCellCreated(GmOctreeCell& cell) override;
+    void OnCellCreated(GmOctreeCell& coarseCell) override;
     CHmsVPackerCell& CellAt(GmOctreeKey key) { return static_cast<CHmsVPackerCell&>(GetOrAddCell(key)); }
 
     void CollectObjects(CHmsCorpus& corpus, SPackedCorpus& packed);

@@ -194,7 +194,7 @@ void CHmsZoneVPacker::BuildPickList()
     for (const CHmsVPackerCell* cell : GetCells())
         if (cell->Key.IsInGrid()) writer.AddCell(*cell, GetBatchCorpus());
     PickList = std::move(writer.Records);
-    PickTree.Build(writer.Boxes, kLeafSize);
+    PickTree.Build(writer.Boxes, kMaxUnsplitItems);
 }
 
 void CHmsZoneVPacker::BuildSurfaces()
@@ -220,9 +220,9 @@ bool CHmsZoneVPacker::GetLightMapColorAt(GmColor* color, const GmVec3& point, fl
     const float r = SrgbByteToLinear(u8(*texel >> 16)), g = SrgbByteToLinear(u8(*texel >> 8)),
                 b = SrgbByteToLinear(u8(*texel));
     const float grey = r * kThird + g * kThird + b * kThird;
-    const float saturation = ClampReal(CHmsVPackerLightMap::s_Saturation * grey, 0, 1);
+    const float saturation = ClampReal(CHmsVPackerLightMap::s_SampledSaturation * grey, 0, 1);
     const auto shown = [&](float c) {
-        return (grey + saturation * (c - grey) + kDarkest) * CHmsVPackerLightMap::s_Brightness;
+        return (grey + saturation * (c - grey) + kDarkest) * CHmsVPackerLightMap::s_SampledBrightness;
     };
     *color = { shown(r), shown(g), shown(b) };
     return true;

@@ -137,7 +137,7 @@ protected:
             for (const SHmsVPackerLodNode* node : cell->LodNodes) ASSERT_TRUE(node->Corpus->Item);
         }
         ASSERT_EQ(found, wanted);
-        ASSERT_EQ(Packer().GetUsage().PackedVertexCount, vertexCount);
+        ASSERT_EQ(Packer().GetUsageStats().PackedVertexCount, vertexCount);
     }
 
     // Returns the number of drawn entries for each record: 0 if the record's tree is not the mesh of a batch.
@@ -146,7 +146,7 @@ protected:
         CHmsVPackerOutput output;
         Packer().QueryAll(output, kNoFilter);
         std::vector<u32> counts;
-        for (const auto& record : output.GetRecords()) counts.push_back(record.DrawnBatchEntryCount);
+        for (const auto& record : output.GetRecords()) counts.push_back(record.BatchEntryCountToDraw);
         return counts;
     }
     size_t CountLights(const GmBoxAligned& box = kEverywhere, u32 flags = 0)
@@ -186,7 +186,7 @@ TEST_F(ZoneVPacker, ObjectsOfOneShaderInOneCellAreMerged)
     std::u16string text;
     Zone.GetMemberText("VPackerObjectInside", &text);
     EXPECT_EQ(text, u"5");
-    EXPECT_FLOAT_EQ(Packer().GetUsage().PercentCellUsed, 100.f * 2 / (512 + 64 + 8 + 1));
+    EXPECT_FLOAT_EQ(Packer().GetUsageStats().PercentCellUsed, 100.f * 2 / (512 + 64 + 8 + 1));
 }
 
 TEST_F(ZoneVPacker, NoMeshHasMoreVerticesThanIndicesCanName)
@@ -240,13 +240,13 @@ TEST_F(ZoneVPacker, IncompatibleObjectsAreNotMerged)
         Add(NodeOf(RandomMesh(3), *shader));
         ASSERT_EQ(Packer().GetGridCellCount(), 1u);
         EXPECT_EQ(DrawnBatchEntryCounts(), merges ? Counts{ 2 } : Counts(2, 0));
-        EXPECT_EQ(Packer().GetUsage().NbUnpackableVSpace, space % 2 * 2);
+        EXPECT_EQ(Packer().GetUsageStats().NbUnpackableVSpace, space % 2 * 2);
     }
 
     Items.clear();
     for (int i = 0; i < 2; ++i) Add(Node(), PlaceAt({ 100, 0, 0 }));
     EXPECT_EQ(DrawnBatchEntryCounts(), Counts(2, 0));
-    EXPECT_EQ(Packer().GetUsage().PercentObjectOutside, 100);
+    EXPECT_EQ(Packer().GetUsageStats().PercentObjectOutside, 100);
 }
 
 TEST_F(ZoneVPacker, MergedSpritesKeepTheirAtlas)
@@ -275,11 +275,11 @@ TEST_F(ZoneVPacker, StaysConsistentWhileItemsAreAddedAndRemoved)
         else
             AddRandomItem(step % 8 ? 12 : 80);
         CheckPacker();
-        mostBatches = std::max(mostBatches, Packer().GetUsage().BatchCount);
+        mostBatches = std::max(mostBatches, Packer().GetUsageStats().BatchCount);
     }
     EXPECT_GT(mostBatches, 5u);
     Items.clear();
-    EXPECT_EQ(Packer().GetUsage().BatchCount + Packer().GetUsage().PackedVertexCount, 0u);
+    EXPECT_EQ(Packer().GetUsageStats().BatchCount + Packer().GetUsageStats().PackedVertexCount, 0u);
     ASSERT_EQ(Packer().GetCells().size(), 1u);
     EXPECT_EQ(Packer().GetCells()[0]->BallLights.size(), 1u);
 }
@@ -412,16 +412,16 @@ TEST_F(ZoneVPacker, ChangingTheGridKeepsObjectsAndLights)
         return std::pair(lodNodes, CountLights());
     };
     const auto before = state();
-    const SHmsVPackerUsage usage = Packer().GetUsage();
+    const SHmsVPackerUsageStats usage = Packer().GetUsageStats();
     ASSERT_EQ(before.second, 20u);
 
     Write("VPackerPowerX", u"5");
     EXPECT_EQ(Packer().GetCellCountExponents(), (GmNat3{ 5, 3, 3 }));
-    EXPECT_NE(Packer().GetUsage().AverageObjectPerCell, usage.AverageObjectPerCell);
+    EXPECT_NE(Packer().GetUsageStats().AverageObjectPerCell, usage.AverageObjectPerCell);
     EXPECT_EQ(state(), before);
     Write("VPackerPowerX", u"3");
-    EXPECT_EQ(Packer().GetUsage().PackedVertexCount, usage.PackedVertexCount);
-    EXPECT_EQ(Packer().GetUsage().BatchCount, usage.BatchCount);
+    EXPECT_EQ(Packer().GetUsageStats().PackedVertexCount, usage.PackedVertexCount);
+    EXPECT_EQ(Packer().GetUsageStats().BatchCount, usage.BatchCount);
 
     Packer().Build({ 3, 3, 3 });
     EXPECT_GT(Packer().GetBox().HalfDiag.x, 64);
@@ -459,14 +459,14 @@ TEST_F(ZoneVPacker, OnlyStaticVisibleItemsArePacked)
     hidden.SetVIdFlags(kVIdHideAlways);
     Zone.SetupVertexPacker(kSmallMapCells);
     EXPECT_FALSE(updated.Flags.IsVisionStatic);
-    EXPECT_EQ(Packer().GetObjectCount(), 1u);
+    EXPECT_EQ(Packer().GetGridObjectCount(), 1u);
     EXPECT_TRUE(Packer().GetKey(next.GetTree()));
 
     next.SetVisionStatic(false);
-    EXPECT_EQ(Packer().GetObjectCount(), 0u);
+    EXPECT_EQ(Packer().GetGridObjectCount(), 0u);
     next.SetVisionStatic(true);
     next.SetShadowTexCast(1, true);
-    EXPECT_EQ(Packer().GetObjectCount(), 1u);
+    EXPECT_EQ(Packer().GetGridObjectCount(), 1u);
 
     CHmsZone other;
     other.SetupVertexPacker(kSmallMapCells);

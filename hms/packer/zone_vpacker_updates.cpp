@@ -13,7 +13,7 @@ void CHmsZoneVPacker::UpdateLightMapUVs(const CPlugSolid* solid)
 
 void CHmsZoneVPacker::FillObjectIndexStream(const CPlugSolid* solid)
 {
-    MarkBatchesChanged(solid, [](const SHmsVPackerBatch& batch) { return batch.HasSplitIndex(); });
+    MarkBatchesChanged(solid, [](const SHmsVPackerBatch& batch) { return batch.HasSplitIndexInVertices(); });
 }
 
 template <class IsAffected> void CHmsZoneVPacker::MarkBatchesChanged(const CPlugSolid* solid, IsAffected isAffected)

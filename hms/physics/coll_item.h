@@ -17,7 +17,10 @@ enum class EHmsCollCategory : u8 {
 struct SHmsCollLeaf : SGmSurfPlaced {
     static constexpr u32 kNoPart = 0xFFFFFFFF;
     // Returns `placed` as a leaf. It must be one, as all surfaces are that a collision zone finds.
-    static const SHmsCollLeaf* Of(const SGmSurfPlaced* placed) { return static_cast<const SHmsCollLeaf*>(placed); }
+    static const SHmsCollLeaf* CastUnchecked(const SGmSurfPlaced* placed)
+    {
+        return static_cast<const SHmsCollLeaf*>(placed);
+    }
 
     SHmsCollItem* Item = nullptr; // null once the item is removed
     u32 PartId = kNoPart;         // tells the parts of a compound instance apart, such as the wheels of a car
@@ -59,7 +62,7 @@ struct SHmsCollItem {
     GmIso4 Location, PrevLocation;
     void* UserData = nullptr;
     SHmsDynaItem* DynaItem = nullptr; // the body that moves this item
-    bool IsFlagged = false;           // CSceneHelperMgrCollision can show only items with this flag; no code sets it
+    bool IsFlaggedForDisplay = false; // CSceneHelperMgrCollision can show only items with this flag; no code sets it
     bool FeelsSlightEdges = false;    // also feels edges between faces that are nearly in one plane
     // Called when the item touches another one, if the rule for their groups says so. It must neither add nor remove
     // items or bodies, nor call the zone's Update functions.

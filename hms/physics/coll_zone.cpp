@@ -203,17 +203,17 @@ void CHmsCollZone::UpdateStatic()
     std::vector<GmBoxTreeItem> boxes = GetStaticBoxes(0);
     m_Lists[kStatic].Tree.Build(boxes, kStaticLeavesPerNode);
     m_KnownStaticCount = m_Lists[kStatic].Items.size();
-    m_StaticAdditions = 0;
+    m_NewStaticUpdateCount = 0;
 }
 
 // Adds only the new items to the tree as long as they are few, because a map that is built piece by piece must not wait
 // for the whole tree each time.
 void CHmsCollZone::UpdateNewStatic()
 {
-    constexpr u32 kMaxAdditions = 64; // each addition adds a tree that every query must search
+    constexpr u32 kMaxNewStaticUpdates = 64; // each addition adds a tree that every query must search
     auto& [items, leaves, tree] = m_Lists[kStatic];
     const size_t newCount = items.size() - m_KnownStaticCount, firstLeaf = leaves.size();
-    if (newCount > m_KnownStaticCount / 8 || ++m_StaticAdditions > kMaxAdditions) return UpdateStatic();
+    if (newCount > m_KnownStaticCount / 8 || ++m_NewStaticUpdateCount > kMaxNewStaticUpdates) return UpdateStatic();
     BuildLeaves(kSurroundings);
     for (; m_KnownStaticCount < items.size(); ++m_KnownStaticCount) AddLeaves(kStatic, *items[m_KnownStaticCount]);
     std::vector<GmBoxTreeItem> boxes = GetStaticBoxes(firstLeaf);

@@ -29,7 +29,7 @@ struct SHmsCollZonePartSize {
 // The first hit of a query. If there is none, Time lies just beyond the end.
 struct SHmsCollHit : SGmSurfHit {
     explicit operator bool() const { return Surf; }
-    SHmsCollItem* GetItem() const { return Surf ? SHmsCollLeaf::Of(Surf)->Item : nullptr; }
+    SHmsCollItem* GetItem() const { return Surf ? SHmsCollLeaf::CastUnchecked(Surf)->Item : nullptr; }
 };
 
 struct SHmsCollProximity {
@@ -37,7 +37,7 @@ struct SHmsCollProximity {
     const SHmsCollLeaf* Leaf;
 };
 
-// A beam from one rectangle at Origin to another one at Origin + Direction. Both lie across Direction.
+// A beam from one rectangle at Origin to another one at Origin + Displacement. Both lie across Displacement.
 struct SHmsSightBeam {
     struct SLine {
         GmVec3 Start, End;
@@ -87,11 +87,11 @@ class CHmsCollZone : public CMwNod {
     bool CollectOverlaps(const SHmsCollFilter& filter, const SGmSurfPlaced& placed, Contacts* contacts) const;
     void CollideDiscreteItem(const SHmsCollItem& item, u32 groupMask, Contacts* contacts) const;
     // SweepContinuous() returns the leaves of Continuous items that are spheres or multi-spheres, up to `maxDistance`
-    // from the segment. SweepSphere() returns the one within `radius` that is nearest to it.
+    // from the segment. SweepSphere() returns the nearest one of them.
     std::vector<SHmsCollProximity> SweepContinuous(const SHmsCollFilter& filter, const GmSegment& segment,
                                                    float maxDistance) const;
     std::optional<SHmsCollProximity> SweepSphere(const SHmsCollFilter& filter, const GmSegment& segment,
-                                                 float radius) const;
+                                                 float maxDistance) const;
     // Returns which share of five lines through the beam is free. Adds the lines to `lines`, if given.
     float GetVisibleFraction(const SHmsSightBeam& beam, u32 groupMask, const SHmsCollItem* owner,
                              std::vector<SHmsSightBeam::SLine>* lines = nullptr) const;
@@ -138,6 +138,6 @@ private:
     SList m_Lists[kListCount];
     // The item that was added to the list kSurroundings last; only this one has leaves.
     SHmsCollItem* m_SurroundingsItem = nullptr;
-    size_t m_KnownStaticCount = 0; // so many static items are in the list of leaves; those after them were added later
-    u32 m_StaticAdditions = 0;     // calls of UpdateNewStatic() since the tree was built
+    size_t m_KnownStaticCount = 0;  // so many static items are in the list of leaves; those after them were added later
+    u32 m_NewStaticUpdateCount = 0; // since the tree was built
 };

@@ -166,15 +166,15 @@ std::vector<SHmsCollProximity> CHmsCollZone::SweepContinuous(const SHmsCollFilte
     if (!(filter.Categories & SHmsCollFilter::kContinuous)) return found;
     for (const SHmsCollLeaf& leaf : m_Lists[kContinuous].Leaves)
         if (float distance = 0;
-            Passes(leaf, filter) && GmSurfFindSphereDistance(filter.Surfaces, segment, maxDistance, leaf, &distance))
+            Passes(leaf, filter) && GmSurfFindDistanceToSpheres(filter.Surfaces, segment, maxDistance, leaf, &distance))
             found.push_back({ distance, &leaf });
     return found;
 }
 
 std::optional<SHmsCollProximity> CHmsCollZone::SweepSphere(const SHmsCollFilter& filter, const GmSegment& segment,
-                                                           float radius) const
+                                                           float maxDistance) const
 {
-    const std::vector<SHmsCollProximity> found = SweepContinuous(filter, segment, radius);
+    const std::vector<SHmsCollProximity> found = SweepContinuous(filter, segment, maxDistance);
     if (found.empty()) return {};
     return std::ranges::min(found, {}, &SHmsCollProximity::Distance);
 }

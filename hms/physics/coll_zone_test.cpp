@@ -136,7 +136,7 @@ TEST_F(CollZone, CompoundsAreFlattened)
     const SHmsCollHit hit = Zone.FindFirstContact({}, { { 208, 5, 0 }, { 0, -10, 0 } });
     ASSERT_TRUE(hit);
     EXPECT_FLOAT_EQ(hit.Time, 0.4f);
-    EXPECT_EQ(SHmsCollLeaf::Of(hit.Surf)->PartId, 1u);
+    EXPECT_EQ(SHmsCollLeaf::CastUnchecked(hit.Surf)->PartId, 1u);
 }
 
 TEST_F(CollZone, TheSurroundingsAreIgnoredInsideTheirBox)

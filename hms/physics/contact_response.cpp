@@ -63,7 +63,7 @@ SCoefficients GetCoefficients(u8 surfaceId)
     }
 }
 
-SHmsCollItem& ItemOf(const SGmSurfPlaced* leaf) { return *SHmsCollLeaf::Of(leaf)->Item; }
+SHmsCollItem& ItemOf(const SGmSurfPlaced* leaf) { return *SHmsCollLeaf::CastUnchecked(leaf)->Item; }
 
 GmVec3 VelocityAt(const SHmsCollItem& item, const GmVec3& point)
 {
@@ -139,8 +139,8 @@ private:
         if (!item.ContactCallback) return push;
         const auto local = [&](GmVec3 v) { return v.MultMat3Transposed(item.Location); };
         SHmsCollContactInfo info = {
-            .Leaf = SHmsCollLeaf::Of(seen.First),
-            .OtherLeaf = SHmsCollLeaf::Of(seen.Second),
+            .Leaf = SHmsCollLeaf::CastUnchecked(seen.First),
+            .OtherLeaf = SHmsCollLeaf::CastUnchecked(seen.Second),
             .SurfaceId = seen.FirstSurfaceId,
             .OtherSurfaceId = seen.SecondSurfaceId,
             .Normal = local(seen.Normal),

@@ -73,7 +73,7 @@ void SHmsQuadShell::Build(CPlugVisual3D* quads)
     for (std::span corners = quads->GetVertexArray(); corners.size() >= 4; corners = corners.subspan(4)) {
         const GmVec3 normal = GetFaceNormal(corners);
         const u32 axis = GetDominantAxis(normal), place = u32(GroupsByAxis[axis].Quads.size());
-        const SBoxVertices vertices = Extrude(corners, normal, InnerDistance, OuterDistance);
+        const SBoxVertices vertices = Extrude(corners, normal, InwardThickness, OutwardThickness);
         GmBoxAligned box;
         for (const SVertex& vertex : vertices) box.AddBox({ vertex.Position, {} });
         GroupsByAxis[axis].Quads.push_back({ box, place * kIndexPairsPerBox, place * 8 });

@@ -21,8 +21,8 @@ struct SHmsQuadShell {
     void Build(CPlugVisual3D* quads); // `quads` has four vertices for each quad
 
     bool IsEnabled = false;
-    float OuterDistance = 0, InnerDistance = 0;
+    float OutwardThickness = 0, InwardThickness = 0;
     CMwNodRef<CPlugVisual3D> Source;
     std::array<SQuadGroup, 3> GroupsByAxis;
-    GmBoxTree Tree; // holds all quads; the value of a quad is 4 * its index in Axes[axis] + axis
+    GmBoxTree Tree; // holds all quads; the value of a quad is 4 * its index in GroupsByAxis[axis] + axis
 };

@@ -14,7 +14,7 @@ TEST(QuadShell, GivesEachQuadABox)
     top[0].Normal = { 0.6f, 0.8f, 0 };
     top[1].Normal = { 1, 0, 0 }; // this normal lies in the plane of the quad
     SHmsQuadShell shell;
-    shell.IsEnabled = true, shell.OuterDistance = 4, shell.InnerDistance = 1;
+    shell.IsEnabled = true, shell.OutwardThickness = 4, shell.InwardThickness = 1;
     shell.Build(quads.Get());
 
     const auto& [visual, records] = shell.GroupsByAxis[1];

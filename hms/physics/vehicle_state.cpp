@@ -76,8 +76,7 @@ bool UnpackVehicleState(CClassicBufferMemory& buffer, SVehicleState* state, EVeh
 bool UnpackVehicleStateFlagged(CClassicBufferMemory& buffer, SVehicleState* state, u8 givenFlags)
 {
     CRecordReader record(buffer);
-    const auto flags =
-        std::bit_cast<SRecordFlags>(givenFlags == kVehicleFlagsInRecord ? record.Read<u8>() : givenFlags);
+    const auto flags = std::bit_cast<SRecordFlags>(givenFlags == kReadFlagsFromBuffer ? record.Read<u8>() : givenFlags);
     const auto readVelocity = [&] { return flags.IsPacked ? record.Read(DecodeVectorLog) : record.Read<GmVec3>(); };
     SVehicleState read;
     read.Position = flags.IsPacked ? record.Read<GmVec3>() : record.Read(DecodeVec3Fixed24);

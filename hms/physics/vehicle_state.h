@@ -22,5 +22,5 @@ bool PackVehicleState(CClassicBufferMemory& buffer, const SVehicleState& state, 
 // short, of an unknown kind, or has values that are not finite or far too large. In the first two cases they read
 // nothing.
 bool UnpackVehicleState(CClassicBufferMemory& buffer, SVehicleState* state, EVehicleStateKind kind);
-inline constexpr u8 kVehicleFlagsInRecord = 255;
-bool UnpackVehicleStateFlagged(CClassicBufferMemory& buffer, SVehicleState* state, u8 flags = kVehicleFlagsInRecord);
+inline constexpr u8 kReadFlagsFromBuffer = 255;
+bool UnpackVehicleStateFlagged(CClassicBufferMemory& buffer, SVehicleState* state, u8 flags = kReadFlagsFromBuffer);

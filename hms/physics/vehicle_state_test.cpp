@@ -53,7 +53,7 @@ TEST(VehicleState, FlagsSayWhatARecordHolds)
             CClassicBufferMemory buffer(Hex(record + "EE"));
             buffer.SetPosition(isGiven);
             SVehicleState state;
-            ASSERT_TRUE(UnpackVehicleStateFlagged(buffer, &state, isGiven ? buffer.Bytes[0] : kVehicleFlagsInRecord));
+            ASSERT_TRUE(UnpackVehicleStateFlagged(buffer, &state, isGiven ? buffer.Bytes[0] : kReadFlagsFromBuffer));
             EXPECT_EQ(buffer.GetPosition(), size);
             EXPECT_NEAR(state.Position.x, 1, 1e-4f);
             EXPECT_NEAR(state.Orientation.y, 0.707f, 0.01f);

@@ -33,12 +33,14 @@ bool SVehicleStateTrack::AddState(CClassicBufferMemory& buffer, u32 time, EVehic
     if (!UnpackVehicleState(buffer, &state, kind)) return false;
     HasReceived = true;
     Prune(now);
-    if (Between(now, time) > kMaxAhead || (!m_States.empty() && Between(m_States[0].Time, time) <= 0)) return false;
+    if (Between(now, time) > kMaxAhead ||
+        (!m_StatesFromNewest.empty() && Between(m_StatesFromNewest[0].Time, time) <= 0))
+        return false;
 
     // The velocities in the packet are not used, because those that the track computes fit its positions.
-    m_States.PushFront({ { state.Position, GmMat3().SetFromQuat(state.Orientation), {}, time } });
-    m_States[0].IsJump = IsNewestAJump();
-    if (m_States[0].IsJump || Between(m_States[1].Time, time) >= kLongestGap) {
+    m_StatesFromNewest.PushFront({ { state.Position, GmMat3().SetFromQuat(state.Orientation), {}, time } });
+    m_StatesFromNewest[0].IsJump = IsNewestAJump();
+    if (m_StatesFromNewest[0].IsJump || Between(m_StatesFromNewest[1].Time, time) >= kLongestGap) {
         if (m_Mode == EMode::Blending) m_Mode = EMode::Following;
         return true;
     }
@@ -49,8 +51,10 @@ bool SVehicleStateTrack::AddState(CClassicBufferMemory& buffer, u32 time, EVehic
 
 void SVehicleStateTrack::Prune(u32 now)
 {
-    if (!m_States.empty() && Between(now, m_States[0].Time) > kMaxAhead) m_States.clear(); // the clock was set back
-    while (m_States.size() > kFewestKept && Between(m_States.back().Time, now) > kHistory) m_States.pop_back();
+    if (!m_StatesFromNewest.empty() && Between(now, m_StatesFromNewest[0].Time) > kMaxAhead)
+        m_StatesFromNewest.clear(); // the clock was set back
+    while (m_StatesFromNewest.size() > kFewestKept && Between(m_StatesFromNewest.back().Time, now) > kHistory)
+        m_StatesFromNewest.pop_back();
 }
 
 // Speeds are squared in this function: 4 means 2 metres per millisecond.
@@ -58,13 +62,14 @@ bool SVehicleStateTrack::IsNewestAJump() const
 {
     constexpr float kImpossible = 5.5f, kSlow = 0.00005f, kFastAfterSlow = 0.0001f;
     const auto velocityInto = [&](size_t i) {
-        return (m_States[i].Position - m_States[i + 1].Position) / float(m_States[i].Time - m_States[i + 1].Time);
+        return (m_StatesFromNewest[i].Position - m_StatesFromNewest[i + 1].Position) /
+               float(m_StatesFromNewest[i].Time - m_StatesFromNewest[i + 1].Time);
     };
-    if (m_States.size() == 1) return true;
+    if (m_StatesFromNewest.size() == 1) return true;
     const GmVec3 latest = velocityInto(0);
     const float speed = SquaredLength(latest);
     if (speed > kImpossible) return true;
-    if (m_States.size() == 2 || m_States[1].IsJump || m_States[2].IsJump) return false;
+    if (m_StatesFromNewest.size() == 2 || m_StatesFromNewest[1].IsJump || m_StatesFromNewest[2].IsJump) return false;
 
     const GmVec3 before = velocityInto(1);
     const float speedBefore = SquaredLength(before), common = Dot(latest, before);
@@ -77,16 +82,16 @@ bool SVehicleStateTrack::IsNewestAJump() const
 // three where a coordinate turns back.
 void SVehicleStateTrack::ComputeVelocity()
 {
-    STimed& newest = m_States[0];
-    const STimed& previous = m_States[1];
+    STimed& newest = m_StatesFromNewest[0];
+    const STimed& previous = m_StatesFromNewest[1];
     const float t2 = Seconds(Between(previous.Time, newest.Time));
     const GmVec3 step = newest.Position - previous.Position;
     newest.Velocity = step / t2;
-    newest.HasComputedVelocity = true;
-    if (m_States.size() == 2 || !previous.HasComputedVelocity) return;
+    newest.HasVelocity = true;
+    if (m_StatesFromNewest.size() == 2 || !previous.HasVelocity) return;
 
-    const float t1 = Seconds(Between(m_States[2].Time, previous.Time));
-    const GmVec3 stepBefore = previous.Position - m_States[2].Position;
+    const float t1 = Seconds(Between(m_StatesFromNewest[2].Time, previous.Time));
+    const GmVec3 stepBefore = previous.Position - m_StatesFromNewest[2].Position;
     for (u32 axis = 0; axis < 3; ++axis) {
         m_BlendTarget.IsCurved[axis] = newest.IsCurved[axis] = IsReversal({ stepBefore[axis], t1 }, { step[axis], t2 });
         if (!newest.IsCurved[axis]) continue;
@@ -97,7 +102,7 @@ void SVehicleStateTrack::ComputeVelocity()
 
 void SVehicleStateTrack::StartBlending()
 {
-    const STimed &newest = m_States[0], &previous = m_States[1];
+    const STimed &newest = m_StatesFromNewest[0], &previous = m_StatesFromNewest[1];
     const u32 end =
         m_Shown.Time + u32(std::clamp(Between(m_ExtrapolationStart, m_Shown.Time), kShortestBlend, kLongestBlend));
     const s32 ahead = Between(newest.Time, end);
@@ -112,7 +117,7 @@ void SVehicleStateTrack::StartBlending()
 
 SVehicleStateTrack::SShown SVehicleStateTrack::Extrapolate(u32 time) const
 {
-    const STimed& newest = m_States[0];
+    const STimed& newest = m_StatesFromNewest[0];
     const float d = Seconds(std::min(Between(newest.Time, time), kLongestGuess));
     return { newest.Position + newest.Velocity * d + newest.Acceleration * (d * d / 2), newest.Orientation,
              newest.Velocity + newest.Acceleration * d, time };
@@ -141,21 +146,21 @@ SVehicleStateTrack::SShown SVehicleStateTrack::Interpolate(const SShown& from, c
 
 std::optional<SVehicleStateTrack::SShown> SVehicleStateTrack::GetState(u32 time)
 {
-    if (m_States.empty()) return {};
-    const s32 ahead = Between(m_States[0].Time, time);
-    if (m_States.size() == 1) {
+    if (m_StatesFromNewest.empty()) return {};
+    const s32 ahead = Between(m_StatesFromNewest[0].Time, time);
+    if (m_StatesFromNewest.size() == 1) {
         m_Mode = EMode::Following;
-        m_Shown = m_States[0];
+        m_Shown = m_StatesFromNewest[0];
     } else if (m_Mode == EMode::Blending && Between(time, m_BlendTarget.Time) > 0) {
         m_Shown = Interpolate(m_BlendSource, m_BlendTarget, time);
     } else if (ahead < 0) {
         m_Mode = EMode::Following;
-        const auto older = std::find_if(m_States.begin() + 1, m_States.end() - 1,
+        const auto older = std::find_if(m_StatesFromNewest.begin() + 1, m_StatesFromNewest.end() - 1,
                                         [&](const STimed& state) { return Between(state.Time, time) >= 0; });
-        m_Shown = older->HasComputedVelocity ? Interpolate(*older, older[-1], time) : *older;
+        m_Shown = older->HasVelocity ? Interpolate(*older, older[-1], time) : *older;
     } else {
         m_Mode = ahead > kLongestGuess ? EMode::Capped : EMode::Extrapolating;
-        m_ExtrapolationStart = m_States[0].Time;
+        m_ExtrapolationStart = m_StatesFromNewest[0].Time;
         m_Shown = Extrapolate(time);
     }
     m_Shown.Time = time;

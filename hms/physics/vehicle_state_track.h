@@ -20,15 +20,15 @@ public:
     bool AddState(CClassicBufferMemory& buffer, u32 time, EVehicleStateKind kind, u32 now);
     std::optional<SShown> GetState(u32 time); // empty only while there is no state at all
 
-    const auto& GetStates() const { return m_States; } // the newest first
+    const auto& GetStatesFromNewest() const { return m_StatesFromNewest; }
 
     bool HasReceived = false; // true once an undamaged state has come
 
 private:
     struct STimed : SShown {
         GmVec3 Acceleration = {};
-        bool IsJump = false;              // the state does not continue the motion of those before it
-        bool HasComputedVelocity = false; // false: the vehicle is shown at this state until the next one
+        bool IsJump = false;      // the state does not continue the motion of those before it
+        bool HasVelocity = false; // false: the vehicle is shown at this state until the next one
         std::array<bool, 3> IsCurved = {};
     };
     enum class EMode { Following, Extrapolating, Capped, Blending };
@@ -40,7 +40,7 @@ private:
     SShown Extrapolate(u32 time) const;
     static SShown Interpolate(const SShown& from, const STimed& to, u32 time);
 
-    CFastRingBuffer<STimed> m_States;
+    CFastRingBuffer<STimed> m_StatesFromNewest;
     EMode m_Mode = EMode::Following;
     SShown m_Shown, m_BlendSource;
     STimed m_BlendTarget;

@@ -173,10 +173,10 @@ void SetFovRect(CHmsCamera& camera, const GmRect& rect)
     FollowViewport(camera);
 }
 
-void CHmsCamera::SetScissorRect(const GmRect& rect)
+void CHmsCamera::SetScissorRect(const GmRect& partOfDrawRect)
 {
-    m_ScissorRect = { std::max(rect.XMin, -1.f), std::max(rect.YMin, -1.f), std::min(rect.XMax, 1.f),
-                      std::min(rect.YMax, 1.f) };
+    m_ScissorRect = { std::max(partOfDrawRect.XMin, -1.f), std::max(partOfDrawRect.YMin, -1.f),
+                      std::min(partOfDrawRect.XMax, 1.f), std::min(partOfDrawRect.YMax, 1.f) };
 }
 
 SHmsCameraDesc CHmsCamera::GetCameraDesc(bool withNear, bool withFar) const
@@ -273,12 +273,12 @@ SHmsStereoView CHmsCamera::GetStereoEye(SHmsStereoView view, bool isRight)
     return view;
 }
 
-GmScaleOffset2 CHmsCamera::GetSplitScreenRect(bool flip, u32 layout)
+GmScaleOffset2 CHmsCamera::GetSplitScreenRect(bool isRightEye, u32 stereoOutput)
 {
-    const float side = (layout == 1 || layout == 4) == flip ? 0.5f : -0.5f;
-    if (layout <= 1) return { { 0.5f, 1 }, { side, 0 } };
-    if (layout == 3 || layout == 4) return { { 1, 0.5f }, { 0, side } };
-    if (layout == 5 || layout == 6) return { { 1, 0.5f }, { 0, 0.5f } };
+    const float side = (stereoOutput == 1 || stereoOutput == 4) == isRightEye ? 0.5f : -0.5f;
+    if (stereoOutput <= 1) return { { 0.5f, 1 }, { side, 0 } };
+    if (stereoOutput == 3 || stereoOutput == 4) return { { 1, 0.5f }, { 0, side } };
+    if (stereoOutput == 5 || stereoOutput == 6) return { { 1, 0.5f }, { 0, 0.5f } };
     return {};
 }
 
@@ -286,27 +286,31 @@ SHmsNat2 CHmsCamera::GetViewportSize() const { return Viewport ? Viewport->GetSi
 
 bool CHmsCamera::GetClearColorEnable() const
 {
-    return Viewport ? Viewport->ClearDesc.IsClearColorEnable : s_ClearsColorWithoutViewport;
+    return Viewport ? Viewport->CameraClearDesc.IsClearColorEnable : s_ClearsColorWithoutViewport;
 }
 
 void CHmsCamera::SetClearColorEnable(bool isEnabled)
 {
-    (Viewport ? Viewport->ClearDesc.IsClearColorEnable : s_ClearsColorWithoutViewport) = isEnabled;
+    (Viewport ? Viewport->CameraClearDesc.IsClearColorEnable : s_ClearsColorWithoutViewport) = isEnabled;
 }
 
-GmColor CHmsCamera::GetClearColor() const { return Viewport ? Viewport->ClearDesc.ClearColor : GmColor{ 1, 0, 0 }; }
+GmColor CHmsCamera::GetClearColor() const
+{
+    return Viewport ? Viewport->CameraClearDesc.ClearColor : GmColor{ 1, 0, 0 };
+}
 
 void CHmsCamera::SetClearColor(GmColor color)
 {
-    if (Viewport) Viewport->ClearDesc.ClearColor = color;
+    if (Viewport) Viewport->CameraClearDesc.ClearColor = color;
 }
 
 bool CHmsCamera::GetClearZBuffer() const
 {
-    return Viewport && (Viewport->ClearDesc.IsClearDepthEnable || Viewport->ClearDesc.IsClearStencilEnable);
+    return Viewport && (Viewport->CameraClearDesc.IsClearDepthEnable || Viewport->CameraClearDesc.IsClearStencilEnable);
 }
 
 void CHmsCamera::SetClearZBuffer(bool isEnabled)
 {
-    if (Viewport) Viewport->ClearDesc.IsClearDepthEnable = Viewport->ClearDesc.IsClearStencilEnable = isEnabled;
+    if (Viewport)
+        Viewport->CameraClearDesc.IsClearDepthEnable = Viewport->CameraClearDesc.IsClearStencilEnable = isEnabled;
 }

@@ -8,10 +8,10 @@
 
 // How bright the picture is, in stops.
 struct SHmsExposure {
-    float GetStops() const { return IsAutomatic ? Compensation : Compensation + Manual; }
+    float GetStops() const { return IsAutomatic ? AddedStops : AddedStops + Manual; }
 
     float Manual = 0;        // only counts while IsAutomatic is off
-    float Compensation = 0;  // counts in any case, whether or not IsAutomatic is set
+    float AddedStops = 0;    // counts in any case, whether or not IsAutomatic is set
     bool IsAutomatic = true; // the exposure follows the brightness of what is seen
     u32 RestartCount = 0;    // a change of this number lets the automatic exposure adapt at once
 };
@@ -66,7 +66,7 @@ class CHmsCamera : public CHmsPoc {
     void SetRatioXY(float ratio) { Projection.SetAspectFromY(ratio); }
     void UpdateAspect(float viewportAspect);
 
-    void SetScissorRect(const GmRect& rect); // keeps only what lies between -1 and 1
+    void SetScissorRect(const GmRect& partOfDrawRect); // keeps only what lies between -1 and 1
 
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce);
@@ -80,7 +80,7 @@ class CHmsCamera : public CHmsPoc {
     SHmsCameraLodInfo GetLodInfo() const;
     CHmsPrecalcRender* GetPrecalcRender() const;
     static SHmsStereoView GetStereoEye(SHmsStereoView view, bool isRight);
-    static GmScaleOffset2 GetSplitScreenRect(bool flip, u32 layout);
+    static GmScaleOffset2 GetSplitScreenRect(bool isRightEye, u32 stereoOutput);
 
     GmIso4 NextLocation;
     GmIso4 ViewIso; // turns points of the zone into points of the view
@@ -122,7 +122,7 @@ class CHmsCamera : public CHmsPoc {
 private:
     SHmsNat2 GetViewportSize() const;
 
-    // The functions for ClearColor and ClearZBuffer read and change the ClearDesc of the viewport, which all its
+    // The functions for ClearColor and ClearZBuffer read and change the CameraClearDesc of the viewport, which all its
     // cameras share.
     bool GetClearColorEnable() const;
     void SetClearColorEnable(bool isEnabled);

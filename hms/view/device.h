@@ -60,12 +60,12 @@ struct SHmsDeviceState {
     };
 
     bool IsLost = false;
-    bool IsUnavailable = false; // the renderer cannot draw for now
+    bool IsTemporarilyUnavailable = false;
     bool IsResetPending = false;
     bool IsFullScreen = false;
     SHmsNat2 FullScreenSize, WindowSize;
     bool DisableZBufferRange = false; // renderers copy this from the display settings in use
-    bool IsMeasured = false;          // MeasureDevice has measured the adapter in this run of the program
+    bool IsAdapterMeasured = false;   // MeasureDevice has measured the adapter in this run of the program
     u32 TimeTickToPresent = 0, TimeQueryIssueToFinish = 0;
     u32 EffectLevel = 0; // how capable the device is; some effects need a certain level
     u32 Caps = 0;

@@ -9,8 +9,8 @@ SHmsPrivateRenderScene::SHmsPrivateRenderScene() : Bitmap(new CPlugBitmap)
     Camera.PlaceInZone(&Zone, {});
     CPlugBitmapRenderCamera* const render = new CPlugBitmapRenderCamera;
     render->Camera = &Camera;
-    render->Flags = 1 << 3 | 1 << 4;
-    render->Flags2 = 1 << 9;
+    render->RendererFlags = 1 << 3 | 1 << 4;
+    render->RendererFlags2 = 1 << 9;
     Bitmap->Render = render;
     Bitmap->SetUsage(CPlugBitmap::kRender);
     Bitmap->SetImage(new CPlugFileImg);

@@ -8,8 +8,11 @@
 class CHmsStereo {
 public:
     // `diagonal` is in metres. The larger the screen, the smaller the share of its width that lies between the eyes.
-    void SetScreenDiagonal(float diagonal, SHmsNat2 size) { EyeSeparation = EyesPerWidth(size) / diagonal; }
-    float GetScreenDiagonal(SHmsNat2 size) const { return EyesPerWidth(size) / EyeSeparation; }
+    void SetScreenDiagonal(float diagonal, SHmsNat2 size)
+    {
+        EyeSeparation = GetEyeSeparationTimesDiagonal(size) / diagonal;
+    }
+    float GetScreenDiagonal(SHmsNat2 size) const { return GetEyeSeparationTimesDiagonal(size) / EyeSeparation; }
 
     void SetStereoStrength(float strength) { m_Strength = std::clamp(strength, 0.f, 1.f); } // as the player wants it
     // At this distance in the scene, things appear to lie on the screen, unless a clip or the camera gives another one.
@@ -45,7 +48,7 @@ public:
 private:
     static constexpr float kEyeDistance = 0.0613f;
     // Returns the distance between the eyes as a share of the screen's width, for a diagonal of 1 m.
-    static float EyesPerWidth(SHmsNat2 size)
+    static float GetEyeSeparationTimesDiagonal(SHmsNat2 size)
     {
         return kEyeDistance * std::hypot(float(size.x), float(size.y)) / float(size.x);
     }

@@ -86,7 +86,7 @@ public:
     SHmsPixelRect PixelRect;
     SHmsNat2 ViewportSize;
     EHmsEye StereoEye = EHmsEye::Both;
-    bool IsPicking = false, IsTiled = false;
+    bool IsPickingWhileDrawing = false, IsTiled = false;
     bool IsCapturing = false; // whether a picture is taken from this target, and not from the screen
     CHmsCamera* Camera = nullptr;
 
@@ -101,10 +101,10 @@ public:
     enum class EMaterialView { None, Values, Colors } MaterialView = {};
 
     // Effects hand the following values on to each other and to the renderer.
-    bool AreEffectsDrawn = true;        // false: effects draw nothing, and only create what they will need
-    CPlugBitmap* Destination = nullptr; // what the current effect draws into; null: the screen
-    EContent Content = kColors;         // what the next picture of the scene shows
-    float Exposure = 0;                 // in stops
+    bool AreEffectsDrawn = true;                     // false: effects draw nothing, and only create what they will need
+    CPlugBitmap* CurrentEffectDestination = nullptr; // null: the screen
+    EContent Content = kColors;                      // what the next picture of the scene shows
+    float Exposure = 0;                              // in stops
     // Numbers for GPU programs: those of tone mapping, of the depth of field and of motion blur.
     GmVec4 FilmCurve[2]{ { 0, 0, 1, 1 }, { 0, 1, 0, 0 } };
     GmVec4 DepthBlur, MotionBlur;
@@ -114,8 +114,8 @@ public:
     u32 EyePass = 0;
     std::optional<GmIso4> ZoneToEye; // for one eye of a stereoscopic picture: leads from the zone into its view
     float DofLensScale = 1, InputMax = 0;
-    bool IsPictureIncomplete = false;
-    float LightScale = 1; // in a sample of supersampling, the renderer divides all lights by this factor
+    bool LacksSamples = false;
+    float LightDivisor = 1; // in a sample of supersampling, the renderer divides all lights by this factor
 
 protected:
     // Also draws into the bitmaps of BitmapRequests.

@@ -219,8 +219,8 @@ void CHmsViewport::SetConfig(CHmsConfig* config)
 
 void CHmsViewport::SetQualityOverride(bool isOn, bool withFiltering)
 {
-    if (isOn && !m_UsualLodDistanceScale) m_UsualLodDistanceScale = s_LodDistanceScale;
-    s_LodDistanceScale = isOn ? 0.5f : std::exchange(m_UsualLodDistanceScale, {}).value_or(s_LodDistanceScale);
+    if (isOn && !m_UsualLodCoarseness) m_UsualLodCoarseness = s_LodCoarseness;
+    s_LodCoarseness = isOn ? 0.5f : std::exchange(m_UsualLodCoarseness, {}).value_or(s_LodCoarseness);
     if (!withFiltering || (!isOn && !m_UsualSettings)) return;
 
     SHmsDeviceSettings settings = GetDeviceSettings();
@@ -231,13 +231,13 @@ void CHmsViewport::SetQualityOverride(bool isOn, bool withFiltering)
     SetDeviceSettings(settings);
 }
 
-void CHmsViewport::RemeasureDevice(bool repeat)
+void CHmsViewport::RemeasureDevice(bool evenIfMeasured)
 {
     constexpr u32 kMaxRepeats = 4, kBytesPutOut = 2;
-    if (!Device.IsMeasured) MeasureDevice();
-    for (u32 i = 0; repeat && GraphicsAdapter.HasSpeeds && i < kMaxRepeats; ++i) {
+    if (!Device.IsAdapterMeasured) MeasureDevice();
+    for (u32 i = 0; evenIfMeasured && GraphicsAdapter.HasSpeeds && i < kMaxRepeats; ++i) {
         const float before = GraphicsAdapter.Speeds[kBytesPutOut];
-        Device.IsMeasured = false;
+        Device.IsAdapterMeasured = false;
         MeasureDevice();
         if (GraphicsAdapter.Speeds[kBytesPutOut] / before < 1.1f) break;
     }
@@ -267,7 +267,7 @@ bool CHmsViewport::ComputeLodDistances(const CHmsZone& zone, std::span<const GmV
         for (size_t i = 0; i < spheres.size(); ++i) {
             const auto [x, y, z, radius] = spheres[i];
             const float gap = std::max(0.f, Length(GmVec3{ x, y, z } - eye.Position) - radius);
-            distances[i] = std::min(distances[i], eye.HalfSlope * s_LodDistanceScale * gap);
+            distances[i] = std::min(distances[i], eye.HalfSlope * s_LodCoarseness * gap);
         }
     }
     return isSeen;

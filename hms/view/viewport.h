@@ -33,10 +33,11 @@ class CHmsViewport : public CMwNod {
         SHmsViewRect CameraRect;
         GmIso4 CameraToEye;
         SHmsVIdFilter ItemFilter, StaticFilter;
-        bool IsPicking = false, IsIntoTexture = false;
+        bool IsPickingWhileDrawing = false, IsIntoTexture = false;
         u32 PortalDepth = 0;
         CHmsZone *Zone = nullptr, *OuterZone = nullptr;
-        const STraversal* ParentTraversal = nullptr; // for a ChildZone: the traversal of the zone that its item is in
+        // for a ChildZone: the traversal of the zone that its item is in
+        const STraversal* TraversalAroundChildZone = nullptr;
         CHmsCorpus* Corpus = nullptr;
         CPlugTree* Tree = nullptr;
     };
@@ -68,9 +69,9 @@ class CHmsViewport : public CMwNod {
     void SetConfig(CHmsConfig* config);
     // While this is on, more details are shown and, if wanted, textures are filtered as CaptureFiltering says.
     void SetQualityOverride(bool isOn, bool withFiltering);
-    // Measures the device if that was not done before. With `repeat`, measures it up to four times more, until it has
-    // warmed up.
-    void RemeasureDevice(bool repeat);
+    // Measures the device if that was not done before. With `evenIfMeasured`, measures it up to four times more, until
+    // it has warmed up.
+    void RemeasureDevice(bool evenIfMeasured);
     void MakeScreenShotName(const CSystemFids& folder, ECapture kind);
 
     // Computes how far the spheres (centre, radius) are from the nearest camera, as levels of detail count it. Returns
@@ -105,26 +106,26 @@ class CHmsViewport : public CMwNod {
     CMwNodRef<CPlugBitmap> SceneBitmaps[2]; // the scene is drawn into one of these: see IsSceneInFirstBitmap
 
     // RenderTree() calls this for each tree that shows something, just before it draws that tree.
-    std::function<void(const STraversal&)> OnRenderTree;
+    std::function<void(const STraversal&)> BeforeDrawingEachTree;
 
     // Called when a zone gets a new model for moving objects, so that a renderer can prepare its materials.
     virtual void OnMovingModelAdded(CPlugSolid2Model&) {}
     bool WantsCubeReflectVariant2 = false;
 
     static inline bool s_IsDrawingDisabled = false;
-    static inline float s_LodDistanceScale = 1; // below 1, models are drawn finer, as if they were nearer
-    static inline float s_Aspect = 1;           // width divided by height, in the last frame
+    static inline float s_LodCoarseness = 1; // below 1, models are drawn finer, as if they were nearer
+    static inline float s_Aspect = 1;        // width divided by height, in the last frame
 
     SHmsDeviceState Device;
     u32 ResizeLockCount = 0; // while this is above 0, the viewport keeps its size
     CMwNodLink<CSystemWindow> SystemWindow;
     CMwNodRef<CHmsConfig> Config;
     CMwNodRef<CHmsPicker> Picker = new CHmsPicker;
-    SHmsClearDesc ClearDesc{ .IsClearDepthEnable = true, .ClearColor = {} };
+    SHmsClearDesc CameraClearDesc{ .IsClearDepthEnable = true, .ClearColor = {} };
     CHmsStereo Stereo;
 
     bool AreCamerasDrawn = true, AreOverlaysDrawn = true, AreOtherZonesDrawn = true;
-    u32 MaxSortOrder = 0xFFFFFFFF;            // overlays with a higher sort order are not drawn
+    u32 MaxOverlaySortOrder = 0xFFFFFFFF;     // overlays with a higher sort order are not drawn
     CMwNodLink<CHmsZoneOverlay> ExtraOverlay; // drawn in front of all other overlays, whatever the layer set
     static inline bool s_IsExtraOverlayDrawn = true;
     bool ArePortalsActive = true, IsPickingPossible = true;
@@ -215,7 +216,7 @@ private:
 
     std::vector<SHmsLayerSet*> GetLayerSets() const; // the current set of layers, then the saved ones
     SHmsNat2 GetScreenShotTiles() const { return { std::max(ScreenShotTileX, 1u), std::max(ScreenShotTileY, 1u) }; }
-    bool CanDraw() const { return !Device.IsLost && !Device.IsUnavailable; }
+    bool CanDraw() const { return !Device.IsLost && !Device.IsTemporarilyUnavailable; }
 
     void CountFrame(u64 nowTicks);
     void FollowTargetFps();
@@ -247,8 +248,8 @@ private:
     std::array<u64, 20> m_LastFrameDurations = {}; // in ticks
     u32 m_FrameRingIndex = 0;
 
-    // s_LodDistanceScale as it was before SetQualityOverride(); only set while that is on.
-    std::optional<float> m_UsualLodDistanceScale;
+    // s_LodCoarseness as it was before SetQualityOverride(); only set while that is on.
+    std::optional<float> m_UsualLodCoarseness;
     std::optional<SHmsDeviceSettings> m_UsualSettings;
 };
 

@@ -40,7 +40,7 @@ void CHmsViewport::Update(u64 nowTicks)
     std::erase_if(m_LayerSet->Underlays, hasEnded);
     std::erase_if(m_LayerSet->Cameras, hasEnded);
     std::erase_if(m_LayerSet->Overlays, hasEnded);
-    Device.IsUnavailable ? RenderWhileUnavailable() : DrawFrameOrTiles();
+    Device.IsTemporarilyUnavailable ? RenderWhileUnavailable() : DrawFrameOrTiles();
     if (m_Size.GetArea() != 0) s_Aspect = GetAspect();
 }
 
@@ -60,8 +60,8 @@ void CHmsViewport::FollowTargetFps()
 {
     const float ratio = float(TargetFps) / AverageFps;
     if (!(ratio > 0) || !IsRealValid(ratio)) return;
-    const float scale = ((ratio - 1) * TargetFpsSpeed + 1) * s_LodDistanceScale;
-    s_LodDistanceScale = scale < TargetFpsMinScaleZ ? TargetFpsMinScaleZ : std::min(scale, TargetFpsMaxScaleZ);
+    const float scale = ((ratio - 1) * TargetFpsSpeed + 1) * s_LodCoarseness;
+    s_LodCoarseness = scale < TargetFpsMinScaleZ ? TargetFpsMinScaleZ : std::min(scale, TargetFpsMaxScaleZ);
 }
 
 bool CHmsViewport::NeedsResize() const
@@ -119,7 +119,8 @@ void CHmsViewport::DrawUnderlaysOrOverlays(bool isOverlay)
 {
     std::vector<CHmsZoneOverlay*> zones;
     for (const CMwNodLink<CHmsZoneOverlay>& zone : isOverlay ? m_LayerSet->Overlays : m_LayerSet->Underlays)
-        if (zone && zone->IsVisible && (!isOverlay || zone->SortOrder <= MaxSortOrder)) zones.push_back(zone.Get());
+        if (zone && zone->IsVisible && (!isOverlay || zone->SortOrder <= MaxOverlaySortOrder))
+            zones.push_back(zone.Get());
     if (isOverlay && ExtraOverlay && s_IsExtraOverlayDrawn) zones.push_back(ExtraOverlay.Get());
     if (zones.empty()) return;
     const CTraversalScope scope(*this);
@@ -146,7 +147,7 @@ void CHmsViewport::DrawCameras()
 
 void CHmsViewport::RenderCameraAlone(CHmsCamera& camera)
 {
-    if (s_IsDrawingDisabled || Device.IsUnavailable || m_SoloCamera) return;
+    if (s_IsDrawingDisabled || Device.IsTemporarilyUnavailable || m_SoloCamera) return;
     const CScopedValue drawing(m_IsDrawing, true);
     const bool wasActive = camera.IsActive;
     camera.SetIsActive(true);
@@ -167,7 +168,7 @@ void CHmsViewport::DrawCamera(CHmsCamera& camera)
     if (isOneEye) ApplyStereoEye(camera);
 
     m_Current.Camera = &camera;
-    m_Current.IsPicking = IsPickingPossible && Picker->Result.IsEnable && camera.PickEnable;
+    m_Current.IsPickingWhileDrawing = IsPickingPossible && Picker->Result.IsEnable && camera.PickEnable;
     if (!DrawIntoTexture(camera)) DrawOntoScreen(camera);
 }
 
@@ -224,7 +225,7 @@ bool CHmsViewport::DrawIntoTexture(CHmsCamera& camera)
     target.ViewportSize = m_Size;
     SetCameraMatrices(target);
     target.Camera = &camera;
-    target.IsPicking = m_Current.IsPicking;
+    target.IsPickingWhileDrawing = m_Current.IsPickingWhileDrawing;
     target.StereoEye = m_StereoEye;
     target.IsTiled = m_TileCount.GetArea() > 1;
     target.IsCapturing =
@@ -238,7 +239,7 @@ bool CHmsViewport::DrawIntoTexture(CHmsCamera& camera)
 
 void CHmsViewport::DrawOntoScreen(CHmsCamera& camera)
 {
-    SHmsClearDesc clear = ClearDesc;
+    SHmsClearDesc clear = CameraClearDesc;
     if (NeedsExtraClear(camera)) clear.IsClearDepthEnable = true;
     const CHmsPrecalcRender* picture = camera.GetPrecalcRender();
     SetUpView(camera, picture && picture->BitmapRGB && picture->BitmapDepth ? picture : nullptr);

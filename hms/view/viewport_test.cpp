@@ -94,7 +94,7 @@ TEST_F(HmsViewport, DrawsAFrameFromBackToFront)
     Viewport.AddUnderlay(sky);
     for (CHmsZoneOverlay* overlay : { &menu, &hidden }) Viewport.AddOverlayZone(*overlay, 1);
     Viewport.AddOverlayZone(late, 2);
-    Viewport.MaxSortOrder = 1;
+    Viewport.MaxOverlaySortOrder = 1;
     hidden.IsVisible = false;
     OpenDoor().ThroughTransform.Transl.x = 100;
     Viewport.Picker->Result.IsEnable = true;
@@ -103,7 +103,7 @@ TEST_F(HmsViewport, DrawsAFrameFromBackToFront)
                                 "Scissor:240,120+160x240 Zone:Yard After:Yard Lights:Yard NoScissor AfterPortal "
                                 "After:Room Lights:Room EndCamera Overlay:Menu End");
     const CHmsViewport::STraversal &room = Viewport.Zones[0], &yard = Viewport.Zones[1];
-    EXPECT_TRUE(room.IsPicking && !yard.IsPicking);
+    EXPECT_TRUE(room.IsPickingWhileDrawing && !yard.IsPickingWhileDrawing);
     EXPECT_EQ(room.ItemFilter.Mask, 0xC338);
     EXPECT_EQ(yard.Frustum, (GmFrustum{ false, -0.25f, -0.5f, 8, 0.25f, 0.5f, 1500 }));
     EXPECT_EQ(yard.Transform.LocalToView.Transl.x, -100);
@@ -244,7 +244,7 @@ TEST_F(HmsViewport, LevelOfDetailFollowsTheFrameRate)
     for (u32 frame = 0; frame <= 20; ++frame) Viewport.Frame(kStart + frame * kFrame);
     EXPECT_FLOAT_EQ(Viewport.AverageFps, 50);
     EXPECT_EQ(Camera.ZClipValue, 200);
-    EXPECT_EQ(CHmsViewport::s_LodDistanceScale, 1);
+    EXPECT_EQ(CHmsViewport::s_LodCoarseness, 1);
 
     Viewport.TargetFps = 100;
     Viewport.TargetFpsSpeed = 1;
@@ -258,14 +258,14 @@ TEST_F(HmsViewport, LevelOfDetailFollowsTheFrameRate)
 
     for (bool isOn : { true, true, false, false }) {
         Viewport.SetQualityOverride(isOn, true);
-        EXPECT_FLOAT_EQ(CHmsViewport::s_LodDistanceScale, isOn ? 0.5f : 2);
+        EXPECT_FLOAT_EQ(CHmsViewport::s_LodCoarseness, isOn ? 0.5f : 2);
         ExpectMembers(Viewport, isOn ? "MaxFiltering=3 AnisotropicLevel=16" : "MaxFiltering=2 AnisotropicLevel=1");
     }
 }
 
 TEST_F(HmsViewport, DrawsNothingWhileItsDeviceIsUnavailable)
 {
-    Viewport.Device.IsUnavailable = true;
+    Viewport.Device.IsTemporarilyUnavailable = true;
     Viewport.Device.WindowSize = { 800, 400 };
     EXPECT_EQ(Viewport.Frame(), "Resized Unavailable");
     EXPECT_EQ(Viewport.Frame(), "Unavailable");
@@ -283,7 +283,7 @@ TEST_F(HmsViewport, DrawsNothingWhileItsDeviceIsUnavailable)
     EXPECT_EQ(std::exchange(GraphicsAdapter, adapter).Speeds[2], 2.1f);
 
     Camera.SetMemberText("ClearZBuffer", u"1");
-    EXPECT_TRUE(Viewport.ClearDesc.IsClearStencilEnable);
+    EXPECT_TRUE(Viewport.CameraClearDesc.IsClearStencilEnable);
     EXPECT_EQ(CHmsViewport::ClassInfo.Members.size(), 66u);
 }
 

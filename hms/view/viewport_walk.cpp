@@ -23,11 +23,11 @@ void CHmsViewport::WalkChildZone(CHmsCorpus& corpus)
 {
     CHmsZone* const child = corpus.Item->ChildZone.Get();
     if (!child) return;
-    for (const STraversal* open = &m_Current; open; open = open->ParentTraversal)
+    for (const STraversal* open = &m_Current; open; open = open->TraversalAroundChildZone)
         if (open->Zone == child) return;
 
     const CTraversalScope scope(*this);
-    m_Current.ParentTraversal = &scope.Before;
+    m_Current.TraversalAroundChildZone = &scope.Before;
     SHmsViewTransform& transform = m_Current.Transform;
     transform.ViewToLocal = transform.LocalToView.MultRight(corpus.Location);
     transform.ViewToLocal.Invert();
@@ -74,8 +74,8 @@ void CHmsViewport::EnterPortal(CHmsPortal& portal, CHmsZone& beyond, const GmFru
     const CTraversalScope scope(*this);
     m_Current.Transform = portal.GoThrough(m_Current.Transform);
     m_Current.Frustum = frustum;
-    m_Current.IsPicking = false;
-    m_Current.ParentTraversal = nullptr;
+    m_Current.IsPickingWhileDrawing = false;
+    m_Current.TraversalAroundChildZone = nullptr;
     ++m_Current.PortalDepth;
 
     const auto toScreen =
@@ -94,7 +94,7 @@ void CHmsViewport::RenderTree(CPlugTree& tree)
     if (!tree.Flags.IsVisible) return;
     if (tree.Visual) {
         CPlugTree* const before = std::exchange(m_Current.Tree, &tree);
-        if (OnRenderTree) OnRenderTree(m_Current);
+        if (BeforeDrawingEachTree) BeforeDrawingEachTree(m_Current);
         RenderVisual(*tree.Visual, tree.GetShader());
         m_Current.Tree = before;
     }

@@ -282,7 +282,7 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
         u32 corner = 3 * count++;
         for (const u32 vertex : { isMirrored ? c : a, b, isMirrored ? a : c }) {
             triangles.VertexIndices[corner] = vertex;
-            if (hasUvs) triangles.Uvs[corner] = uvs[vertex];
+            if (hasUvs) triangles.UvsByCorner[corner] = uvs[vertex];
             ++corner;
         }
     }

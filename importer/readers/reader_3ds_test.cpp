@@ -71,7 +71,7 @@ TEST(Reader3ds, ReadsTextureCoordinatesAndMaterials)
     EXPECT_EQ(mesh.Materials[1].Name.GetText(), "Glass");
     EXPECT_EQ(mesh.PolyMaterialIndices, (std::vector<u32>{ 0, 1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0 }));
     EXPECT_EQ(mesh.PolyGroups[0].VertexIndices[1], 2u);
-    EXPECT_EQ(mesh.PolyGroups[0].Uvs[1], (GmVec2{ 0, 2 }));
+    EXPECT_EQ(mesh.PolyGroups[0].UvsByCorner[1], (GmVec2{ 0, 2 }));
 
     const auto plain = Read3dsModel(file, false);
     EXPECT_TRUE(MeshOf(*plain->Childs[0]).Materials.empty());

@@ -100,7 +100,7 @@ void SetCorner(CPlugModelMesh& mesh, u32 place, const SPrimitives& primitives, c
     SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
     lists.VertexIndices[place] = primitives.Vertices.First + numbers[primitives.VertexOffset];
     if (primitives.Normals) lists.Normals[place] = primitives.Normals->GetVec3(numbers[primitives.NormalOffset]);
-    GmVec2* uv = lists.Uvs.data() + size_t(place) * mesh.PolyFormat.UvLayerCount();
+    GmVec2* uv = lists.UvsByCorner.data() + size_t(place) * mesh.PolyFormat.UvLayerCount();
     for (const auto& [uvs, offset] : primitives.UvLayers) *uv++ = uvs->GetVec2(numbers[offset]);
 }
 

@@ -76,7 +76,7 @@ TEST(ReaderCollada, PolygonsOfAllKindsBecomeTriangles)
     const CPlugModelMesh& mesh = MeshOf(*tree->Childs[0]);
     const SPlugModelMeshPolyGroup& triangles = mesh.PolyGroups[0];
     EXPECT_EQ(triangles.VertexIndices, (std::vector<u32>{ 0, 1, 2, 2, 3, 0, 0, 1, 3 }));
-    EXPECT_EQ(triangles.Uvs[7], (GmVec2{ 1, 1 }));
+    EXPECT_EQ(triangles.UvsByCorner[7], (GmVec2{ 1, 1 }));
     EXPECT_EQ(mesh.Positions[4], GmVec3());
 }
 

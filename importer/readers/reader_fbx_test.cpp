@@ -194,7 +194,7 @@ TEST(ReaderFbx, ReadsUvsInDifferentMappingModes)
             for (u32 i = poly.First; i < poly.End; ++i)
                 if (poly.Lists.VertexIndices[i] == at) {
                     isFound = true;
-                    EXPECT_EQ(poly.Lists.Uvs[i], third);
+                    EXPECT_EQ(poly.Lists.UvsByCorner[i], third);
                 }
             EXPECT_TRUE(isFound);
         }
@@ -267,7 +267,7 @@ Model: "Model::Wheel" {
     const CPlugModelMesh& mesh = *GetMesh(wheel).Nod;
     EXPECT_EQ(mesh.GetPolyCount(), 2u);
     EXPECT_EQ(mesh.Materials.at(0).Name.GetText(), "Rubber");
-    EXPECT_EQ(std::ranges::count(mesh.PolyGroups[0].Uvs, GmVec2{ 0.5f, 1 }), 2);
+    EXPECT_EQ(std::ranges::count(mesh.PolyGroups[0].UvsByCorner, GmVec2{ 0.5f, 1 }), 2);
 }
 
 TEST(ReaderFbx, SaysWhyAFileFails)

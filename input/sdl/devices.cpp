@@ -106,7 +106,7 @@ u32 CInputDeviceDx8Mouse::GetObjectState(u32 index) const
 bool CInputDeviceDx8Mouse::Acquire()
 {
     InputNotAvailable = Disabled;
-    if (!Disabled) m_Window.CaptureMouse(Port.IsMouseCaptured());
+    if (!Disabled) m_Window.CaptureMouse(Port.MustCaptureMouse());
     return !Disabled;
 }
 

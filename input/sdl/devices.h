@@ -73,7 +73,7 @@ class CInputDeviceDx8Pad : public CInputDevice {
     u32 GetObjectState(u32 index) const override;
     bool Acquire() override;
     void Release() override { InputNotAvailable = true; }
-    bool PollHardware(u32 now, bool force) override;
+    bool PollHardware(u32 now, bool evenIfJustPolled) override;
 
     // FindObjectOfEvent returns the object that an event is about, or kNone. GetValueOfEvent returns the new value of
     // that object.

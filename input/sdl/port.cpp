@@ -48,7 +48,7 @@ bool CInputPortDx8::Init(CInputWindow* window)
     m_Window = window;
     if (const CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
         m_ClockOffset = core->Timer.GetClockTimeMs() - sdl->GetTicks();
-    m_PressedForDesktop.resize(kKeyCount);
+    m_IsPressMeantForDesktop.resize(kKeyCount);
     SetSystemClipboard({
         [] {
             char* const text = GetSdl()->GetClipboardText();
@@ -131,17 +131,17 @@ bool CInputPortDx8::IsKeyDown(u32 key) const
     return code != SDL_SCANCODE_UNKNOWN && code < held.size() && held[code];
 }
 
-void CInputPortDx8::SetPollingEnabled(bool enable)
+void CInputPortDx8::SetPollingEnabled(bool alsoWithinFrame)
 {
-    CInputPort::SetPollingEnabled(enable);
+    CInputPort::SetPollingEnabled(alsoWithinFrame);
     CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     if (!core) return;
-    const auto call = MwBind<&CInputPortDx8::PollHardwareWithinFrame>(*this);
+    const auto call = MwBind<&CInputPortDx8::UpdateRumbleWithinFrame>(*this);
     core->RemoveHighFreqFastCall(call);
-    if (enable) core->AddHighFreqFastCall(call);
+    if (alsoWithinFrame) core->AddHighFreqFastCall(call);
 }
 
-void CInputPortDx8::PollHardwareWithinFrame()
+void CInputPortDx8::UpdateRumbleWithinFrame()
 {
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs();
     for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) device->PollHardware(now, false);
@@ -180,11 +180,11 @@ void CInputPortDx8::UpdateCursor()
     const bool isIdle = m_LastMouseMoveTime + kIdleMs < MwGetTime(EMwClock::Computer);
     const bool isAlwaysSeen =
         !CurrentActionMap || (CurrentActionMap->MousePointer && !CurrentActionMap->PointerAutoHide);
-    bool isShown = isAlwaysSeen || (!IsMouseCaptured() && !isIdle);
+    bool isShown = isAlwaysSeen || (!MustCaptureMouse() && !isIdle);
     if (MouseVisibility != EMouseVisibility::Auto) isShown = MouseVisibility == EMouseVisibility::ForceShow;
     if (!m_IsFocused || IsDoingIME) isShown = true;
     if (std::exchange(m_IsCursorShown, isShown) != isShown) m_Window->ShowCursor(isShown);
-    if (IsMouseCaptured() && !isShown) MouseMoved(true, 0.5f, 0.5f);
+    if (MustCaptureMouse() && !isShown) MouseMoved(true, 0.5f, 0.5f);
 }
 
 void CInputPortDx8::MouseMoved(bool isInside, float x, float y)

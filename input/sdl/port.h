@@ -20,7 +20,7 @@ class CInputPortDx8 : public CInputPort {
     void ApplyConfig(const CSystemConfig& config) override;
     void SetAnalogResponse(float sensitivity, float deadZone) override; // for all game controllers
     bool IsKeyDown(u32 key) const override;
-    void SetPollingEnabled(bool enable) override;
+    void SetPollingEnabled(bool alsoWithinFrame) override;
     void ReleaseFocus() override;
     bool IsHotPlugPending() const override { return m_IsHotPlugPending; }
     bool SyncDeviceActionMaps() override;
@@ -36,7 +36,7 @@ class CInputPortDx8 : public CInputPort {
 private:
     void SetFocused(bool isFocused);
     void UpdateCursor();
-    void PollHardwareWithinFrame();
+    void UpdateRumbleWithinFrame();
     void AddGameControllers();
     void SetErrorText(const char* what, int line);
 
@@ -45,7 +45,7 @@ private:
     void ForgetReadEvents();
     bool MustWait(const SDL_Event& event) const;
     void DispatchEvent(const SDL_Event& event);
-    bool IsListening() const { return CurrentActionMap || InputsMode == EInputsMode::Config; }
+    bool HasListener() const { return CurrentActionMap || InputsMode == EInputsMode::Config; }
     void PrepareDevice(CInputDevice& device, bool* mustResync);
     const CInputDevice* DeviceOf(const SDL_Event& event) const;
     CInputDeviceDx8Pad* FindPad(SDL_JoystickID id) const;
@@ -77,7 +77,7 @@ private:
     bool m_HasOverflowed = false;
     // The map and mode that got the first press of what may become a double click.
     std::pair<const SInputActionMap*, EInputsMode> m_ListenerAtClick;
-    std::vector<bool> m_PressedForDesktop; // for each key, whether it was pressed for the desktop, not for the game
+    std::vector<bool> m_IsPressMeantForDesktop; // for each key
 
     bool m_FreezesUnusedAxes = true, m_EnablesRumble = true;
     bool m_IsHotPlugPending = false, m_IsFocusReleased = false, m_IsCursorShown = true;

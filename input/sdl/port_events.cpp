@@ -65,7 +65,7 @@ void CInputPortDx8::PollDevices()
     if (!m_Sdl) return;
     PollSdlEvents();
     bool mustResync = m_HasOverflowed;
-    if (IsListening()) {
+    if (HasListener()) {
         StatsDInputEventsLastFrame = 0;
         StatsDInputOverflowedLastFrame = m_HasOverflowed;
         StatsDInputOverflowCount += m_HasOverflowed;
@@ -76,7 +76,7 @@ void CInputPortDx8::PollDevices()
     while (count < m_Events.size() && !m_HoldsBackEvents)
         if (!(m_HoldsBackEvents = MustWait(m_Events[count]))) DispatchEvent(m_Events[count++]);
     m_Events.erase(m_Events.begin(), m_Events.begin() + count);
-    if (!IsListening()) return;
+    if (!HasListener()) return;
     if (mustResync) {
         EventStore.Clear();
         ResyncInputStates(false);
@@ -98,7 +98,7 @@ bool CInputPortDx8::MustWait(const SDL_Event& event) const
 void CInputPortDx8::DispatchEvent(const SDL_Event& event)
 {
     m_Dispatched.push_back({ event, m_Frame, EventStore.GetTotalCount() });
-    if (event.type == SDL_MOUSEMOTION && !IsMouseCaptured()) {
+    if (event.type == SDL_MOUSEMOTION && !MustCaptureMouse()) {
         const auto [width, height] = m_Window->GetSize();
         const s32 x = event.motion.x, y = event.motion.y;
         MouseMoved(x >= 0 && y >= 0 && x < width && y < height, float(x) / float(std::max(width, 1)),
@@ -106,7 +106,7 @@ void CInputPortDx8::DispatchEvent(const SDL_Event& event)
     }
     if (event.type == SDL_TEXTINPUT && m_IsFocused && CurrentActionMap) OnText(event.text.text);
     const auto device = std::ranges::find(ConnectedDevices, DeviceOf(event), &CMwNodRef<CInputDevice>::Get);
-    if (!IsListening() || device == ConnectedDevices.end() || (*device)->InputNotAvailable) return;
+    if (!HasListener() || device == ConnectedDevices.end() || (*device)->InputNotAvailable) return;
     ++StatsDInputEventsLastFrame;
     ++StatsDInputEventsCount;
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
@@ -126,10 +126,10 @@ void CInputPortDx8::ForgetReadEvents()
 void CInputPortDx8::KeepUnreadEvents()
 {
     ForgetReadEvents();
-    const u64 handledNumber = EventStore.GetHandledEventNumber();
-    auto rest = std::ranges::find_if(m_Dispatched,
-                                     [=](const SDispatched& told) { return told.StoredEventsBefore >= handledNumber; });
-    if (handledNumber == 0 || rest == m_Dispatched.begin()) return;
+    const u64 numberBeingHandled = EventStore.GetEventNumberBeingHandled();
+    auto rest = std::ranges::find_if(
+        m_Dispatched, [=](const SDispatched& told) { return told.StoredEventsBefore >= numberBeingHandled; });
+    if (numberBeingHandled == 0 || rest == m_Dispatched.begin()) return;
     if (std::prev(rest)->Event.type == SDL_KEYDOWN)
         while (rest != m_Dispatched.end() && rest->Event.type == SDL_TEXTINPUT) ++rest;
     std::vector<SDL_Event> events;
@@ -249,7 +249,7 @@ u32 CInputPortDx8::ConvertTime(u32 time)
 
 void CInputPortDx8::AddTextChar(u32 code)
 {
-    LiveTextChar = code;
+    LastTypedCharOrKey = code;
     EventStore.AddEvent({ Input("_TextChar"), code }, GetEventTime());
 }
 
@@ -270,8 +270,8 @@ bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
     const bool writesLatin = 'a' <= event.keysym.sym && event.keysym.sym <= 'z';
     const bool isDesktops = key == SInputKey("TAB") || key == SInputKey("RETURN") || key == SInputKey("NUMPADENTER");
     if (isPressed) m_LastKey = key;
-    if (isPressed && !event.repeat) m_PressedForDesktop[key] = isDesktops && event.keysym.mod & KMOD_ALT;
-    if (m_PressedForDesktop[key]) return false;
+    if (isPressed && !event.repeat) m_IsPressMeantForDesktop[key] = isDesktops && event.keysym.mod & KMOD_ALT;
+    if (m_IsPressMeantForDesktop[key]) return false;
     if (!isPressed || InputsMode == EInputsMode::Config) return true;
     AddTextChar((key == 0 ? kZero : key) << 16);
     if (event.keysym.mod & KMOD_CTRL)

@@ -134,7 +134,7 @@ TEST_F(SdlInput, KeysArriveAsInputsAndAsText)
     std::strcpy(text.text.text, "\xC3\xA9");
     GetSdl()->PushEvent(&text);
     EXPECT_EQ(NextEvents(), "_TextChar=e9 ");
-    EXPECT_EQ(Port->LiveTextChar, 0xE9u);
+    EXPECT_EQ(Port->LastTypedCharOrKey, 0xE9u);
 }
 
 TEST_F(SdlInput, TheMouseMovesAPointer)
@@ -147,7 +147,7 @@ TEST_F(SdlInput, TheMouseMovesAPointer)
     Move(0, 0);
     NextEvents();
     EXPECT_EQ(Port->Mouse->PosInViewport, (GmVec2{ 1, 1 }));
-    EXPECT_EQ(Port->GetInputState(Input("_MouseY")).AsReal(), 1);
+    EXPECT_EQ(Port->GetInputState(Input("_MouseY")).BitsAsReal(), 1);
     for (u8 clicks : { 1, 2 }) {
         Button(true, clicks);
         Button(false, clicks);

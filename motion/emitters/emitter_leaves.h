@@ -40,7 +40,7 @@ class CMotionEmitterLeaves : public CMotionManaged {
     void SetManagerModel(CMotionManagerLeaves* model);
 
     GmVec3 Pos, Radius{ 1, 1, 1 };
-    float SpawnFactor = 1; // multiplies the greatest number of leaves; set back to 1 whenever leaves are drawn
+    float MaxCountFactorUntilNextDraw = 1; // multiplies the greatest number of leaves
 
 private:
     CMotionManager* GetManagerModel() const override { return ManagerModel.Get(); }

@@ -41,7 +41,7 @@ void SMotionEmission::Archive(CClassicArchive& archive)
 }
 
 CMotionEmitterParticles::CMotionEmitterParticles()
-    : m_FollowCommand(new CMwCmdFastCall(MwBind<&CMotionEmitterParticles::UpdateEmitter>(*this)))
+    : m_FollowCommand(new CMwCmdFastCall(MwBind<&CMotionEmitterParticles::CopyEmissionToEmitter>(*this)))
 {
     m_FollowCommand->SelectBuffer(kMomentObjects);
 }
@@ -64,11 +64,11 @@ void CMotionEmitterParticles::OnAddedToScene(SMotionScene& scene)
     OnRemovedFromScene();
     CMotionManaged::OnAddedToScene(scene);
     if (GetParticles() && EmitterModel) m_Emitter = GetParticles()->CreateEmitter(*EmitterModel);
-    UpdateEmitter();
+    CopyEmissionToEmitter();
     if (m_Emitter) m_FollowCommand->Start();
 }
 
-void CMotionEmitterParticles::UpdateEmitter()
+void CMotionEmitterParticles::CopyEmissionToEmitter()
 {
     if (!m_Emitter) return;
     const GmIso4 object = m_Object ? m_Object->GetLocation() : GmIso4();

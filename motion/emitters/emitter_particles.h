@@ -23,15 +23,15 @@ class CMotionEmitterParticles : public CMotionManaged {
     void OnAddedToScene(SMotionScene& scene) override;
     void OnRemovedFromScene() override;
     void SetEmitterModel(CPlugParticleEmitterModel* model);
-    void SetLoc(const GmIso4& location) { m_Emission.Loc = location, UpdateEmitter(); }
-    void SetHalfSize(const GmVec3& halfSize) { m_Emission.HalfSize = halfSize, UpdateEmitter(); }
-    void SetVel(const GmVec3& velocity) { m_Emission.Vel = velocity, UpdateEmitter(); }
-    void SetIntensity(float intensity) { m_Emission.Intensity = intensity, UpdateEmitter(); }
-    void SetColor(const GmColor& color) { m_Emission.Color = color, UpdateEmitter(); }
+    void SetLoc(const GmIso4& location) { m_Emission.Loc = location, CopyEmissionToEmitter(); }
+    void SetHalfSize(const GmVec3& halfSize) { m_Emission.HalfSize = halfSize, CopyEmissionToEmitter(); }
+    void SetVel(const GmVec3& velocity) { m_Emission.Vel = velocity, CopyEmissionToEmitter(); }
+    void SetIntensity(float intensity) { m_Emission.Intensity = intensity, CopyEmissionToEmitter(); }
+    void SetColor(const GmColor& color) { m_Emission.Color = color, CopyEmissionToEmitter(); }
 
 private:
     SMotionParticles* GetParticles() const { return GetScene() ? GetScene()->GetMotionParticles() : nullptr; }
-    void UpdateEmitter();
+    void CopyEmissionToEmitter();
     bool GetUnusedSwitch() const { return false; }
     void ReadOld(CClassicArchive& archive, u32 chunk);
     void ReadOldWithPlace(CClassicArchive& archive);

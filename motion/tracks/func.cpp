@@ -62,21 +62,21 @@ bool TakesValue(const SMwMemberPath& path, EMwParam kind)
 void CMotionFunc::SetFunc(CMwNod* func)
 {
     Func = func;
-    InputPath = OutputPath = {};
+    InputPathInFunc = OutputPathInFunc = {};
 }
 
 void CMotionFunc::ArchivePaths(CClassicArchive& archive)
 {
-    for (SMwMemberPath* path : { &TargetPath, &InputPath, &OutputPath }) ArchivePath(archive, *path);
+    for (SMwMemberPath* path : { &TargetPathInOwner, &InputPathInFunc, &OutputPathInFunc }) ArchivePath(archive, *path);
 }
 
 void CMotionFunc::Run()
 {
-    if (!Func || !GetOwner() || !TakesValue(InputPath, EMwParam::Real)) return;
-    const float input = GetValue();
+    if (!Func || !GetOwner() || !TakesValue(InputPathInFunc, EMwParam::Real)) return;
+    const float input = GetNormedValue();
     SMwParamValue output;
-    if (Func->ParamSetByPath(InputPath, &input) == kParamDone &&
-        Func->ParamGetByPath(OutputPath, &output) == kParamDone &&
-        TakesValue(TargetPath, OutputPath.GetTargetInfo().Type))
-        GetOwner()->GetNod().ParamSetByPath(TargetPath, output.Ptr);
+    if (Func->ParamSetByPath(InputPathInFunc, &input) == kParamDone &&
+        Func->ParamGetByPath(OutputPathInFunc, &output) == kParamDone &&
+        TakesValue(TargetPathInOwner, OutputPathInFunc.GetTargetInfo().Type))
+        GetOwner()->GetNod().ParamSetByPath(TargetPathInOwner, output.Ptr);
 }

@@ -3,17 +3,17 @@
 #include "core/members/member_path.h"
 #include "motion/tracks/track.h"
 
-// Drives a member of its owner by a function: the track's value goes into the function's member InputPath, and the
-// result comes from its member OutputPath.
+// Drives a member of its owner by a function: the track's value goes into the function's member InputPathInFunc, and
+// the result comes from its member OutputPathInFunc.
 class CMotionFunc : public CMotionTrack {
     MW_CLASS(CMotionFunc, CMotionTrack)
 
     CMotionFunc() { AddFastCall(MwBind<&CMotionFunc::Run>(*this), kMomentFunctions); }
 
-    void SetFunc(CMwNod* func); // also clears InputPath and OutputPath
+    void SetFunc(CMwNod* func); // also clears InputPathInFunc and OutputPathInFunc
 
-    SMwMemberPath TargetPath;            // a member of the owner
-    SMwMemberPath InputPath, OutputPath; // members of the function
+    SMwMemberPath TargetPathInOwner;
+    SMwMemberPath InputPathInFunc, OutputPathInFunc;
 
 private:
     void Run();

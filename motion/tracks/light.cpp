@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CMotionLight) = {
 
 void CMotionLight::SetLight(GxLight* light) { SetDrivenNod(light); }
 
-void CMotionLight::SetOwner(SMotionOwner* owner)
+void CMotionLight::SetOwner(SMotionSceneObject* owner)
 {
     if (owner && owner->GetLight()) SetLight(owner->GetLight());
     CMotionTrack::SetOwner(owner);
@@ -23,5 +23,6 @@ std::optional<float> CMotionLight::GetPeriod() const { return FuncLight ? FuncLi
 
 void CMotionLight::Run()
 {
-    if (FuncLight && GetDrivenNod()) FuncLight->Apply(GetValue(), static_cast<GxLight&>(*GetDrivenNod()), m_State);
+    if (FuncLight && GetDrivenNod())
+        FuncLight->Apply(GetNormedValue(), static_cast<GxLight&>(*GetDrivenNod()), m_State);
 }

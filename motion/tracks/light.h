@@ -10,7 +10,7 @@ class CMotionLight : public CMotionTrack {
     CMotionLight() { AddFastCall(MwBind<&CMotionLight::Run>(*this), kMomentFunctions); }
 
     void SetLight(GxLight* light);
-    void SetOwner(SMotionOwner* owner) override;
+    void SetOwner(SMotionSceneObject* owner) override;
     std::optional<float> GetPeriod() const override;
 
     CMwNodRef<CFuncLight> FuncLight;

@@ -64,27 +64,28 @@ GmIso4 CMotionTrackMobilMove::GetKeyLocation(size_t key) const
 
 void CMotionTrackMobilMove::Start()
 {
-    if (HasKeys()) m_LastWayLocation = Evaluate(GetValue(), m_LastWayLocation);
-    m_LastWrapCount = GetWrapCount();
+    if (HasKeys()) m_LastWayLocation = Evaluate(GetNormedValue(), m_LastWayLocation);
+    m_LastWrapCount = GetTotalWrapCount();
     CMotionTrack::Start();
 }
 
 void CMotionTrackMobilMove::Run()
 {
-    SMotionOwner* const owner = GetOwner();
+    SMotionSceneObject* const owner = GetOwner();
     if (!owner || !HasKeys()) return;
-    if (!IsAbsolute) return MoveOn(*owner);
-    const float value = m_ValueByDistance ? m_ValueByDistance->Evaluate(GetValue(), &m_DistanceHint) : GetValue();
+    if (!IsAbsolute) return MoveByStepSinceLastRun(*owner);
+    const float value =
+        m_ValueByDistance ? m_ValueByDistance->Evaluate(GetNormedValue(), &m_DistanceHint) : GetNormedValue();
     owner->SetLocation(Evaluate(value, owner->GetLocation()));
 }
 
 // Moves the owner by as much as the way has advanced since the last call, so that the owner goes on from wherever it
 // stands. When the value wraps, the next copy of the way begins where the last one has ended.
-void CMotionTrackMobilMove::MoveOn(SMotionOwner& owner)
+void CMotionTrackMobilMove::MoveByStepSinceLastRun(SMotionSceneObject& owner)
 {
-    const GmIso4 location = Evaluate(GetValue(), m_LastWayLocation);
+    const GmIso4 location = Evaluate(GetNormedValue(), m_LastWayLocation);
     GmIso4 step = location;
-    if (const s32 wraps = s32(GetWrapCount() - std::exchange(m_LastWrapCount, GetWrapCount())))
+    if (const s32 wraps = s32(GetTotalWrapCount() - std::exchange(m_LastWrapCount, GetTotalWrapCount())))
         step.MultLeft(Repeat(GetKeyLocation(0).Invert().MultLeft(GetKeyLocation(KeysTrans->GetKeyCount() - 1)), wraps));
     step.MultLeftInverse(std::exchange(m_LastWayLocation, location));
     if (CHmsItem* item = owner.GetItem()) item->ApplyLocalTransform(step);

@@ -20,13 +20,13 @@ class CMotionTrackMobilMove : public CMotionTrack {
 
 private:
     void Run();
-    void MoveOn(SMotionOwner& owner);
+    void MoveByStepSinceLastRun(SMotionSceneObject& owner);
     bool HasKeys() const;
     GmIso4 Evaluate(float value, GmIso4 location);
     GmIso4 GetKeyLocation(size_t key) const;
-    u32 GetWrapCount() const { return TimeBase ? TimeBase->GetWrapCount() : 0; }
+    u32 GetTotalWrapCount() const { return TimeBase ? TimeBase->GetTotalWrapCount() : 0; }
     float GetDistMax() const { return s_ParametrizationDistMax; }
-    void SetDistMax(float dist) { s_ParametrizationDistMax = dist; }
+    void SetDistMax(float distForNextBuild) { s_ParametrizationDistMax = distForNextBuild; }
 
     CMwNodRef<CFuncKeysReal> m_ValueByDistance;
     u32 m_KeyHint = 0, m_DistanceHint = 0;

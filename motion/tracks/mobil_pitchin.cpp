@@ -81,7 +81,7 @@ bool HasModel(CMwNod& sea)
 void CMotionTrackMobilPitchin::ArchiveSea(CClassicArchive& archive)
 {
     if (archive.IsWriting && Sea && HasModel(*Sea.Nod()))
-        SkipNods(archive, 1);
+        DoUnusedNods(archive, 1);
     else
         archive.DoNodRef(&Sea);
 }
@@ -92,7 +92,7 @@ void CMotionTrackMobilPitchin::SetSea(CMwNod* sea)
     if (TimeBase && TimeBase->Player) TimeBase->Player->Play();
 }
 
-void CMotionTrackMobilPitchin::SetOwner(SMotionOwner* owner)
+void CMotionTrackMobilPitchin::SetOwner(SMotionSceneObject* owner)
 {
     if (!owner) return;
     CMotionTrack::SetOwner(owner);
@@ -111,7 +111,7 @@ void CMotionTrackMobilPitchin::SetPitchinMode(EMotionPitchinMode mode)
 void CMotionTrackMobilPitchin::Start()
 {
     m_LastTime = 0;
-    const SMotionOwner* const owner = GetOwnerInScene();
+    const SMotionSceneObject* const owner = GetOwnerInScene();
     if (SMotionSeas* seas = owner ? owner->GetMotionScene()->GetMotionSeas() : nullptr; seas && !Sea)
         Sea.SetNod(seas->FindSea(owner->GetZone()));
     CMotionTrack::Start();
@@ -119,22 +119,22 @@ void CMotionTrackMobilPitchin::Start()
 
 void CMotionTrackMobilPitchin::Run()
 {
-    SMotionOwner* const owner = GetOwnerInScene();
+    SMotionSceneObject* const owner = GetOwnerInScene();
     if (owner && m_IsRocking) Rock(*owner);
     SMotionSeas* const seas = owner ? owner->GetMotionScene()->GetMotionSeas() : nullptr;
     if (seas && Sea && !m_Samples.empty()) Float(*owner, *seas);
 }
 
-void CMotionTrackMobilPitchin::Rock(SMotionOwner& owner) const
+void CMotionTrackMobilPitchin::Rock(SMotionSceneObject& owner) const
 {
-    const float amplitude = MaxAngle * (kPi / 180), x = GetValue() * (2 * kPi);
+    const float amplitude = MaxAngle * (kPi / 180), x = GetNormedValue() * (2 * kPi);
     GmIso4 location;
     location.RotateX(std::sin(x) * amplitude).RotateZ(std::sin(x + PeriodDelta) * amplitude);
     location.Transl = owner.GetLocation().Transl;
     owner.SetLocation(location);
 }
 
-void CMotionTrackMobilPitchin::Float(SMotionOwner& owner, SMotionSeas& seas)
+void CMotionTrackMobilPitchin::Float(SMotionSceneObject& owner, SMotionSeas& seas)
 {
     constexpr u32 kLongestStepMs = 500;
     const u32 now = MwGetTime(EMwClock::Game), stepMs = now - std::exchange(m_LastTime, now);

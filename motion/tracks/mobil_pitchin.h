@@ -13,7 +13,7 @@ class CMotionTrackMobilPitchin : public CMotionTrack {
     CMotionTrackMobilPitchin() { AddFastCall(MwBind<&CMotionTrackMobilPitchin::Run>(*this), kMomentFloating); }
 
     void Start() override;
-    void SetOwner(SMotionOwner* owner) override;
+    void SetOwner(SMotionSceneObject* owner) override;
     void SetSea(CMwNod* sea); // also starts the CMotionPlayer of this track
     void SetPitchinMode(EMotionPitchinMode mode);
 
@@ -33,8 +33,8 @@ private:
     };
 
     void Run();
-    void Rock(SMotionOwner& owner) const;
-    void Float(SMotionOwner& owner, SMotionSeas& seas);
+    void Rock(SMotionSceneObject& owner) const;
+    void Float(SMotionSceneObject& owner, SMotionSeas& seas);
     SWater MeasureWater(SMotionSeas& seas, const GmIso4& location);
     void Tilt(GmIso4& location, const SWater& water, float seconds) const;
     void ArchiveSea(CClassicArchive& archive);

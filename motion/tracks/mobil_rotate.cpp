@@ -23,7 +23,7 @@ MW_CLASS_TABLE(CMotionTrackMobilRotate) = {
 
 void CMotionTrackMobilRotate::Start()
 {
-    m_ShownValue = GetValue();
+    m_ShownValue = GetNormedValue();
     CMotionTrack::Start();
 }
 
@@ -43,8 +43,8 @@ GmIso4 CMotionTrackMobilRotate::Turn(GmIso4 location, float loops) const
 
 void CMotionTrackMobilRotate::Run()
 {
-    SMotionOwner* const owner = GetOwnerInScene();
+    SMotionSceneObject* const owner = GetOwnerInScene();
     if (!owner) return;
-    const float value = GetValue();
+    const float value = GetNormedValue();
     owner->SetLocation(Turn(owner->GetLocation(), value - std::exchange(m_ShownValue, value)));
 }

@@ -10,10 +10,10 @@ MW_CLASS_TABLE(CMotionTrackMobilScale) = {
     .Chunks = { { 0x000, kSaved, STORES(it.ScaleValue) } },
 };
 
-void CMotionTrackMobilScale::SetOwner(SMotionOwner* owner)
+void CMotionTrackMobilScale::SetOwner(SMotionSceneObject* owner)
 {
     CMotionTrack::SetOwner(owner);
-    if (const CPlugTree* tree = GetTree()) m_BaseLocation = tree->Location;
+    if (const CPlugTree* tree = GetTree()) m_UnscaledTreeLocation = tree->Location;
 }
 
 void CMotionTrackMobilScale::StopTrack()
@@ -26,8 +26,8 @@ void CMotionTrackMobilScale::Run()
 {
     CPlugTree* const tree = GetTree();
     if (!tree) return;
-    const float scale = GetValue() * ScaleValue + 1;
-    GmIso4 location = m_BaseLocation;
+    const float scale = GetNormedValue() * ScaleValue + 1;
+    GmIso4 location = m_UnscaledTreeLocation;
     location.Scale(scale);
     location.Transl *= scale;
     tree->SetLocation(location);

@@ -8,7 +8,7 @@ class CMotionTrackMobilScale : public CMotionTrack {
 
     CMotionTrackMobilScale() { AddFastCall(MwBind<&CMotionTrackMobilScale::Run>(*this), kMomentTrees); }
 
-    void SetOwner(SMotionOwner* owner) override;
+    void SetOwner(SMotionSceneObject* owner) override;
     void StopTrack() override;
 
     float ScaleValue = 0; // by which share of its size the object grows, at the value 1
@@ -17,5 +17,5 @@ private:
     void Run();
     CPlugTree* GetTree() const { return GetOwner() ? GetOwner()->GetTree() : nullptr; }
 
-    GmIso4 m_BaseLocation;
+    GmIso4 m_UnscaledTreeLocation;
 };

@@ -33,7 +33,7 @@ void CMotionShader::SetMaterialAndShader(CPlugMaterial* material, CPlugShader* s
 void CMotionShader::Run()
 {
     if (m_Material && m_Material->GetShader() != GetShader()) SetMaterial(m_Material.Get());
-    if (m_Function && GetShader()) m_Function->ApplyAt(GetValue(), *GetShader(), m_Cache);
+    if (m_Function && GetShader()) m_Function->ApplyAt(GetNormedValue(), *GetShader(), m_Cache);
 }
 
 void CMotionShader::Restore(CPlugShader* shader)

@@ -65,7 +65,7 @@ MW_CLASS_TABLE(CMotionTeamManager) = {
 };
 // clang-format on
 
-bool CMotionTeamActionInfo::SChoice::Choose(const CFastArray<CFastString>& names, ENameIndex index)
+bool CMotionTeamActionInfo::SChoice::TryToChoose(const CFastArray<CFastString>& names, ENameIndex index)
 {
     if (index >= names.size()) return false;
     *this = { index, names[index] };
@@ -74,7 +74,7 @@ bool CMotionTeamActionInfo::SChoice::Choose(const CFastArray<CFastString>& names
 
 void CMotionTeamActionInfo::SChoice::UpdateIndex(const CFastArray<CFastString>& names)
 {
-    if (Name != SChoice().Name) Choose(names, ENameIndex(std::ranges::find(names, Name) - names.begin()));
+    if (Name != SChoice().Name) TryToChoose(names, ENameIndex(std::ranges::find(names, Name) - names.begin()));
 }
 
 void CMotionTeamActionInfo::SetNames(SMotionTeamNamesRef names)
@@ -88,17 +88,17 @@ void CMotionTeamActionInfo::SetNames(SMotionTeamNamesRef names)
 
 void CMotionTeamActionInfo::ChooseMate(ENameIndex index)
 {
-    if (m_Names && Mate.Choose(m_Names->Mates, index)) SetIdName(Mate.Name);
+    if (m_Names && Mate.TryToChoose(m_Names->Mates, index)) SetIdName(Mate.Name);
 }
 
 void CMotionTeamActionInfo::ChooseDestination(ENameIndex index)
 {
-    if (m_Names) Destination.Choose(m_Names->Destinations, index);
+    if (m_Names) Destination.TryToChoose(m_Names->Destinations, index);
 }
 
 void CMotionTeamActionInfo::ChooseAnim(ENameIndex index)
 {
-    if (m_Names) Anim.Choose(m_Names->Anims, index);
+    if (m_Names) Anim.TryToChoose(m_Names->Anims, index);
 }
 
 void CMotionTeamAction::SetNames(SMotionTeamNamesRef names)
@@ -118,7 +118,7 @@ void CMotionTeamManager::HandOutNames()
         if (action) action->SetNames(m_Names);
 }
 
-void CMotionTeamManager::SetOwner(SMotionOwner* owner)
+void CMotionTeamManager::SetOwner(SMotionSceneObject* owner)
 {
     CMotionTrack::SetOwner(owner);
     if (!owner) return;

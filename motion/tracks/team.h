@@ -24,7 +24,7 @@ class CMotionTeamActionInfo : public CMotionTrack {
         ENameIndex Index = {};
         CFastString Name = "None";
 
-        bool Choose(const CFastArray<CFastString>& names, ENameIndex index);
+        bool TryToChoose(const CFastArray<CFastString>& names, ENameIndex index);
         void UpdateIndex(const CFastArray<CFastString>& names);
     };
 
@@ -65,7 +65,7 @@ class CMotionTeamManager : public CMotionTrack {
     MW_CLASS(CMotionTeamManager, CMotionTrack)
 
     void OnArchiveRead() override { HandOutNames(); }
-    void SetOwner(SMotionOwner* owner) override;
+    void SetOwner(SMotionSceneObject* owner) override;
     std::optional<float> GetPeriod() const override { return kMotionTeamPeriod; }
 
     void AddTeamTree(CPlugTree* tree);

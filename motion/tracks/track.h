@@ -13,16 +13,19 @@ class CMotionTrack : public CMwCmdContainer {
 
     virtual void Start() { EnableCommands(); }
     virtual void StopTrack() { DisableCommands(); }
-    virtual void SetOwner(SMotionOwner* owner) { m_Owner = owner; }
+    virtual void SetOwner(SMotionSceneObject* owner) { m_Owner = owner; }
     virtual std::optional<float> GetPeriod() const { return {}; } // in seconds, if the track has one of its own
     virtual void SetPhysics(bool) {}
 
     CMwNodRef<CMotionCmdBase> TimeBase; // gives the time; set by the CMotionPlayer that has this track
 
 protected:
-    float GetValue() const { return TimeBase ? TimeBase->GetNormedValue() : 0; }
-    SMotionOwner* GetOwner() const { return m_Owner.Get(); }
-    SMotionOwner* GetOwnerInScene() const { return m_Owner && m_Owner->GetMotionScene() ? m_Owner.Get() : nullptr; }
+    float GetNormedValue() const { return TimeBase ? TimeBase->GetNormedValue() : 0; }
+    SMotionSceneObject* GetOwner() const { return m_Owner.Get(); }
+    SMotionSceneObject* GetOwnerInScene() const
+    {
+        return m_Owner && m_Owner->GetMotionScene() ? m_Owner.Get() : nullptr;
+    }
 
     // Sets the node that the track changes, without keeping it alive. When that node ends, OnDrivenNodEnds() is called.
     void SetDrivenNod(CMwNod* nod) { m_DrivenNod.SetNod(nod); }
@@ -32,6 +35,6 @@ protected:
 private:
     CMwNod* GetOwnerNod() const { return m_Owner.Nod(); }
 
-    CMotionLink<SMotionOwner> m_Owner;
+    CMotionLink<SMotionSceneObject> m_Owner;
     CMwNodWatch<CMwNod> m_DrivenNod{ MwBind<&CMotionTrack::OnDrivenNodEnds, CMwNod*>(*this) };
 };

@@ -130,11 +130,11 @@ TEST_F(MotionTracks, DriveAMemberThroughSavedPaths)
     } lamp(Scene);
     CMotionFunc saved;
     saved.SetFunc(new CFuncColor);
-    ASSERT_EQ(saved.InputPath.SetFromText(CFuncColor::ClassInfo, "Blend"), 0);
-    ASSERT_EQ(saved.OutputPath.SetFromText(CFuncColor::ClassInfo, "OutColor.g"), 0);
+    ASSERT_EQ(saved.InputPathInFunc.SetFromText(CFuncColor::ClassInfo, "Blend"), 0);
+    ASSERT_EQ(saved.OutputPathInFunc.SetFromText(CFuncColor::ClassInfo, "OutColor.g"), 0);
     for (const auto& [target, members] :
          { std::pair("Intensity", "Intensity=0.25"), std::pair("ShadowRGB", "ShadowRGB.r=1") }) {
-        ASSERT_EQ(saved.TargetPath.SetFromText(lamp.Light, target), 0);
+        ASSERT_EQ(saved.TargetPathInOwner.SetFromText(lamp.Light, target), 0);
         auto* const loaded = new CMotionFunc;
         ASSERT_TRUE(Load(*loaded, Save(saved)));
         const auto player = lamp.Play(loaded);
@@ -155,14 +155,14 @@ TEST_F(MotionTracks, MakeObjectsFloatOnTheSea)
     track->OffsetHauteur = 0.5f;
     const auto player = Mobil.Play(track);
 
-    Scene.SeaHeightFactors = { 0.1f, 2, 0.2f };
+    Scene.SeaSlopesAndHeight = { 0.1f, 2, 0.2f };
     Scene.Frame(600); // after such a long frame, the mobil is moved to its place at once
     EXPECT_NEARLY(Mobil.GetLocation(), GmIso4({ {}, { 0, 2.5f, 0 } }));
-    Scene.SeaHeightFactors.y = 10;
+    Scene.SeaSlopesAndHeight.y = 10;
     Scene.Frame(50);
     EXPECT_FLOAT_EQ(Mobil.GetLocation().Transl.y, 2.55f);
     EXPECT_NEAR(Mobil.GetLocation().GetAxisZ().y, 0.05f, 1e-3f);
-    Scene.SeaHeightFactors.y = -10;
+    Scene.SeaSlopesAndHeight.y = -10;
     for (u32 i = 0; i < 20; ++i) Scene.Frame(50);
     EXPECT_NEAR(Mobil.GetLocation().Transl.y, -9.5f, 1e-4f);
     GmVec3 normal{ -0.1f, 1, -0.2f };

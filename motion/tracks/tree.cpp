@@ -37,7 +37,7 @@ void CMotionTrackTree::Start()
     if (FuncTree && GetTree()) CMotionTrack::Start();
 }
 
-void CMotionTrackTree::SetOwner(SMotionOwner* owner)
+void CMotionTrackTree::SetOwner(SMotionSceneObject* owner)
 {
     CMotionTrack::SetOwner(owner);
     if (owner && TreeId.IsAssigned()) SetTree(owner->FindTree(TreeId));
@@ -45,7 +45,7 @@ void CMotionTrackTree::SetOwner(SMotionOwner* owner)
 
 void CMotionTrackTree::Run()
 {
-    if (FuncTree && GetTree()) FuncTree->Apply(GetValue(), *GetTree(), m_State);
+    if (FuncTree && GetTree()) FuncTree->Apply(GetNormedValue(), *GetTree(), m_State);
 }
 
 void CMotionTrackVisual::SetVisual(CPlugVisual* visual) { SetDrivenNod(visual); }
@@ -56,7 +56,7 @@ void CMotionTrackVisual::Start()
     if (FuncVisual && (GetVisual() || TreeId.IsAssigned())) CMotionTrack::Start();
 }
 
-void CMotionTrackVisual::SetOwner(SMotionOwner* owner)
+void CMotionTrackVisual::SetOwner(SMotionSceneObject* owner)
 {
     CMotionTrack::SetOwner(owner);
     if (!owner || !TreeId.IsAssigned()) return;
@@ -71,5 +71,5 @@ std::optional<float> CMotionTrackVisual::GetPeriod() const
 
 void CMotionTrackVisual::Run()
 {
-    if (FuncVisual && GetVisual()) FuncVisual->Apply(GetValue(), *GetVisual(), m_State);
+    if (FuncVisual && GetVisual()) FuncVisual->Apply(GetNormedValue(), *GetVisual(), m_State);
 }

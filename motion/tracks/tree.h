@@ -12,7 +12,7 @@ class CMotionTrackTree : public CMotionTrack {
     CPlugTree* GetTree() const;
 
     void Start() override;
-    void SetOwner(SMotionOwner* owner) override;
+    void SetOwner(SMotionSceneObject* owner) override;
     void SetPhysics(bool isPhysics) override { m_Cmd->SelectBuffer(isPhysics ? kMomentPhysicsMotion : kMomentTrees); }
 
     CMwNodRef<CFuncTree> FuncTree;
@@ -36,7 +36,7 @@ class CMotionTrackVisual : public CMotionTrack {
     CPlugVisual* GetVisual() const;
 
     void Start() override;
-    void SetOwner(SMotionOwner* owner) override;
+    void SetOwner(SMotionSceneObject* owner) override;
     std::optional<float> GetPeriod() const override;
 
     CMwNodRef<CFuncVisual> FuncVisual;

@@ -14,7 +14,7 @@ MW_CLASS_TABLE(CMotionDayTime) = {
     .Factory = MwNew<CMotionDayTime>,
     .Chunks = {
         {0x000, kSaved, [](Self& motion, CClassicArchive& archive) {
-            SkipNods(archive, 1);
+            DoUnusedNods(archive, 1);
             for (CMwNodRef<CSystemFid>& fid : motion.MaterialFids) archive.DoFid(&fid);
         }},
     },
@@ -38,7 +38,7 @@ CPlugTree* CMotionDayTime::GetStars() const { return m_Stars.Get(); }
 void CMotionDayTime::ForgetTrees()
 {
     m_Switched.clear();
-    m_Lamps.clear();
+    m_LampsWithNightFlares.clear();
     m_Stars = nullptr;
 }
 
@@ -50,7 +50,7 @@ void CMotionDayTime::CollectTrees()
     const CMwId stars("Stars");
     for (CPlugTree* tree : root->GetHierarchy()) {
         if (auto* const lamp = NodAs<CPlugTreeLight>(tree)) {
-            m_Lamps.emplace_back(lamp);
+            m_LampsWithNightFlares.emplace_back(lamp);
             if (!lamp->Light) lamp->SetLight(lamp->PlugLight.Get());
         }
         if (tree->Name == stars) m_Stars = tree;
@@ -64,7 +64,7 @@ bool CMotionDayTime::HasTwoLooks(const CPlugMaterial& material) const
     if (UsesFiles()) return IsLoadedFrom(material, MaterialFids[kNight]) || IsLoadedFrom(material, MaterialFids[kDay]);
     const s32 index = material.GetEntryIndexForDevice();
     if (index < 0) return false;
-    const CPlugMaterial::SEntry& entry = material.GetEntries()[size_t(index)];
+    const CPlugMaterial::SEntry& entry = material.GetShaderEntries()[size_t(index)];
     return entry.Night.Fid && entry.Night.Fid != entry.Day.Fid;
 }
 
@@ -72,7 +72,7 @@ void CMotionDayTime::SetLook(ELook look)
 {
     for (const CMwNodLink<CPlugTree>& tree : m_Switched)
         if (tree) SetMaterialLook(*tree, look);
-    for (const CMwNodLink<CPlugTreeLight>& lamp : m_Lamps)
+    for (const CMwNodLink<CPlugTreeLight>& lamp : m_LampsWithNightFlares)
         if (lamp && lamp->Light) lamp->Light->Flags.DoSpecular = lamp->Light->Flags.HasLensFlare = look == kNight;
 }
 

@@ -30,6 +30,6 @@ private:
     void ForgetTrees();
 
     std::vector<CMwNodLink<CPlugTree>> m_Switched;
-    std::vector<CMwNodLink<CPlugTreeLight>> m_Lamps;
+    std::vector<CMwNodLink<CPlugTreeLight>> m_LampsWithNightFlares;
     CMwNodLink<CPlugTree> m_Stars;
 };

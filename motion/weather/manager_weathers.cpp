@@ -75,7 +75,7 @@ bool CMotionManagerWeathers::IsShown() const
 
 void CMotionManagerWeathers::UpdateFrame()
 {
-    const bool hasOtherFog = m_Look && m_Look->FogDistanceScale != SMotionWeatherLook::s_FogDistanceScale;
+    const bool hasOtherFog = m_LastLook && m_LastLook->FogDistanceScale != SMotionWeatherLook::s_FogDistanceScale;
     if (m_Timer->IsRunning() || !m_IsSkyShown || hasOtherFog) UpdateNow();
 }
 
@@ -92,10 +92,10 @@ void CMotionManagerWeathers::Update()
 {
     CFuncWeather& weather = *GetWeather(m_Current);
     const SMotionTimeOfDay time(m_Timer->GetTimeIn01());
-    const bool isNewPeriod = !m_Look || m_Look->Time.Period != time.Period;
-    ShowLights(m_Look.emplace(weather, FuncDayTime.Get(), time, SiteLatitude));
+    const bool isNewPeriod = !m_LastLook || m_LastLook->Time.Period != time.Period;
+    ShowLights(m_LastLook.emplace(weather, FuncDayTime.Get(), time, SiteLatitude));
     if (weather.FogBlender && m_Zone->Fog) weather.FogBlender->Blend(*m_Zone->Fog, time.TimeRemapped);
-    m_Zone->FogDesc = m_Look->Fog;
+    m_Zone->FogDesc = m_LastLook->Fog;
     m_Zone->BitmapWaterFog = BitmapWaterFog;
     if (isNewPeriod || !m_IsSkyShown)
         for (CMotionManaged* motion : m_Motions) NotifyMotion(*motion);
@@ -114,7 +114,7 @@ void CMotionManagerWeathers::ShowSky(CFuncWeather& weather)
     const std::optional<SMotionClouds> clouds = LoadClouds(weather, FxLightning.Get());
     sky.SetClouds(clouds ? &*clouds : nullptr);
     sky.SetRain(weather.BitmapRainFid.GetOrLoad());
-    sky.SelectFxLike(weather.SceneFxFid.GetOrLoad());
+    sky.SelectFxOfSameClass(weather.SceneFxFid.GetOrLoad());
 }
 
 void CMotionManagerWeathers::HideSky()
@@ -123,7 +123,7 @@ void CMotionManagerWeathers::HideSky()
     if (!std::exchange(m_IsSkyShown, false) || !sky) return;
     sky->SetClouds(nullptr);
     sky->SetRain(nullptr);
-    sky->SelectFxLike(nullptr);
+    sky->SelectFxOfSameClass(nullptr);
 }
 
 void CMotionManagerWeathers::ShowLights(const SMotionWeatherLook& look)
@@ -159,7 +159,7 @@ void CMotionManagerWeathers::ShowStars(const CFuncWeather& weather)
     for (CMotionManaged* motion : m_Motions) {
         const auto* const dayTime = NodAs<CMotionDayTime>(motion);
         if (CPlugTree* stars = dayTime ? dayTime->GetStars() : nullptr) {
-            stars->Flags.IsVisible = EnableStars && isClear && m_Look->Time.Period != EMotionDayPeriod::Day;
+            stars->Flags.IsVisible = EnableStars && isClear && m_LastLook->Time.Period != EMotionDayPeriod::Day;
             return;
         }
     }
@@ -167,20 +167,20 @@ void CMotionManagerWeathers::ShowStars(const CFuncWeather& weather)
 
 void CMotionManagerWeathers::NotifyMotion(CMotionManaged& motion)
 {
-    if (!m_Look) return;
-    const EMotionDayPeriod period = m_Look->Time.Period;
+    if (!m_LastLook) return;
+    const EMotionDayPeriod period = m_LastLook->Time.Period;
     if (auto* const dayTime = NodAs<CMotionDayTime>(&motion))
         dayTime->SetLook(period == EMotionDayPeriod::Day ? CMotionDayTime::kDay : CMotionDayTime::kNight);
     else if (auto* const weather = NodAs<CMotionWeather>(&motion); weather && GetWeather(m_Current))
         weather->ApplyWeather(*GetWeather(m_Current), period, FxLightning.Get());
 }
 
-void CMotionManagerWeathers::SetTimeRemapped(float time, bool restart)
+void CMotionManagerWeathers::SetTimeRemapped(float time, bool restartClock)
 {
     if (!IsRealValid(time)) return;
     m_Timer->Stop();
     m_Timer->SetTimeIn01(GetDayFraction(time));
-    if (restart) m_Timer->Start(m_Timer->GetRate());
+    if (restartClock) m_Timer->Start(m_Timer->GetRate());
     UpdateNow();
 }
 
@@ -215,9 +215,9 @@ void CMotionManagerWeathers::ApplyCurrentWeather()
 
 void CMotionManagerWeathers::SetSiteLatitude(float degrees) { SiteLatitude = ClampReal(degrees, -90, 90); }
 
-void CMotionManagerWeathers::SetFuncDayTime(CFuncDayTime* dayTime)
+void CMotionManagerWeathers::SetFuncDayTime(CFuncDayTime* sharedDayTime)
 {
-    FuncDayTime = dayTime;
+    FuncDayTime = sharedDayTime;
     UpdateNow();
 }
 
@@ -233,9 +233,10 @@ void CMotionManagerWeathers::SetBitmapSpecularDir(CPlugBitmap* bitmap)
     if (!bitmap || IsGeneratedForADirection(bitmap->Image.Get())) BitmapSpecularDir = bitmap;
 }
 
-void CMotionManagerWeathers::SetCloudSolids(CFuncCloudsSolids* solids)
+void CMotionManagerWeathers::SetCloudSolids(CFuncCloudsSolids* solidsForFirstWeather)
 {
-    if (CFuncWeather* weather = GetWeather(0); weather && weather->FuncClouds) weather->FuncClouds->Solids = solids;
+    if (CFuncWeather* weather = GetWeather(0); weather && weather->FuncClouds)
+        weather->FuncClouds->Solids = solidsForFirstWeather;
 }
 
 // Saves this manager into the file of `Model`, of which it is a copy. The file is attached to this manager while it is

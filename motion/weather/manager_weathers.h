@@ -21,14 +21,14 @@ class CMotionManagerWeathers : public CMotionManager {
 
     void UpdateFrame(); // calls UpdateNow if the clock runs, the sky is not shown yet, or the player wants other fog
     void UpdateNow();
-    const std::optional<SMotionWeatherLook>& GetLook() const { return m_Look; } // the look of the last update
+    const std::optional<SMotionWeatherLook>& GetLastLook() const { return m_LastLook; }
     GmColor GetClearColor() const
     {
-        return ClearMode == EMotionClearMode::Fog && m_Look ? m_Look->Fog.Color : ClearColor;
+        return ClearMode == EMotionClearMode::Fog && m_LastLook ? m_LastLook->Fog.Color : ClearColor;
     }
 
-    float GetTimeRemapped() const { return m_Look ? m_Look->Time.TimeRemapped : 0; }
-    void SetTimeRemapped(float time, bool restart); // without `restart`, the clock stands still from then on
+    float GetTimeRemapped() const { return m_LastLook ? m_LastLook->Time.TimeRemapped : 0; }
+    void SetTimeRemapped(float time, bool restartClock); // without `restartClock`, the clock stands still from then on
     CMotionTimerLoop* GetTimer() const { return m_Timer.Get(); }
 
     // SetCurrentWeather() and SelectWeather() return false if the weather cannot be shown at present. But
@@ -39,10 +39,10 @@ class CMotionManagerWeathers : public CMotionManager {
 
     void SetSiteLatitude(float degrees);
     const CMwNodRef<CFuncDayTime>& GetFuncDayTime() const { return FuncDayTime; }
-    void SetFuncDayTime(CFuncDayTime* dayTime);
+    void SetFuncDayTime(CFuncDayTime* sharedDayTime);
     // Sets BitmapSpecularDir. Changes nothing if the image of `bitmap` is no CPlugFileGen of a directional kind.
     void SetBitmapSpecularDir(CPlugBitmap* bitmap);
-    void SetCloudSolids(CFuncCloudsSolids* solids); // sets the cloud solids of the first weather
+    void SetCloudSolids(CFuncCloudsSolids* solidsForFirstWeather);
     bool SaveInModelFid();
     // shows the current weather anew after a tool has changed it
     void OnWatchedNodEvent(const SEvent& event, CMwNod& weather) override;
@@ -78,5 +78,5 @@ private:
     std::vector<CMotionManaged*> m_Motions;
     u32 m_Current = kNoWeather;
     bool m_IsSkyShown = false; // the sky shows the current weather
-    std::optional<SMotionWeatherLook> m_Look;
+    std::optional<SMotionWeatherLook> m_LastLook;
 };

@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CMotionTimerLoop) = {
 };
 // clang-format on
 
-CMotionTimerLoop::CMotionTimerLoop(EMode mode) : m_Mode(mode)
+CMotionTimerLoop::CMotionTimerLoop(ETimeSource mode) : m_Mode(mode)
 {
     m_Commands.AddFastCall(MwBind<&CMotionTimerLoop::RunFrame>(*this), kMomentUpdate);
     m_Commands.AddFastCall(MwBind<&CMotionTimerLoop::RunStep>(*this), kMomentPhysicsDayClock);
@@ -30,14 +30,14 @@ void CMotionTimerLoop::Start(float rate)
     m_Commands.EnableCommands();
 }
 
-void CMotionTimerLoop::SetMode(EMode mode)
+void CMotionTimerLoop::SetMode(ETimeSource mode)
 {
     if (!IsRunning()) m_Mode = mode;
 }
 
-void CMotionTimerLoop::SetRealTimePhase(u32 ms)
+void CMotionTimerLoop::SetRealTimePhase(u32 msAheadOfGameClock)
 {
-    if (!IsRunning()) RealTimePhase = ms;
+    if (!IsRunning()) RealTimePhase = msAheadOfGameClock;
 }
 
 void CMotionTimerLoop::SetTimeIn01(float fraction)

@@ -56,32 +56,32 @@ static std::optional<u32> FindMaterial(const CPlugMaterial& material, std::span<
 
 void CMotionWeather::OnRemovedFromScene()
 {
-    m_Trees.clear();
+    m_SkyOrSeaTrees.clear();
     CMotionManaged::OnRemovedFromScene();
 }
 
 void CMotionWeather::FindWeatherTrees(std::span<const CMwNodRef<CFuncWeather>> weathers)
 {
-    m_Trees.clear();
+    m_SkyOrSeaTrees.clear();
     CPlugTree* const root = m_Object ? m_Object->GetTree() : nullptr;
     if (!root) return;
     for (CPlugTree* tree : root->GetHierarchy()) {
         const std::optional<u32> place = tree->Material ? FindMaterial(*tree->Material, weathers) : std::nullopt;
         if (!place) continue;
         m_Role = *place < kSkyCount ? kSky : *place == kSkyCount ? kSea0 : kSea1;
-        m_Trees.emplace_back(tree);
+        m_SkyOrSeaTrees.emplace_back(tree);
     }
 }
 
 void CMotionWeather::ApplyWeather(CFuncWeather& weather, EMotionDayPeriod period, CPlugFxLightning* lightning)
 {
-    if (m_Trees.empty()) {
+    if (m_SkyOrSeaTrees.empty()) {
         const std::optional<SMotionClouds> clouds = m_Object ? LoadClouds(weather, lightning) : std::nullopt;
         if (clouds) m_Object->SetClouds(*clouds);
         return;
     }
     const u32 place = m_Role == kSky ? u32(period) : kSkyCount + (m_Role == kSea1);
     CPlugMaterial* const material = (weather.*kMaterials[place]).GetOrLoad();
-    for (const CMwNodLink<CPlugTree>& tree : m_Trees)
+    for (const CMwNodLink<CPlugTree>& tree : m_SkyOrSeaTrees)
         if (tree && material) tree->SetMaterial(material);
 }

@@ -21,7 +21,7 @@ private:
     u32 GetManagerClassId() const override { return ClassIdOf<CMotionManagerWeathers>; }
 
     ERole m_Role = kSky;
-    std::vector<CMwNodLink<CPlugTree>> m_Trees;
+    std::vector<CMwNodLink<CPlugTree>> m_SkyOrSeaTrees;
 };
 
 // Returns nothing if the weather has no solids for clouds.

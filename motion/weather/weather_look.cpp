@@ -15,12 +15,12 @@ static SAlphaColor Sample(FidNodRef<CPlugFileImg>& gradient, SMotionTimeOfDay ti
 
 static float Brightness(const GmColor& color) { return SquaredLength({ color.r, color.g, color.b }); }
 
-SMotionWeatherLook::SMotionWeatherLook(CFuncWeather& weather, const CFuncDayTime* dayTime, SMotionTimeOfDay time,
+SMotionWeatherLook::SMotionWeatherLook(CFuncWeather& weather, const CFuncDayTime* sharedDayTime, SMotionTimeOfDay time,
                                        float latitude)
     : Time(time), AmbientColor(Sample(weather.ImageLightAmb, time))
 {
     SetLight(weather, latitude);
-    SetSky(weather, dayTime);
+    SetSky(weather, sharedDayTime);
     SetFog(weather);
     SetSea(weather);
 }
@@ -48,12 +48,13 @@ void SMotionWeatherLook::SetLight(CFuncWeather& weather, float latitude)
     FlareAngularSize = IsSun ? weather.FlareAngularSizeSun : weather.FlareAngularSizeMoon;
 }
 
-void SMotionWeatherLook::SetSky(CFuncWeather& weather, const CFuncDayTime* dayTime)
+void SMotionWeatherLook::SetSky(CFuncWeather& weather, const CFuncDayTime* sharedDayTime)
 {
-    const bool isSunStrong = dayTime && dayTime->HdrSunPower > 1, hasOwnColors = dayTime && dayTime->HdrSunAtmoUseRgb;
+    const bool isSunStrong = sharedDayTime && sharedDayTime->HdrSunPower > 1,
+               hasOwnColors = sharedDayTime && sharedDayTime->HdrSunAtmoUseRgb;
     HasHdrSun = isSunStrong && (IsSun || !Flare);
-    AtmosphereColors[0] = hasOwnColors ? dayTime->HdrSunAtmo1RgbLinear : LightColor;
-    AtmosphereColors[1] = hasOwnColors ? dayTime->HdrSunAtmo2RgbLinear : LightColor;
+    AtmosphereColors[0] = hasOwnColors ? sharedDayTime->HdrSunAtmo1RgbLinear : LightColor;
+    AtmosphereColors[1] = hasOwnColors ? sharedDayTime->HdrSunAtmo2RgbLinear : LightColor;
     AreStarsVisible = Time.Period == EMotionDayPeriod::Night || Time.Period == EMotionDayPeriod::Dusk;
     if (!weather.FuncClouds) return;
     CloudsMinColor = Sample(weather.FuncClouds->ImageColorMin, Time);

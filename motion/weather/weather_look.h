@@ -6,7 +6,7 @@
 // The values of a weather at one moment. Most values of CFuncDayTime are not copied here, because they hold for the
 // whole day.
 struct SMotionWeatherLook {
-    SMotionWeatherLook(CFuncWeather& weather, const CFuncDayTime* dayTime, SMotionTimeOfDay time, float latitude);
+    SMotionWeatherLook(CFuncWeather& weather, const CFuncDayTime* sharedDayTime, SMotionTimeOfDay time, float latitude);
 
     SMotionTimeOfDay Time;
     GmColor AmbientColor;
@@ -35,7 +35,7 @@ struct SMotionWeatherLook {
 private:
     float Mix(float night, float day) const;
     void SetLight(CFuncWeather& weather, float latitude);
-    void SetSky(CFuncWeather& weather, const CFuncDayTime* dayTime);
+    void SetSky(CFuncWeather& weather, const CFuncDayTime* sharedDayTime);
     void SetFog(CFuncWeather& weather);
     void SetSea(CFuncWeather& weather);
 };

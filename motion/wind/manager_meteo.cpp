@@ -120,9 +120,9 @@ SFlow CMotionManagerMeteo::GetFieldWind(GmVec2 point) const
 
 CMotionManagerMeteo::SWind CMotionManagerMeteo::GetWindAt(GmVec2 point, const CMotionWindBlocker* ownBlocker) const
 {
-    SFlow undisturbed = GetFieldWind(point);
-    undisturbed.Intensity *= WindGlobalIntensity;
-    SWind wind{ undisturbed, undisturbed };
+    SFlow withoutPuffsAndBlockers = GetFieldWind(point);
+    withoutPuffsAndBlockers.Intensity *= WindGlobalIntensity;
+    SWind wind{ withoutPuffsAndBlockers, withoutPuffsAndBlockers };
     if (MeteoPuffLull) wind.Intensity *= MeteoPuffLull->GetWindFactor(point);
 
     float factor = 1;

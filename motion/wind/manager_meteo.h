@@ -23,7 +23,7 @@ class CMotionManagerMeteo : public CMotionManager {
         float Intensity = 0, Direction = 0;
     };
     struct SWind : SFlow {
-        SFlow Undisturbed; // the wind without puffs, lulls and blockers
+        SFlow WithoutPuffsAndBlockers; // and without lulls
     };
     SWind GetWindAt(GmVec2 point, const CMotionWindBlocker* ownBlocker = nullptr) const;
     SFlow GetStreamAt(GmVec2 point) const;

@@ -94,7 +94,7 @@ TEST_F(MotionWind, OnlyTheStrongestOtherBlockerWeakensTheWind)
     const CMotionManagerMeteo::SWind wind = Meteo.GetWindAt({ -10, 0 }, Blocker.Get());
     EXPECT_NEAR(wind.Intensity, 6.961f, 1e-3f);
     EXPECT_FLOAT_EQ(wind.Direction, kPi / 2 - 0.1f);
-    EXPECT_EQ(wind.Undisturbed.Intensity, 10);
+    EXPECT_EQ(wind.WithoutPuffsAndBlockers.Intensity, 10);
     other = nullptr;
     EXPECT_EQ(Meteo.GetWindAt({ -10, 0 }, Blocker.Get()).Intensity, 10);
 }

@@ -10,14 +10,14 @@ constexpr const char* kRosterNamespace = "jabber:iq:roster";
 
 CFastString MakeJid(const CFastString& node, const CFastString& domain) { return node + '@' + domain; }
 
-bool SplitJid(std::string_view jid, SNetXmppJid* parts)
+bool SplitJid(std::string_view fullJid, SNetXmppJid* parts)
 {
-    const size_t slash = std::min(jid.find('/'), jid.size()), at = jid.substr(0, slash).find('@');
-    const size_t domain = at == jid.npos ? 0 : at + 1;
-    parts->Node = jid.substr(0, at == jid.npos ? 0 : at);
-    parts->Domain = jid.substr(domain, slash - domain);
-    parts->Resource = jid.substr(std::min(slash + 1, jid.size()));
-    return at != jid.npos && slash < jid.size();
+    const size_t slash = std::min(fullJid.find('/'), fullJid.size()), at = fullJid.substr(0, slash).find('@');
+    const size_t domain = at == fullJid.npos ? 0 : at + 1;
+    parts->Node = fullJid.substr(0, at == fullJid.npos ? 0 : at);
+    parts->Domain = fullJid.substr(domain, slash - domain);
+    parts->Resource = fullJid.substr(std::min(slash + 1, fullJid.size()));
+    return at != fullJid.npos && slash < fullJid.size();
 }
 
 // Converts to UTF-8 without control characters other than tab and line ends, because servers close the connection when
@@ -122,7 +122,7 @@ void CNetXmppSession::WriteRequest(const char* type, const char* element, const 
 
 void CNetXmppSession::Pump()
 {
-    if (!m_Error.empty() || m_IsClosed) return;
+    if (!m_Error.empty() || m_IsConnectionLost) return;
     try {
         if (!m_Socket.Writable()) return;
         if (!m_Output.empty())
@@ -135,7 +135,7 @@ void CNetXmppSession::Pump()
             m_HasNewInput = true;
         }
     } catch (const CNetSystemError&) {
-        m_IsClosed = true;
+        m_IsConnectionLost = true;
     }
 }
 
@@ -173,7 +173,7 @@ void CNetXmppSession::Read()
     constexpr size_t kMaxStanza = 1 << 20;
     if (!m_HasNewInput) {
         // Reported only when all input has been read, because the last stanza may give the reason.
-        if (m_IsClosed) SetError("Connection closed unexpectedly.");
+        if (m_IsConnectionLost) SetError("Connection closed unexpectedly.");
         return;
     }
     XmlReader reader(m_Input);
@@ -181,7 +181,7 @@ void CNetXmppSession::Read()
     try {
         do {
             SNetXmppStanza stanza;
-            const bool isStanza = ReadStanza(reader, &stanza);
+            const bool isStanza = ReadStanzaIfBegun(reader, &stanza);
             done = reader.GetPosition(); // also skips the blanks that a server sends to keep the connection alive
             m_HasNewInput = done < m_Input.size() || isStanza;
             if (!isStanza) break;
@@ -223,7 +223,7 @@ void CNetXmppSession::Handle(const SNetXmppStanza& stanza)
         advanceOn("iq");
         if (!m_Error.empty()) return;
         if (!isAnswer) return SetError("Unexpected RosterGet answer.");
-        for (const SNetXmppStanza::SItem& item : stanza.Items) AddToRoster(item.Jid);
+        for (const SNetXmppStanza::SItem& item : stanza.Items) AppendToRoster(item.Jid);
         return;
     default:
         if (stanza.Name == "message") return HandleMessage(stanza);
@@ -285,7 +285,7 @@ void CNetXmppSession::HandleRosterPush(const SNetXmppStanza& stanza)
         if (item.Subscription == "remove")
             std::erase_if(m_Roster, [&](const SNetXmppRosterItem& each) { return each.BareJid == item.Jid; });
         else if (std::ranges::find(m_Roster, item.Jid, &SNetXmppRosterItem::BareJid) == m_Roster.end())
-            AddToRoster(item.Jid);
+            AppendToRoster(item.Jid);
         m_Writer.OpenStartTag("iq");
         m_Writer.WriteAttribute("id", stanza.Id);
         m_Writer.WriteAttribute("from", m_FullJid);
@@ -295,7 +295,7 @@ void CNetXmppSession::HandleRosterPush(const SNetXmppStanza& stanza)
     }
 }
 
-void CNetXmppSession::AddToRoster(const CFastString& jid)
+void CNetXmppSession::AppendToRoster(const CFastString& jid)
 {
     SNetXmppJid parts;
     SplitJid(jid, &parts);

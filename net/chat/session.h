@@ -32,7 +32,7 @@ struct SNetXmppJid {
     CFastString Node, Domain, Resource;
 };
 CFastString MakeJid(const CFastString& node, const CFastString& domain);
-bool SplitJid(std::string_view jid, SNetXmppJid* parts); // returns false if '@' or '/' is missing
+bool SplitJid(std::string_view fullJid, SNetXmppJid* parts); // returns false if '@' or '/' is missing
 
 struct SNetXmppStanza;
 
@@ -52,7 +52,7 @@ public:
 
     void Pump(); // moves bytes between the socket and m_Output and m_Input
     void Step();
-    bool IsOver() const { return m_State == Closed; }
+    bool IsDisconnectDone() const { return m_State == Closed; }
 
 private:
     enum EState : u32 {
@@ -85,7 +85,7 @@ private:
     void HandleMessage(const SNetXmppStanza& stanza);
     void HandlePresence(const SNetXmppStanza& stanza);
     void HandleRosterPush(const SNetXmppStanza& stanza);
-    void AddToRoster(const CFastString& jid);
+    void AppendToRoster(const CFastString& jid);
     void SetError(const char* text) { m_Error = text; }
 
     const SNetXmppSessionParams m_Params;
@@ -98,7 +98,7 @@ private:
     CNetTcpConnectedSocket m_Socket;
     CFastString m_Output, m_Input;
     XmlWriter m_Writer{ m_Output };
-    bool m_IsClosed = false;    // true when the connection was closed or has failed
+    bool m_IsConnectionLost = false;
     bool m_HasNewInput = false; // false: nothing more can be read before more arrives
 
     std::deque<SNetXmppMessage> m_Messages;

@@ -29,7 +29,7 @@ static constexpr XmlBinding<SNetXmppStanza> kContent[] = {
       [](XmlReader& reader, SNetXmppStanza& stanza) { reader.Parse<SNetXmppStanza>(kMechanisms, stanza); } },
 };
 
-bool ReadStanza(XmlReader& reader, SNetXmppStanza* stanza)
+bool ReadStanzaIfBegun(XmlReader& reader, SNetXmppStanza* stanza)
 {
     if (!reader.ReadElement()) return false;
     stanza->Name = reader.GetName();

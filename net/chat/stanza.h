@@ -20,4 +20,4 @@ struct SNetXmppStanza {
 };
 
 // Returns false if no element has begun. Throws if only a part of the stanza has arrived.
-bool ReadStanza(XmlReader& reader, SNetXmppStanza* stanza);
+bool ReadStanzaIfBegun(XmlReader& reader, SNetXmppStanza* stanza);

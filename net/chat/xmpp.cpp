@@ -49,7 +49,7 @@ void CNetXmpp::CloseSession(CNetXmppSession* session)
 void CNetXmpp::Tick()
 {
     std::erase_if(m_Sessions, [](const auto& session) {
-        if (!session->IsOver()) return false;
+        if (!session->IsDisconnectDone()) return false;
         session->Pump();
         return true;
     });

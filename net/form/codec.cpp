@@ -127,7 +127,7 @@ std::unique_ptr<SNetEncodedForm> CNetForm::Encode(CNetNod& form, const SNetSessi
         return nullptr;
     }
     encoded->IsCompressed = form.IsCompressed();
-    if (encoded->IsCompressed && encoded->Type && !encoded->Type->IsPacked) {
+    if (encoded->IsCompressed && encoded->Type && !encoded->Type->IsPackable) {
         Log("[Net] Message refused: its type is never packed (" + CFastString(form.GetClassInfo().Name) + ")");
         return nullptr;
     }
@@ -200,7 +200,7 @@ CMwNodRef<CNetNod> CNetForm::DecodePacket(FNetPacket& packet, const SNetSessionC
     const bool isSplit = flags & kSplit, isPacked = flags & kCompressed;
     // Senders without a connection have no `numbering`. They may only send simple messages.
     if ((type->IsSequenced || isSplit || isPacked) && !numbering) return {};
-    if (isPacked && !type->IsPacked) return {};
+    if (isPacked && !type->IsPackable) return {};
     const u16 number = type->IsSequenced ? reader.Take<u16>() : 0;
     const u8 partIndex = isSplit ? reader.Take<u8>() : 0;
     if (type->HasChecksum) {

@@ -16,10 +16,10 @@ template <class T> void MakeData(std::shared_ptr<T>& data, u8 kind, const SNetFo
 
 void DoRequest(std::shared_ptr<CNetRequestData>& data, u8 kind, SNetFormCursor& fields, u32 version)
 {
-    const u32 oldest = kind == CNetRequestData::kIdentity ? 6 : kind == CNetRequestData::kAnonymous ? 8 : 0;
+    const u32 oldest = kind == CNetRequestData::kGameIdentity ? 6 : kind == CNetRequestData::kAnonymous ? 8 : 0;
     if (kind > CNetRequestData::kAnonymous || version < oldest) fields.Refuse("an unknown kind of request");
     MakeData(data, kind, fields);
-    if (kind != CNetRequestData::kIdentity) return;
+    if (kind != CNetRequestData::kGameIdentity) return;
     fields.DoText(&data->Client.GameID, 4, 255);
     fields.DoText(&data->Client.GameVersion, 1, 255);
 }
@@ -74,9 +74,9 @@ void CNetFormConnectionAdmin::ArchiveFields(SNetFormCursor& fields)
     if (!isKnown) fields.Refuse("an unknown version");
     switch (Type) {
     case ENetAdmin::Request:
-        return DoData(Request, s_Handshake.Request, fields, Version);
+        return DoData(Request, s_Handshake.ArchiveRequest, fields, Version);
     case ENetAdmin::Answer:
-        return DoData(Answer, s_Handshake.Answer, fields, Version);
+        return DoData(Answer, s_Handshake.ArchiveAnswer, fields, Version);
     case ENetAdmin::UdpTest:
     case ENetAdmin::UdpTestReply:
         fields.DoNat32(&ConnectionId);
@@ -91,9 +91,9 @@ void CNetFormConnectionAdmin::ArchiveFields(SNetFormCursor& fields)
     case ENetAdmin::Connected:
         return;
     case ENetAdmin::Challenge:
-        return DoData(Challenge, s_Handshake.Challenge, fields, Version);
+        return DoData(Challenge, s_Handshake.ArchiveChallenge, fields, Version);
     case ENetAdmin::Response:
-        return DoData(Response, s_Handshake.Response, fields, Version);
+        return DoData(Response, s_Handshake.ArchiveResponse, fields, Version);
     }
     fields.Refuse("an unknown type");
 }

@@ -7,7 +7,7 @@
 struct CNetRequestData {
     virtual ~CNetRequestData() = default;
 
-    static constexpr u8 kIdentity = 1, kAnonymous = 2;
+    static constexpr u8 kGameIdentity = 1, kAnonymous = 2;
     u8 Kind = 0;
     CNetClientInfo Client;
 };
@@ -34,10 +34,10 @@ struct CNetConnectResponseData {
 // A function that writes or reads the data of a handshake message. When it reads data, it also creates the object.
 template <class T> using FNetHandshakeArchiver = void (*)(std::shared_ptr<T>&, u8 kind, SNetFormCursor&, u32 version);
 struct SNetHandshake {
-    FNetHandshakeArchiver<CNetRequestData> Request;
-    FNetHandshakeArchiver<CNetAnswerData> Answer;
-    FNetHandshakeArchiver<CNetConnectChallengeData> Challenge;
-    FNetHandshakeArchiver<CNetConnectResponseData> Response;
+    FNetHandshakeArchiver<CNetRequestData> ArchiveRequest;
+    FNetHandshakeArchiver<CNetAnswerData> ArchiveAnswer;
+    FNetHandshakeArchiver<CNetConnectChallengeData> ArchiveChallenge;
+    FNetHandshakeArchiver<CNetConnectResponseData> ArchiveResponse;
 };
 
 enum class ENetAdmin : u32 {

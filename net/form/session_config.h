@@ -10,11 +10,11 @@ struct SNetFormType {
     const CMwClassInfo* Class;
     // Creates a message. Class tables have no function for that, because neither files nor scripts hold messages.
     CMwNod* (*Create)();
-    u8 TypeNumber;         // stands for the class in packets
-    bool HasChecksum;      // so that damage is noticed
-    bool IsSequenced;      // has a number, so that repeated and late messages are noticed
-    bool IsSplittable;     // may be split into several datagrams
-    bool IsPacked = false; // whether some of its messages may be packed; otherwise packed ones are refused
+    u8 TypeNumber;           // stands for the class in packets
+    bool HasChecksum;        // so that damage is noticed
+    bool IsSequenced;        // has a number, so that repeated and late messages are noticed
+    bool IsSplittable;       // may be split into several datagrams
+    bool IsPackable = false; // whether some of its messages may be packed; otherwise packed ones are refused
 };
 extern const std::span<const SNetFormType> kNetBasicFormTypes; // the types that sessions themselves need
 

@@ -78,7 +78,7 @@ void CNetHttpClient::CloseAll()
 
 void CNetHttpClient::SetAcceptLanguage(std::string_view code)
 {
-    m_Language.clear();
+    m_LanguageHeader.clear();
     if (code.size() < 2 || code.size() > 20) return;
     // The game calls some languages by their country.
     constexpr std::pair<std::string_view, std::string_view> kOwnCodes[] = { { "jp", "ja" },
@@ -87,10 +87,10 @@ void CNetHttpClient::SetAcceptLanguage(std::string_view code)
     CFastString known(code);
     for (const auto& [own, usual] : kOwnCodes)
         if (EqualsNoCase(code.substr(0, 2), own)) known.replace(0, 2, usual);
-    m_Language = "Accept-Language: ";
-    if (code.size() > 2) m_Language += known + ",";
-    std::ranges::replace(m_Language, '_', '-');
-    m_Language += known.substr(0, 2);
+    m_LanguageHeader = "Accept-Language: ";
+    if (code.size() > 2) m_LanguageHeader += known + ",";
+    std::ranges::replace(m_LanguageHeader, '_', '-');
+    m_LanguageHeader += known.substr(0, 2);
 }
 
 CNetHttpResult* CNetHttpClient::RequestGet(const CFastString& path, bool allowCache, bool allowRedirect,
@@ -126,7 +126,7 @@ CNetHttpResult* CNetHttpClient::Open(const CFastString& path, CNetHttpResult::EK
                      : kind == CNetHttpResult::EKind::Head ? SWebRequest::Head
                                                            : SWebRequest::Get;
     request.UserAgent = m_UserAgent;
-    if (!m_Language.empty()) request.Headers.push_back(m_Language);
+    if (!m_LanguageHeader.empty()) request.Headers.push_back(m_LanguageHeader);
     if (!allowCache) request.Headers.insert(request.Headers.end(), { "Pragma: no-cache", "Cache-Control: no-cache" });
     if (request.Method == SWebRequest::Post) request.Headers.emplace_back("Content-Type: application/binary");
     request.Body = std::move(data);
@@ -146,7 +146,7 @@ CNetHttpResult* CNetHttpClient::Open(const CFastString& path, CNetHttpResult::EK
     result->m_AllowRedirect = allowRedirect;
     result->m_RefuseText = refuseText;
     result->m_LastActivity = CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs();
-    result->m_Client = this;
+    result->m_ClientUntilFinished = this;
     result->m_Transfer = StartWebTransfer(std::move(request));
     Requests.push_back(result);
     return result.Get();
@@ -295,7 +295,7 @@ void CNetHttpClient::Finish(CNetHttpResult& result)
 {
     const CMwNodRef<CNetHttpResult> held(&result);
     result.m_Transfer = nullptr;
-    result.m_Client = nullptr;
+    result.m_ClientUntilFinished = nullptr;
     std::erase(Requests, held);
     if (const auto onFinished = std::exchange(result.OnFinished, {})) onFinished(result);
 }

@@ -62,20 +62,20 @@ private:
     CFastBuffer<CMwNodRef<CNetHttpResult>> Requests;
     bool m_UsesProxy = false, m_IsConnected = false, m_IsSecure = false, m_IsPolling = false;
     bool* m_IsGone = nullptr; // set to true if a callback deletes the client during Poll
-    CFastString m_Language, m_UserAgent;
+    CFastString m_LanguageHeader, m_UserAgent;
     CNetTransferInfoQueue m_Rate;
     CMwNodRef<CMwCmdFastCall> m_PollCommand, m_RateCommand;
 };
 
 // Returns the limits for a web address whose author may be anybody: a player, a server, a page or a file. It may only
 // be a private address with `mayBePrivate`, which is for authors in the player's own network. Public servers must not
-// redirect to private addresses. With `isOwnHost`, the address is on the author's own host: cookies are sent, and
-// redirects must stay there.
-constexpr SWebRestrictions GetUntrustedUrlRestrictions(bool mayBePrivate, bool isOwnHost = false)
+// redirect to private addresses. With `isAuthorsHost`, cookies are sent, and redirects must stay on that host.
+constexpr SWebRestrictions GetUntrustedUrlRestrictions(bool mayBePrivate, bool isAuthorsHost = false)
 {
-    return {
-        .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !mayBePrivate, .NoPrivateRedirect = true
-    };
+    return { .NoCookies = !isAuthorsHost,
+             .NoOtherHost = isAuthorsHost,
+             .NoPrivateAddress = !mayBePrivate,
+             .NoPrivateRedirect = true };
 }
 
 struct SHttpUrl {

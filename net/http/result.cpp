@@ -29,5 +29,5 @@ void CNetHttpResult::End(EStatus status)
     Status = status;
     // a stopped download can be continued later, but not if the answer is packed
     if (status == EStatus::Stopped && IsEncoded()) Body.clear();
-    if (m_Client) m_Client->Finish(*this);
+    if (m_ClientUntilFinished) m_ClientUntilFinished->Finish(*this);
 }

@@ -20,7 +20,7 @@ class CNetHttpResult : public CMwNod {
     CNetHttpResult();
     ~CNetHttpResult() override;
 
-    bool IsFinished() const { return !m_Client; }
+    bool IsFinished() const { return !m_ClientUntilFinished; }
     void Cancel() { End(EStatus::Cancelled); }
     void Stop() { End(EStatus::Stopped); }
 
@@ -53,6 +53,6 @@ private:
     u32 HttpStatus = 60; // how far the request is, not the server's status code: 100 once the answer has begun
     bool m_AllowRedirect = true, m_RefuseText = false;
     u32 m_LastActivity = 0;
-    CNetHttpClient* m_Client = nullptr;
+    CNetHttpClient* m_ClientUntilFinished = nullptr;
     std::unique_ptr<CWebTransfer> m_Transfer;
 };

@@ -32,14 +32,14 @@ MW_CLASS_TABLE(CNetScriptHttpManager) = {
 
 CNetScriptHttpRequest::~CNetScriptHttpRequest()
 {
-    if (HttpResult) HttpResult->OnFinished = {};
+    if (PendingHttpResult) PendingHttpResult->OnFinished = {};
 }
 
 // Makes `result` the answer that this request waits for. Packed answers grow when they are unpacked at their end, and
 // many can end in one frame. So each is counted against the script's memory as soon as it ends.
-void CNetScriptHttpRequest::SetHttpResult(CNetHttpResult* result)
+void CNetScriptHttpRequest::SetPendingHttpResult(CNetHttpResult* result)
 {
-    HttpResult = result;
+    PendingHttpResult = result;
     if (result) result->OnFinished = [this](CNetHttpResult&) { Update(); };
 }
 
@@ -47,16 +47,17 @@ void CNetScriptHttpRequest::Update()
 {
     constexpr u32 kDone = 200, kBrokenOff = 12030, kTooLong = 12152;
     if (IsCompleted) return;
-    const u64 size = HttpResult ? HttpResult->Body.size() : 0, more = size - std::min(size, m_CountedBytes);
+    const u64 size = PendingHttpResult ? PendingHttpResult->Body.size() : 0,
+              more = size - std::min(size, m_CountedBytes);
     const bool hasRoom = SScriptMemoryCounter::HasRoomFor(more);
     if (hasRoom) {
         m_Memory.Take(more);
         m_CountedBytes += more;
-        if (HttpResult && !HttpResult->IsFinished()) return;
+        if (PendingHttpResult && !PendingHttpResult->IsFinished()) return;
     }
     IsCompleted = true;
     StatusCode = kBrokenOff;
-    const CMwNodRef<CNetHttpResult> result = std::exchange(HttpResult, {});
+    const CMwNodRef<CNetHttpResult> result = std::exchange(PendingHttpResult, {});
     if (!result) return;
     result->OnFinished = {};
     if (!hasRoom) {
@@ -113,14 +114,15 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
         return kParamFailed;
     }
     RequestLimit->Take(MwGetTime(EMwClock::Computer));
-    const bool isOwnHost = !PageHost.empty() && EqualsNoCase(parts.Server, PageHost);
-    client->Restrictions = GetUntrustedUrlRestrictions(Reaches(parts.Server), isOwnHost);
+    const bool isAuthorsHost = !HostWithCookies.empty() && EqualsNoCase(parts.Server, HostWithCookies);
+    client->Restrictions = GetUntrustedUrlRestrictions(Reaches(parts.Server), isAuthorsHost);
     const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);
     created->Id = CMwId::FromNumber(m_NextId++);
     created->ReserveMemory(size);
     constexpr u32 kMaxAnswer = 16 << 20;
-    created->SetHttpResult(resource ? client->RequestPost(parts.Path, *resource) : client->RequestGet(parts.Path));
-    created->HttpResult->MaxSize = kMaxAnswer;
+    created->SetPendingHttpResult(resource ? client->RequestPost(parts.Path, *resource)
+                                           : client->RequestGet(parts.Path));
+    created->PendingHttpResult->MaxSize = kMaxAnswer;
     created->Client = std::move(client);
     Requests.push_back(created);
     request = created.Get();

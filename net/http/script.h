@@ -13,7 +13,7 @@ class CNetScriptHttpRequest : public CMwNod {
     CMwId* GetIdPtr() override { return &Id; }
     void Update();
     ~CNetScriptHttpRequest() override;
-    void SetHttpResult(CNetHttpResult* result);
+    void SetPendingHttpResult(CNetHttpResult* result);
     // Counts the body of a request as memory that scripts use.
     void ReserveMemory(u64 size) { m_Memory.Take(size); }
 
@@ -23,7 +23,7 @@ class CNetScriptHttpRequest : public CMwNod {
     u32 StatusCode = 0;
     bool IsCompleted = false;
     std::unique_ptr<CNetHttpClient> Client;
-    CMwNodRef<CNetHttpResult> HttpResult;
+    CMwNodRef<CNetHttpResult> PendingHttpResult;
 
 private:
     CScriptMemoryUse m_Memory;
@@ -42,7 +42,7 @@ class CNetScriptHttpManager : public CMwNod {
     void Update(); // called in each frame
 
     std::shared_ptr<CRateLimit> RequestLimit; // limits the requests; several scripts may share it; null: no requests
-    CFastString PageHost;                     // requests to this server may use cookies
+    CFastString HostWithCookies;              // requests to this server may use cookies
     bool ReachesPrivateHosts = false;         // scripts may reach this machine and its networks
     // scripts may reach this machine, but not its networks, because the page's game is hosted here
     bool ReachesThisMachine = false;

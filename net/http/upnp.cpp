@@ -83,9 +83,9 @@ static const char* ProtocolName(u32 protocol)
 
 bool CNetUPnP::Init()
 {
-    m_IsAvailable = HasGatewayLibrary();
-    if (m_IsAvailable) m_Worker->Search();
-    return m_IsAvailable;
+    m_HasGatewayLibrary = HasGatewayLibrary();
+    if (m_HasGatewayLibrary) m_Worker->Search();
+    return m_HasGatewayLibrary;
 }
 
 // Removes the port's mapping first, because one of an earlier session may lead to another machine.
@@ -98,7 +98,7 @@ bool CNetUPnP::SetPortMapping(u32 protocol, u16 port, const SSockAddr& client, c
 bool CNetUPnP::AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description)
 {
     const char* const name = ProtocolName(protocol);
-    if (!name || !m_IsAvailable) return false;
+    if (!name || !m_HasGatewayLibrary) return false;
     m_Worker->Tell([=](CHostGateway& gateway) {
         gateway.AddPortMapping(name, port, SockAddrToString(client, false), client.Port, description);
     });
@@ -108,7 +108,7 @@ bool CNetUPnP::AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, c
 bool CNetUPnP::RemovePortMapping(u32 protocol, u16 port)
 {
     const char* const name = ProtocolName(protocol);
-    if (!name || !m_IsAvailable) return false;
+    if (!name || !m_HasGatewayLibrary) return false;
     m_Worker->Tell([=](CHostGateway& gateway) { gateway.RemovePortMapping(name, port); });
     return true;
 }

@@ -18,7 +18,7 @@ class CNetUPnP : public CMwNod {
     ~CNetUPnP() override; // waits a little, so that the router still gets the latest requests
 
     bool Init(); // begins to look for the router; false if this machine cannot
-    bool IsAvailable() const { return m_IsAvailable; }
+    bool IsAvailable() const { return m_HasGatewayLibrary; }
     // SetPortMapping, AddPortMapping and RemovePortMapping return false if `protocol` is unknown, or before Init has
     // succeeded. Without a router they do nothing.
     bool SetPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
@@ -30,6 +30,6 @@ class CNetUPnP : public CMwNod {
 private:
     class CWorker;
 
-    bool m_IsAvailable = false;
+    bool m_HasGatewayLibrary = false;
     const std::shared_ptr<CWorker> m_Worker; // its thread goes on until all is done, even without this object
 };

@@ -9,7 +9,7 @@
 
 static u32 GetClockTime() { return CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs(); }
 
-u64 GetLastChangeTime(const CNetHttpResult& result)
+u64 GetLastChangeTimeOrNow(const CNetHttpResult& result)
 {
     u64 time = 0;
     if (PackedTimeToFileTime(result.LastModified, &time)) return time;
@@ -79,21 +79,21 @@ CNetHttpResult* CNetMasterServerDownload::Send(CNetHttpClient& client)
 void CNetMasterServerDownload::HandOver(CNetHttpResult& result)
 {
     const u32 size = u32(result.Body.size());
-    // TakePart refuses a part that does not fit. Stop() then calls TakeResult(), which finds the same and reports the
-    // error.
-    if (!TakePart(result)) return result.Stop();
+    // TryToAddPart refuses a part that does not fit. Stop() then calls TakeResultAndCheckFinished(), which finds the
+    // same and reports the error.
+    if (!TryToAddPart(result)) return result.Stop();
     result.Body.clear();
     result.RangeStart += size;
     result.ExpectedSize -= std::min(result.ExpectedSize, size);
-    NotifyOwner();
+    RunCallback();
 }
 
-void CNetMasterServerDownload::NotifyOwner()
+void CNetMasterServerDownload::RunCallback()
 {
     if (m_Callback) m_Callback(*this);
 }
 
-bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
+bool CNetMasterServerDownload::TakeResultAndCheckFinished(CNetHttpResult& result)
 {
     using enum CNetHttpResult::EStatus;
     constexpr u32 kLaterRange = 2, kBeyondTheEnd = 416;
@@ -112,7 +112,7 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
         // Drops the beginning of a compressed answer, because the rest could not be joined to it.
         if (!result.ContentEncoding.empty()) result.Body.clear();
     }
-    if (!TakePart(result)) {
+    if (!TryToAddPart(result)) {
         ErrorCode = kNetBadReply;
         return true;
     }
@@ -120,13 +120,13 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
     if (result.Status != Done && (result.Status != Stopped || RangeStart == 0 || RangeStart != ExpectedSize))
         return false;
     ExpectedSize = RangeStart;
-    if (LastModified == 0) LastModified = GetLastChangeTime(result);
+    if (LastModified == 0) LastModified = GetLastChangeTimeOrNow(result);
     return true;
 }
 
 // Adds a part to the file. Returns false if the part does not fit, for example because the file has changed on the
 // server: parts of two versions must never be joined.
-bool CNetMasterServerDownload::TakePart(CNetHttpResult& result)
+bool CNetMasterServerDownload::TryToAddPart(CNetHttpResult& result)
 {
     // bytes that are there already; a server that cannot send a part of a file sends them again
     const size_t known = RangeStart - result.RangeStart;
@@ -134,12 +134,12 @@ bool CNetMasterServerDownload::TakePart(CNetHttpResult& result)
     u64 modified = 0;
     PackedTimeToFileTime(result.LastModified, &modified);
     if (result.Status == CNetHttpResult::EStatus::Done && result.Body.size() < known) return false;
-    if (m_HasPart && modified != 0 && LastModified != 0 && modified != LastModified) return false;
-    if (m_HasPart && whole != 0 && ExpectedSize != 0 && whole != ExpectedSize) return false;
+    if (m_HasAddedPart && modified != 0 && LastModified != 0 && modified != LastModified) return false;
+    if (m_HasAddedPart && whole != 0 && ExpectedSize != 0 && whole != ExpectedSize) return false;
     if (result.Body.size() <= known) return true;
     if (whole != 0) ExpectedSize = whole;
     if (modified != 0) LastModified = modified;
-    m_HasPart = true;
+    m_HasAddedPart = true;
     result.Body.erase(0, known);
     RangeStart += u32(result.Body.size());
     if (Data.empty())

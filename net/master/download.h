@@ -38,21 +38,21 @@ public:
 private:
     ENetHttpContext GetContext() const override { return Options.Context; }
     bool IsInterruptible() const override { return !IsPost; } // a server must not get a post twice
-    bool IsResumable() const override { return Options.Resumable; }
+    bool IsResumableAfterStop() const override { return Options.Resumable; }
     CNetHttpResult* Send(CNetHttpClient& client) override;
-    bool TakeResult(CNetHttpResult& result) override;
-    bool TakePart(CNetHttpResult& result);
+    bool TakeResultAndCheckFinished(CNetHttpResult& result) override;
+    bool TryToAddPart(CNetHttpResult& result);
     void HandOver(CNetHttpResult& result);
     bool TakeLocalFile(const CSystemFid& file) override;
-    void NotifyOwner() override;
+    void RunCallback() override;
 
     const FCallback m_Callback;
     u32 m_StartTime = 0, m_EarlierTime = 0;
-    bool m_HasPart = false;
+    bool m_HasAddedPart = false;
 };
 
 // Returns whether `content` begins like a web page. Servers may send one in place of a file: a hotel's login page
 // answers for every server, and a seller's page for addresses that were given up.
 bool IsWebPage(std::string_view content);
 // Returns when the file in the answer last changed, or the present time if the server does not tell.
-u64 GetLastChangeTime(const CNetHttpResult& result);
+u64 GetLastChangeTimeOrNow(const CNetHttpResult& result);

@@ -43,10 +43,10 @@ CNetMasterServer::~CNetMasterServer() { CNetMasterServer::Shutdown(); }
 void CNetMasterServer::Shutdown()
 {
     m_DefaultHandler = nullptr;
-    // The old token expires. By this, callbacks notice that their transfers were ended.
-    m_AliveToken = std::make_shared<char>();
-    m_Downloads.Clear();
-    m_Checks.Clear();
+    // Destroys the old object. By this, callbacks notice that their transfers were ended.
+    m_LifeUntilShutdown = std::make_shared<char>();
+    m_Downloads.ClearWithoutCallbacks();
+    m_Checks.ClearWithoutCallbacks();
     std::exchange(m_HttpClients, {}).clear();
 }
 
@@ -79,7 +79,8 @@ s32 CNetMasterServer::FindServer(const CFastString& address, const CFastString& 
 
 s32 CNetMasterServer::FindLastUnmarkedServer() const
 {
-    const auto found = std::find_if(Servers.rbegin(), Servers.rend(), [](const auto& each) { return each.TriedMark == 0; });
+    const auto found =
+        std::find_if(Servers.rbegin(), Servers.rend(), [](const auto& each) { return each.IsMarkedAsTried == 0; });
     return s32(Servers.rend() - found) - 1;
 }
 
@@ -103,13 +104,13 @@ bool CNetMasterServer::UsesProxy() const
 u32 CNetMasterServer::GetReceivingRate() const
 {
     return std::accumulate(m_HttpClients.begin(), m_HttpClients.end(), 0u,
-                           [](u32 sum, const SClient& each) { return sum + each.Client->GetReceivingRate(); });
+                           [](u32 sum, const SWebServer& each) { return sum + each.Client->GetReceivingRate(); });
 }
 
 CNetHttpClient* CNetMasterServer::GetHttpClient(const CFastString& server, u32 port, ENetHttpContext context,
                                                 bool isSecure)
 {
-    const auto known = std::ranges::find_if(m_HttpClients, [&](const SClient& each) {
+    const auto known = std::ranges::find_if(m_HttpClients, [&](const SWebServer& each) {
         return EqualsNoCase(each.Server, server) && each.Port == port && each.Context == context &&
                each.IsSecure == isSecure;
     });

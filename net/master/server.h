@@ -31,7 +31,7 @@ struct SNetMasterServerRoute {
 
 struct SNetMasterServerEntry {
     CFastString Address, Path;
-    u32 TriedMark = 0; // 1: the game has already tried this server
+    u32 IsMarkedAsTried = 0;
 };
 
 // Connects the game with its master server, which knows accounts, titles, servers and rankings. Also fetches files from
@@ -57,7 +57,7 @@ class CNetMasterServer : public CMwNod {
 
     // The account
     void SetCredentials(const CFastString& login, const CFastString& password, CFastString validationCode,
-                        std::string_view privateKey);
+                        std::string_view privateAccountKey);
     void SetPassword(CFastString password);
     // `login` must be as NormalizeLogin() returns it, because the master server knows logins in this form.
     void SetLogin(const CFastString& login) { Login = m_AccountLogin = login; }
@@ -70,18 +70,18 @@ class CNetMasterServer : public CMwNod {
     void ClearKeys() { m_VerificationKeys.clear(); }
     bool DecryptToken(const CFastString& token, u8 keyId, SSha256* value) const;
     bool IsTokenUsed(const CFastString& token) const;
-    bool AddUsedToken(const CFastString& token);
+    bool AddUsedToken(const CFastString& bannedToken);
     void ClearUsedTokens() { m_UsedTokens.clear(); }
 
     // Requests. NewRequest only creates one. The functions that send requests return false or null if nothing was sent:
     // LastError then says why.
     CMwNodRef<CNetMasterServerRequest> NewRequest(CFastString name);
-    bool SendRequests(CNetMasterServerRequest& request, bool check, CNetMasterServerRequest::FHandler handler = {});
+    bool SendRequests(CNetMasterServerRequest& request, bool onlyCheck, CNetMasterServerRequest::FHandler handler = {});
     bool ResendRequest(CNetMasterServerRequest& request, CNetMasterServerRequest::FHandler handler = {});
     CMwNodRef<CNetMasterServerRequest> SendRequestList(CFastString name, std::vector<SNetMasterSubRequest> requests,
                                                        CNetMasterServerRequest::FHandler handler = {});
-    CFastString BuildEnvelope(std::span<const SNetMasterSubRequest> requests, const CFastString& session, bool check,
-                              SNetMasterServerRoute::EAuth authMode);
+    CFastString BuildEnvelope(std::span<const SNetMasterSubRequest> requests, const CFastString& session,
+                              bool onlyCheck, SNetMasterServerRoute::EAuth authMode);
 
     // Files. The functions that start a download or a check return false, and no object, if the address is invalid. For
     // a local file the callback is called at once.
@@ -127,10 +127,10 @@ class CNetMasterServer : public CMwNod {
     virtual CFastStringInt GetErrorText(s32 code) const { return GetNetMasterErrorText(code); }
 
     // GetHttpClient returns the client for a server and a purpose, or null if CNetHttpClient::Connect fails. The
-    // pointer that GetAliveToken returns expires when Shutdown ends all transfers.
+    // pointer that GetLifeUntilShutdown returns expires when Shutdown ends all transfers.
     CNetHttpClient* GetHttpClient(const CFastString& server, u32 port, ENetHttpContext context = {},
                                   bool isSecure = false);
-    std::weak_ptr<const void> GetAliveToken() const { return m_AliveToken; }
+    std::weak_ptr<const void> GetLifeUntilShutdown() const { return m_LifeUntilShutdown; }
 
     // The application may set the default server. The master server tells s_MaxDownloads, s_MaxUpToDateChecks and
     // s_UsesSha256 when the game connects.
@@ -157,7 +157,7 @@ private:
         u32 Expiry;
         u8 Id;
     };
-    struct SClient {
+    struct SWebServer {
         CFastString Server;
         u32 Port;
         ENetHttpContext Context;
@@ -178,9 +178,9 @@ private:
     std::vector<SVerificationKey> m_VerificationKeys;
     std::unordered_set<CFastString> m_UsedTokens; // the bytes of the tokens that the master server has banned
     CNetMasterServerRequest::FHandler m_DefaultHandler;
-    std::vector<SClient> m_HttpClients;
+    std::vector<SWebServer> m_HttpClients;
     CNetMasterTransferQueue m_Downloads{ *this, s_MaxDownloads }, m_Checks{ *this, s_MaxUpToDateChecks };
-    std::shared_ptr<const void> m_AliveToken = std::make_shared<char>();
+    std::shared_ptr<const void> m_LifeUntilShutdown = std::make_shared<char>();
     bool DummyUseProxy = false; // not used: the proxy's settings are in CSystemConfig
     CFastString DummyProxyLogin, DummyProxyPass;
 };

@@ -8,7 +8,7 @@
 #include <algorithm>
 
 void CNetMasterServer::SetCredentials(const CFastString& login, const CFastString& password, CFastString validationCode,
-                                      std::string_view privateKey)
+                                      std::string_view privateAccountKey)
 {
     Login = m_AccountLogin = NormalizeLogin(login, !password.empty());
     Pass = password;
@@ -24,7 +24,7 @@ void CNetMasterServer::SetCredentials(const CFastString& login, const CFastStrin
 
     LoginSignature.clear();
     AccountKey = {};
-    if (AccountKey.Import(privateKey, CRsaKey::PrivateKey))
+    if (AccountKey.Import(privateAccountKey, CRsaKey::PrivateKey))
         AccountKey.EncryptString(m_AccountLogin, CRsaKey::Private, &LoginSignature);
 }
 
@@ -72,7 +72,7 @@ bool CNetMasterServer::IsTokenUsed(const CFastString& token) const
     return m_UsedTokens.contains(BytesOfToken(token));
 }
 
-bool CNetMasterServer::AddUsedToken(const CFastString& token)
+bool CNetMasterServer::AddUsedToken(const CFastString& bannedToken)
 {
-    return m_UsedTokens.insert(BytesOfToken(token)).second;
+    return m_UsedTokens.insert(BytesOfToken(bannedToken)).second;
 }

@@ -26,10 +26,10 @@ CFastString Print(const TiXmlNode& node)
     return printer.Str();
 }
 
-void SetCheck(TiXmlElement& request, bool check)
+void SetCheck(TiXmlElement& request, bool onlyCheck)
 {
     TiXmlElement element("check");
-    element.LinkEndChild(new TiXmlText(check ? "1" : "0"));
+    element.LinkEndChild(new TiXmlText(onlyCheck ? "1" : "0"));
     if (TiXmlElement* const old = request.FirstChildElement("check"))
         request.ReplaceChild(old, element);
     else
@@ -122,7 +122,7 @@ bool CNetMasterServer::ResendRequest(CNetMasterServerRequest& request, CNetMaste
     return SendRequests(request, request.Check, std::move(handler));
 }
 
-bool CNetMasterServer::SendRequests(CNetMasterServerRequest& request, bool check,
+bool CNetMasterServer::SendRequests(CNetMasterServerRequest& request, bool onlyCheck,
                                     CNetMasterServerRequest::FHandler handler)
 {
     static const SNetMasterServerRoute kUsual;
@@ -137,7 +137,7 @@ bool CNetMasterServer::SendRequests(CNetMasterServerRequest& request, bool check
     const CMwNodRef<CNetHttpResult> result =
         client ? client->RequestPost(path,
                                      BuildEnvelope(request.SubRequests, route.Session.empty() ? Session : route.Session,
-                                                   check, route.AuthMode))
+                                                   onlyCheck, route.AuthMode))
                : nullptr;
     if (!result) {
         LastError = kNetNoInternet;
@@ -148,7 +148,7 @@ bool CNetMasterServer::SendRequests(CNetMasterServerRequest& request, bool check
     request.ErrorCode = 0;
     request.HttpResult = result;
     request.Handler = handler ? std::move(handler) : m_DefaultHandler;
-    result->OnFinished = [this, life = GetAliveToken(),
+    result->OnFinished = [this, life = GetLifeUntilShutdown(),
                           held = CMwNodRef<CNetMasterServerRequest>(&request)](CNetHttpResult& finished) {
         if (!life.expired()) OnHttpResult(*held, finished);
     };
@@ -156,7 +156,7 @@ bool CNetMasterServer::SendRequests(CNetMasterServerRequest& request, bool check
 }
 
 CFastString CNetMasterServer::BuildEnvelope(std::span<const SNetMasterSubRequest> requests, const CFastString& session,
-                                            bool check, SNetMasterServerRoute::EAuth authMode)
+                                            bool onlyCheck, SNetMasterServerRoute::EAuth authMode)
 {
     TiXmlDocument document;
     document.LinkEndChild(new TiXmlDeclaration("1.0", "utf-8", ""));
@@ -183,7 +183,7 @@ CFastString CNetMasterServer::BuildEnvelope(std::span<const SNetMasterSubRequest
 
     CFastString requestsXml;
     for (const SNetMasterSubRequest& request : requests) {
-        SetCheck(*request.Element, check);
+        SetCheck(*request.Element, onlyCheck);
         root->InsertEndChild(*request.Element);
         if (authMode != SNetMasterServerRoute::None) requestsXml += Print(*request.Element);
     }
@@ -210,7 +210,7 @@ CFastString CNetMasterServer::Sign(const CFastString& requestsXml, const CFastSt
 
 void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpResult& result)
 {
-    const std::weak_ptr<const void> life = GetAliveToken();
+    const std::weak_ptr<const void> life = GetLifeUntilShutdown();
     request.ErrorCode = GetHttpResultError(result);
     request.ErrorMessage.clear();
     request.Attachments.clear(); // attachments of an earlier answer do not belong to this one
@@ -221,7 +221,7 @@ void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpRe
         if (end != body.npos && document->LoadFromMemory(body.substr(0, end)) && document->FirstChildElement("r") &&
             ReadAttachments(body.substr(end), &request.Attachments)) {
             request.Response = document;
-            request.ResponseTime = GetLastChangeTime(result);
+            request.ResponseTime = GetLastChangeTimeOrNow(result);
         } else
             request.ErrorCode = kNetBadReply;
     }
@@ -236,7 +236,7 @@ void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpRe
 
 void CNetMasterServer::DispatchResponse(CNetMasterServerRequest& request)
 {
-    const std::weak_ptr<const void> life = GetAliveToken();
+    const std::weak_ptr<const void> life = GetLifeUntilShutdown();
     // Held, because the handler may send the request again and wait for its new answer.
     const auto document = request.Response;
     const auto handler = request.Handler;

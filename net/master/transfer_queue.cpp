@@ -34,7 +34,7 @@ bool CNetMasterTransferQueue::Start(CNetMasterTransfer& transfer, const CFastStr
     if (!file || !transfer.TakeLocalFile(*file)) transfer.ErrorCode = kNetInvalidUrl;
     m_Server.LastError = transfer.ErrorCode;
     transfer.Finished = true;
-    transfer.NotifyOwner();
+    transfer.RunCallback();
     return true;
 }
 
@@ -67,13 +67,13 @@ void CNetMasterTransferQueue::StartWaitingTransfers()
                 last = each.Get();
         }
         if (running >= m_MaxRunning) {
-            // When the interrupted transfer has stopped, OnResult() calls Pump() again.
+            // When the interrupted transfer has stopped, OnResult() calls StartWaitingTransfers() again.
             if (last && last->Priority > transfer->Priority) Interrupt(*last);
             return;
         }
         if (Launch(*transfer)) continue;
         m_Server.LastError = transfer->ErrorCode;
-        const std::weak_ptr<const void> life = m_Server.GetAliveToken();
+        const std::weak_ptr<const void> life = m_Server.GetLifeUntilShutdown();
         Finish(*transfer);
         if (life.expired()) return;
     }
@@ -91,7 +91,7 @@ bool CNetMasterTransferQueue::Launch(CNetMasterTransfer& transfer)
         return false;
     }
     transfer.m_StartNumber = ++m_StartCount;
-    transfer.HttpResult->OnFinished = [this, life = m_Server.GetAliveToken(),
+    transfer.HttpResult->OnFinished = [this, life = m_Server.GetLifeUntilShutdown(),
                                        held = CMwNodRef<CNetMasterTransfer>(&transfer)](CNetHttpResult& result) {
         if (!life.expired()) OnResult(*held, result);
     };
@@ -100,14 +100,14 @@ bool CNetMasterTransferQueue::Launch(CNetMasterTransfer& transfer)
 
 void CNetMasterTransferQueue::OnResult(CNetMasterTransfer& transfer, CNetHttpResult& result)
 {
-    const std::weak_ptr<const void> life = m_Server.GetAliveToken();
+    const std::weak_ptr<const void> life = m_Server.GetLifeUntilShutdown();
     const bool isInterrupted = std::exchange(transfer.m_IsInterrupted, false);
-    if (transfer.TakeResult(result))
+    if (transfer.TakeResultAndCheckFinished(result))
         Finish(transfer);
     else if (isInterrupted)
         transfer.HttpResult = nullptr;
     else
-        HandleStopped(transfer);
+        KeepStoppedOrFinish(transfer);
     if (!life.expired()) StartWaitingTransfers();
 }
 
@@ -116,7 +116,7 @@ void CNetMasterTransferQueue::Finish(CNetMasterTransfer& transfer)
     const CMwNodRef<CNetMasterTransfer> held(&transfer);
     transfer.Finished = true;
     std::erase(m_Transfers, held);
-    transfer.NotifyOwner();
+    transfer.RunCallback();
 }
 
 // Stops a running transfer, so that another can run. Unless it proves to be complete or faulty, it waits again, and its
@@ -131,15 +131,15 @@ void CNetMasterTransferQueue::Stop(CNetMasterTransfer& transfer)
 {
     if (transfer.Stopped || transfer.Finished) return;
     if (transfer.IsRunning()) return transfer.HttpResult->Stop();
-    HandleStopped(transfer);
+    KeepStoppedOrFinish(transfer);
 }
 
-void CNetMasterTransferQueue::HandleStopped(CNetMasterTransfer& transfer)
+void CNetMasterTransferQueue::KeepStoppedOrFinish(CNetMasterTransfer& transfer)
 {
     transfer.Stopped = true;
-    if (!transfer.IsResumable()) return Finish(transfer);
+    if (!transfer.IsResumableAfterStop()) return Finish(transfer);
     transfer.HttpResult = nullptr;
-    transfer.NotifyOwner();
+    transfer.RunCallback();
 }
 
 bool CNetMasterTransferQueue::Resume(CNetMasterTransfer& transfer)
@@ -174,7 +174,7 @@ void CNetMasterTransferQueue::SetPriority(CNetMasterTransfer& transfer, u32 prio
         StartWaitingTransfers();
 }
 
-void CNetMasterTransferQueue::Clear()
+void CNetMasterTransferQueue::ClearWithoutCallbacks()
 {
     for (const auto& transfer : std::exchange(m_Transfers, {})) {
         transfer->ErrorCode = kNetCancelled;

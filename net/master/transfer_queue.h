@@ -29,11 +29,12 @@ protected:
     friend class CNetMasterTransferQueue;
     virtual ENetHttpContext GetContext() const { return {}; }
     virtual bool IsInterruptible() const { return false; } // whether more urgent transfers may interrupt it
-    virtual bool IsResumable() const { return false; }
+    virtual bool IsResumableAfterStop() const { return false; }
     virtual CNetHttpResult* Send(CNetHttpClient& client) = 0;
-    virtual bool TakeResult(CNetHttpResult& result) = 0; // false if a missing part can still be requested
+    virtual bool
+    TakeResultAndCheckFinished(CNetHttpResult& result) = 0; // false if a missing part can still be requested
     virtual bool TakeLocalFile(const CSystemFid& file) = 0;
-    virtual void NotifyOwner() = 0;
+    virtual void RunCallback() = 0;
 
 private:
     u32 m_StartNumber = 0; // of equally urgent transfers, the one that was started last is interrupted first
@@ -56,7 +57,7 @@ public:
     bool Resume(CNetMasterTransfer& transfer);
     void Cancel(CNetMasterTransfer& transfer);
     void SetPriority(CNetMasterTransfer& transfer, u32 priority);
-    void Clear(); // removes all transfers without calling their owners
+    void ClearWithoutCallbacks();
 
     // Returns how many running and waiting transfers stand before this one, or -1 if it is not in this queue. Counts
     // only those whose Priority is at least `minPriority`, or all if that is 0xFFFFFFFF.
@@ -72,7 +73,7 @@ private:
     bool Launch(CNetMasterTransfer& transfer);
     void OnResult(CNetMasterTransfer& transfer, CNetHttpResult& result);
     void Interrupt(CNetMasterTransfer& transfer);
-    void HandleStopped(CNetMasterTransfer& transfer);
+    void KeepStoppedOrFinish(CNetMasterTransfer& transfer);
     void Finish(CNetMasterTransfer& transfer);
 
     CNetMasterServer& m_Server;

@@ -30,14 +30,14 @@ CNetHttpResult* CNetMasterServerUptoDateCheck::Send(CNetHttpClient& client)
     return client.RequestHead(Path, false, AllowRedirect, RefuseText);
 }
 
-bool CNetMasterServerUptoDateCheck::TakeResult(CNetHttpResult& result)
+bool CNetMasterServerUptoDateCheck::TakeResultAndCheckFinished(CNetHttpResult& result)
 {
     ErrorCode = GetHttpResultError(result);
     if (ErrorCode == 0) UpToDate = !PackedTimeToFileTime(result.LastModified, &RemoteTime) || LocalTime >= RemoteTime;
     return true;
 }
 
-void CNetMasterServerUptoDateCheck::NotifyOwner()
+void CNetMasterServerUptoDateCheck::RunCallback()
 {
     if (m_Callback) m_Callback(*this);
 }

@@ -22,9 +22,9 @@ class CNetMasterServerUptoDateCheck : public CNetMasterTransfer {
 
 private:
     CNetHttpResult* Send(CNetHttpClient& client) override;
-    bool TakeResult(CNetHttpResult& result) override;
+    bool TakeResultAndCheckFinished(CNetHttpResult& result) override;
     bool TakeLocalFile(const CSystemFid& file) override;
-    void NotifyOwner() override;
+    void RunCallback() override;
 
     const FCallback m_Callback;
 };

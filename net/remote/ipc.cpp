@@ -31,11 +31,12 @@ CNetIPC::~CNetIPC()
     while (!m_Connections.empty()) Close(m_Connections.back());
 }
 
-bool CNetIPC::Listen(const SSockAddr& allowedPeer, u16 port, SSockAddr bindAddress, int backlog, u32 maxPacketSize)
+bool CNetIPC::Listen(const SSockAddr& allowedOtherMachine, u16 port, SSockAddr bindAddress, int backlog,
+                     u32 maxPacketSize)
 {
-    m_AllowedPeer = allowedPeer;
+    m_AllowedOtherMachine = allowedOtherMachine;
     MaxPacketSize = maxPacketSize;
-    if (SockAddrIsLoopback(allowedPeer)) bindAddress = { kLoopbackAddress };
+    if (SockAddrIsLoopback(allowedOtherMachine)) bindAddress = { kLoopbackAddress };
     if (!m_Socket.Open(false, &port, bindAddress)) return false;
     Port = port;
     m_Socket.Listen(backlog == -1 ? SOMAXCONN : backlog);
@@ -91,9 +92,9 @@ void CNetIPC::Accept()
     try {
         CNetTcpConnectedSocket socket;
         for (SSockAddr peer; m_Socket.Accept(false, &socket, &peer);) {
-            const bool isAllowed =
-                m_AllowedPeer.Ip == 0 || SockAddrIsLoopback(peer) ||
-                (peer.Ip == m_AllowedPeer.Ip && (m_AllowedPeer.Port == 0 || peer.Port == m_AllowedPeer.Port));
+            const bool isAllowed = m_AllowedOtherMachine.Ip == 0 || SockAddrIsLoopback(peer) ||
+                                   (peer.Ip == m_AllowedOtherMachine.Ip &&
+                                    (m_AllowedOtherMachine.Port == 0 || peer.Port == m_AllowedOtherMachine.Port));
             if (isAllowed) Greet(std::move(socket), peer);
             socket.Close();
         }
@@ -165,11 +166,13 @@ void CNetIPC::RunCalls(CRemoteConnection& connection)
 
 // Sends a call of the game to the tools. The number in "kvz://remote?api=2" is a mask: bit 1 is set, so the call only
 // goes to tools whose ApiIndex is 1. Returns false if no tool gets the call.
-bool CNetIPC::RemoteSend(u32 handle, std::string_view target, const CFastString& text)
+bool CNetIPC::RemoteSend(u32 handle, std::string_view targetWithApiMask, const CFastString& text)
 {
     constexpr std::string_view kVersions = "kvz://remote?api=";
     u32 versions = ~0u;
-    if (target.starts_with(kVersions) && !ParseNatural(target.substr(kVersions.size()), &versions)) versions = 0;
+    if (targetWithApiMask.starts_with(kVersions) &&
+        !ParseNatural(targetWithApiMask.substr(kVersions.size()), &versions))
+        versions = 0;
     bool isSent = false;
     for (const FConnection& connection : std::vector(m_Connections))
         if (connection->Auth.CallbacksEnabled && versions >> connection->Auth.ApiIndex & 1)

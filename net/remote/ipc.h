@@ -13,9 +13,9 @@ class CNetIPC : public CMwNod {
 
     ~CNetIPC() override;
 
-    // Tools on this machine may always connect, others only from `allowedPeer`. If the Ip of `allowedPeer` is 0, every
-    // tool may. Returns false if no port could be opened.
-    bool Listen(const SSockAddr& allowedPeer, u16 port, SSockAddr bindAddress, int backlog = 8,
+    // Tools on this machine may always connect, others only from `allowedOtherMachine`. If the Ip of
+    // `allowedOtherMachine` is 0, every tool may. Returns false if no port could be opened.
+    bool Listen(const SSockAddr& allowedOtherMachine, u16 port, SSockAddr bindAddress, int backlog = 8,
                 u32 maxPacketSize = 0x100000);
 
     std::function<void(SRpcUser& caller, bool isClosed)> OnConnection;
@@ -34,11 +34,11 @@ private:
     void Receive(CRemoteConnection& connection);
     void Handle(CRemoteConnection& connection, u32 handle, CFastString text);
     void RunCalls(CRemoteConnection& connection);
-    bool RemoteSend(u32 handle, std::string_view target, const CFastString& text);
+    bool RemoteSend(u32 handle, std::string_view targetWithApiMask, const CFastString& text);
     template <class F> void Try(const FConnection& connection, F action);
     void Close(const FConnection& connection);
 
-    SSockAddr m_AllowedPeer;
+    SSockAddr m_AllowedOtherMachine;
     CNetTcpUnconnectedServerSocket m_Socket;
     CMwNodRef<CMwCmdFastCall> m_TickCommand;
     // a tool that has used a wrong password moves to the end, so that another tool has the next try

@@ -205,7 +205,7 @@ bool RpcRegisterMethod(const char* name, FRpcHandler handler, u32 apiMask, const
 
 bool RpcProcessRequest(const CFastString& given, CFastString* response, SRpcUser& caller)
 {
-    const CFastString request = ReplaceHighXmlCharacters(given);
+    const CFastString request = ReplaceUnsupportedCharacters(given);
     const auto refuse = [response](int code, const char* message) {
         *response = RpcFaultResponse(code, message);
         return false;

@@ -424,7 +424,7 @@ TEST(RpcText, ReadsManyCharacterReferencesQuickly)
     CFastString message;
     while (message.size() < 4'000'000) message += "&#127937;";
     const u64 start = GetThreadProcessorNs();
-    EXPECT_TRUE(ReplaceHighXmlCharacters(message).starts_with("&#x0FFFD;&#x0FFFD;"));
+    EXPECT_TRUE(ReplaceUnsupportedCharacters(message).starts_with("&#x0FFFD;&#x0FFFD;"));
     EXPECT_LT(GetThreadProcessorNs() - start, 2'000'000'000u) << "it used to take 20 s";
 }
 

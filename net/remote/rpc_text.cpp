@@ -19,7 +19,7 @@ CFastString ToRpcText(std::string_view utf8)
 }
 
 // Returns whether a reference such as "&#x1F3C1;" or "&#127937;" stands for a character above U+FFFD.
-static bool IsNumberOfHighCharacter(std::string_view reference)
+static bool IsNumberOfUnsupportedCharacter(std::string_view reference)
 {
     const bool isHexadecimal = reference.starts_with("&#x");
     const std::string_view digits = reference.substr(isHexadecimal ? 3 : 2);
@@ -29,7 +29,7 @@ static bool IsNumberOfHighCharacter(std::string_view reference)
     return error == std::errc() && end != digits.data() + digits.size() && *end == ';' && number > 0xFFFD;
 }
 
-CFastString ReplaceHighXmlCharacters(const CFastString& xml)
+CFastString ReplaceUnsupportedCharacters(const CFastString& xml)
 {
     const bool hasHighBytes = std::ranges::any_of(xml, [](char c) { return u8(c) >= 0xEF; });
     // If the message is no UTF-8, the library reads which encoding it declares.
@@ -38,7 +38,7 @@ CFastString ReplaceHighXmlCharacters(const CFastString& xml)
     for (size_t at = 0; (at = message.find("&#", at)) != message.npos; ++at)
         if (const std::string_view reference = std::string_view(message).substr(at, 12);
             // the reference is replaced by one of the same length, so that no text has to move
-            IsNumberOfHighCharacter(reference))
+            IsNumberOfUnsupportedCharacter(reference))
             message.replace(at, reference.find(';'), "&#x" + CFastString(reference.find(';') - 7, '0') + "FFFD");
     return message;
 }

@@ -10,7 +10,7 @@
 CFastString ToRpcText(std::string_view utf8);
 // Replaces characters above U+FFFD in a whole XML message, also those that are written as numbers, because the XML-RPC
 // library refuses them.
-CFastString ReplaceHighXmlCharacters(const CFastString& xml);
+CFastString ReplaceUnsupportedCharacters(const CFastString& xml);
 CFastString ReadRpcText(xmlrpc_env* fault, const xmlrpc_value* value);
 
 template <class T> auto MakeSafeForRpc(const T& value) { return value; }

@@ -79,7 +79,7 @@ void CPendingCall::Send(const CFastString& method, xmlrpc_value* parameters)
 void CPendingCall::Complete(bool isAnswered, const CFastString& text)
 {
     m_IsWaiting = false;
-    if (!RpcReadAnswer(text, &Result, &Fault) && !isAnswered) Fault = text;
+    if (!RpcTryToReadAnswer(text, &Result, &Fault) && !isAnswered) Fault = text;
 }
 
 bool Stringify(u32 handle, const CFastString& target, const CFastString& request)
@@ -115,7 +115,7 @@ CMwRoutine CallWithTexts(CFastString method, std::vector<CFastString> texts, boo
 
 } // namespace
 
-bool RpcReadAnswer(const CFastString& text, CRpcValue* result, CFastString* fault)
+bool RpcTryToReadAnswer(const CFastString& text, CRpcValue* result, CFastString* fault)
 {
     CRpcEnv error;
     xmlrpc_value* value = nullptr;

@@ -35,4 +35,4 @@ CMwRoutine RpcCallTwoStrings(std::string method, std::string text1, std::string 
 bool RpcRunAsSuperAdmin(u32 handle, const std::string& target, const std::string& request);
 void RpcDeliverAnswer(u32 handle, bool isAnswered, const std::string& text);
 // Reads an answer, which holds a result or a fault. If `text` is no answer, returns false, and `fault` says why.
-bool RpcReadAnswer(const std::string& text, CRpcValue* result, std::string* fault);
+bool RpcTryToReadAnswer(const std::string& text, CRpcValue* result, std::string* fault);

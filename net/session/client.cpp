@@ -29,9 +29,9 @@ MW_CLASS_TABLE(CNetClient) = {
         FIELD_AS(LatestTimeSyncReception, TimeSync.LatestReception, .Access = kRead),
         FIELD_AS(TimeNotifyDiscontinuity, TimeSync.NotifyDiscontinuity),
         FIELD_AS(PrevDiscontinuityTime, TimeSync.PrevDiscontinuityTime, .Access = kRead),
-        FIELD_AS(TimeCorrectionWeight, TimeSync.CorrectionWeight, SET(SetTimeCorrectionWeight)),
+        FIELD_AS(TimeCorrectionWeight, TimeSync.UnusedCorrectionWeight, SET(SetTimeCorrectionWeight)),
         FIELD_AS(TimeThreshold, TimeSync.Threshold),
-        FIELD_AS(TimeSmoothing, TimeSync.Smoothing),
+        FIELD_AS(TimeSmoothing, TimeSync.UnusedSmoothing),
         FIELD_AS(TimeLookahead, TimeSync.Lookahead),
     },
 };
@@ -128,7 +128,7 @@ void CNetClient::ReceiveAndDispatch()
     m_DefersDisconnects = true;
     Receive();
     m_DefersDisconnects = false;
-    HandleQueue(m_Queue, [this](const SQueued& message) { OnForm(*message.Form, *message.Connection); });
+    HandleShareOfQueue(m_Queue, [this](const SQueued& message) { OnForm(*message.Form, *message.Connection); });
     while (!m_UnconnectedForms.empty()) {
         const auto [form, sender] = std::move(m_UnconnectedForms.front());
         m_UnconnectedForms.pop_front();
@@ -173,7 +173,7 @@ void CNetClient::QueueReceivedForm(CNetNod& form, CNetConnection& connection, EN
     const bool isTcp = channel == ENetChannel::Tcp;
     const bool isStamped = isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms;
     if (const auto* const timed = NodAs<CNetFormTimed>(&form); timed && isStamped && &connection == m_Main.Get())
-        TimeSync.AddSample(*timed, isTcp, CNetServer::IsAnyServing(connection.Tcp));
+        TimeSync.AddSample(*timed, isTcp, CNetServer::IsServedByThisProcess(connection.Tcp));
     if (auto* const ping = NodAs<CNetFormPing>(&form)) ping->ViaTcp = isTcp;
     if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form))
         if (admin->Type != ENetAdmin::ServerDetails && admin->Type != ENetAdmin::Value) return OnForm(form, connection);
@@ -245,7 +245,7 @@ void CNetClient::OnNetworkError(CNetConnection& connection, const CNetSystemErro
                    : name + Format(" failed or disconnected from server (%u)", error.Code));
 }
 
-void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFastString& message, bool force)
+void CNetClient::Disconnect(CNetConnection* connection, bool reportFailure, const CFastString& message, bool force)
 {
     const CMwNodRef<CNetConnection> held(connection ? connection : m_Main.Get());
     if (!held) return;
@@ -261,7 +261,7 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
             if (OnRemoteAnswer) OnRemoteAnswer(callId, false, "Disconnected");
     if (before == CNetConnection::Established)
         OnDisconnected(*held, message);
-    else if (notify && before == CNetConnection::SettingUp)
+    else if (reportFailure && before == CNetConnection::SettingUp)
         OnConnectionFailed(*held, message.empty() ? "Server is unreachable." : message);
     // Cleared last, because the functions called above may ask whether this was the main connection.
     if (held == m_Main) m_Main = nullptr;

@@ -19,10 +19,10 @@ class CNetClient : public CNetEndpoint {
     };
     // If `request` is null, the client does not ask to join, but only tells the server that it is connected.
     CNetConnection& Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request, SConnectionUse use = {});
-    // Ends `connection`, or the main one if that is null. While m_DefersDisconnects is set, the connection is only
-    // marked, and ends later, unless `force` is set.
-    virtual void Disconnect(CNetConnection* connection = nullptr, bool notify = true, const CFastString& message = {},
-                            bool force = false);
+    // Ends `connection`, or the main one if that is null. While m_DefersDisconnects is set, the connection is
+    // only marked, and ends later, unless `force` is set.
+    virtual void Disconnect(CNetConnection* connection = nullptr, bool reportFailure = true,
+                            const CFastString& message = {}, bool force = false);
     bool Send(CNetNod& form, CNetConnection* connection = nullptr);
     bool FlushConnection(CNetConnection& connection, u32 budget); // returns true while more waits to be sent
     bool CallRpc(u32 callId, CFastString request);
@@ -34,7 +34,7 @@ class CNetClient : public CNetEndpoint {
     void GetBusyFlags(bool* saturated, bool* dropped) const { GetSaturation(saturated, dropped); }
     CNetConnection* GetMainConnection() const { return m_Main.Get(); }
     u32 GetConnectionCount() const { return u32(Connections.size()); }
-    void SetTimeCorrectionWeight(float weight) { TimeSync.SetCorrectionWeight(weight); }
+    void SetTimeCorrectionWeight(float weight) { TimeSync.SetUnusedCorrectionWeight(weight); }
 
     // Called with the server's answer to a remote call, or with the reason why there is none.
     std::function<void(u32 callId, bool isAnswered, const CFastString& text)> OnRemoteAnswer;

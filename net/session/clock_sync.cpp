@@ -24,11 +24,11 @@ void CNetClockSync::ForgetSamples()
     LatestSynchronization = 0;
 }
 
-void CNetClockSync::SetCorrectionWeight(float weight)
+void CNetClockSync::SetUnusedCorrectionWeight(float weight)
 {
-    CorrectionWeight = weight;
+    UnusedCorrectionWeight = weight;
     if (weight > 0.99f) {
-        CorrectionWeight = 1;
+        UnusedCorrectionWeight = 1;
         ForgetSamples();
         LatestEpsilon = 0;
         NotifyDiscontinuity = false;
@@ -40,13 +40,13 @@ void CNetClockSync::SetCorrectionWeight(float weight)
 void CNetClockSync::Reset()
 {
     ForgetSamples();
-    CorrectionWeight = 1;
+    UnusedCorrectionWeight = 1;
     LatestEpsilon = 0;
     PrevDiscontinuityTime = m_Core.GetGameTime();
     GamePing = -1;
 }
 
-void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isOwnClock)
+void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isServerInThisProcess)
 {
     constexpr u32 kMaxHold = 3000, kMaxTrip = 4000, kLongFrame = 300, kGoodPing = 500, kPatience = 1000;
     constexpr s64 kMaxSteered = 9999;
@@ -62,7 +62,7 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isO
     if (sent < PrevDiscontinuityTime || m_IsJumpPending) return;
     if (m_Core.Timer.RealStepMs >= kLongFrame || realTime - m_Core.Timer.NowMs >= kLongFrame) return;
     GamePing = hold > trip ? -1 : s32(trip - hold);
-    if (isOwnClock || m_Core.IsGamePaused()) return; // a paused clock is only corrected after the pause
+    if (isServerInThisProcess || m_Core.IsGamePaused()) return; // a paused clock is only corrected after the pause
     // A slow answer only counts if none has counted for a while.
     const bool isRecent = LatestSynchronization != 0 && realTime - LatestSynchronization < kPatience;
     if (isRecent && u32(GamePing) > kGoodPing) return;
@@ -127,6 +127,6 @@ void CNetClockSync::ApplyJump()
     m_Core.SetSimulationTimeFactor(m_JumpRate);
     ForgetSamples();
     PrevDiscontinuityTime = m_JumpTarget;
-    CorrectionWeight = 0.9f;
+    UnusedCorrectionWeight = 0.9f;
     NotifyDiscontinuity = true;
 }

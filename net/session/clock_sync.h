@@ -13,12 +13,12 @@ class CNetClockSync {
 public:
     explicit CNetClockSync(CMwCmdBufferCore& core);
 
-    // With `isOwnClock`, the server runs in this process and has the same clock. Then only the ping is measured.
-    void AddSample(const CNetFormTimed& answer, bool viaTcp, bool isOwnClock = false);
+    // With `isServerInThisProcess`, only the ping is measured, because the server has the same clock.
+    void AddSample(const CNetFormTimed& answer, bool viaTcp, bool isServerInThisProcess = false);
     void ApplyJump();
     void Reset();
     // forgets all samples if `weight` is above 0.99; the weight has no other effect on the clock
-    void SetCorrectionWeight(float weight);
+    void SetUnusedCorrectionWeight(float weight);
 
     s32 HumanPing = -1;                           // ms; the way there and back, with the time the server took
     s32 GamePing = -1;                            // ms; like HumanPing, but without the time that the server took
@@ -26,7 +26,7 @@ public:
     u32 LatestSynchronization = 0, LatestReception = 0;
     bool NotifyDiscontinuity = false;
     u32 PrevDiscontinuityTime = 0;
-    float CorrectionWeight = 1, Threshold = 200, Smoothing = 0.8f;
+    float UnusedCorrectionWeight = 1, Threshold = 200, UnusedSmoothing = 0.8f;
     u32 Lookahead = 2000; // ms in which a difference between the clocks is made up; twice as many by TCP
 
 private:

@@ -81,7 +81,7 @@ bool CNetConnection::Send(const CNetNod& form, const SNetEncodedForm& encoded, F
     const u32 length = u32(frame.size() - sizeof length);
     std::memcpy(frame.data(), &length, sizeof length);
     m_Queue.Push(form.GetSendPriority(), std::move(frame), std::move(onBytesSent), m_Owner.GetNow());
-    if (m_Queue.GetBytes() > g_NetSettings.MaxUnsentBytes)
+    if (m_Queue.GetMemorySize() > g_NetSettings.MaxUnsentBytes)
         throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::Send", kSocketNoRoom };
     return true;
 }
@@ -191,7 +191,8 @@ u32 CNetConnection::AddLatestToUnhandledBytes()
 
 bool CNetConnection::MayUnpackMore()
 {
-    if (std::exchange(m_Pass, m_Owner.GetPass()) != m_Owner.GetPass()) m_UnpackedBefore = Numbering.UnpackedBytes;
+    if (std::exchange(m_LatestUdpPass, m_Owner.GetUdpPollCount()) != m_Owner.GetUdpPollCount())
+        m_UnpackedBefore = Numbering.UnpackedBytes;
     return Numbering.UnpackedBytes - m_UnpackedBefore < kReceiveBudget;
 }
 

@@ -39,7 +39,7 @@ class CNetConnection : public CMwNod {
     // About the most bytes that are received from one peer, and unpacked for it, in one pass. So the other peers have
     // their turn, however much one sends.
     static constexpr u32 kReceiveBudget = 0x100000;
-    // How many bytes the messages of this peer have unpacked while the present call of HandleQueue handles them.
+    // How many bytes the messages of this peer have unpacked while the present call of HandleShareOfQueue handles them.
     u32 UnpackedByForms = 0;
     // Adds `bytes`, but at most kReceiveBudget, to UnpackedByForms of the connection whose message is being handled.
     // Does nothing if there is none.
@@ -109,5 +109,5 @@ private:
     CNetFrameReader m_Frames;
     u32 m_UnreadableCount = 0, m_UnreadableSince = 0;
     // The latest pass of the endpoint in which a datagram came, and how many bytes had been unpacked before this pass.
-    u32 m_Pass = 0, m_UnpackedBefore = 0;
+    u32 m_LatestUdpPass = 0, m_UnpackedBefore = 0;
 };

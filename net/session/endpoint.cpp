@@ -129,7 +129,7 @@ void CNetEndpoint::ReceiveTcp(CNetConnection& connection, const std::function<vo
 void CNetEndpoint::ReceiveUdp(const std::function<void(std::vector<u8>&, const SSockAddr&)>& take)
 {
     if (!Config.UseUdp) return;
-    ++m_Pass;
+    ++m_UdpPollCount;
     std::vector<u8> datagram;
     SSockAddr sender;
     try {

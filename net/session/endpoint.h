@@ -61,7 +61,7 @@ public:
     template <ENetChannel C> u32 GetReceivingRateOf() const { return m_Received.GetTotal(C); }
     u32 GetNewConnectionCount() const { return u32(m_NewConnectionTimes.size()); } // the connections of the last second
     u32 GetNow() const;                                                            // real time, not that of the frame
-    u32 GetPass() const { return m_Pass; }
+    u32 GetUdpPollCount() const { return m_UdpPollCount; }
 
     SNetSessionConfig Config;
     CNetUDP Udp;
@@ -96,7 +96,7 @@ private:
     void TrimWindows();
 
     u32 m_NextToSend = 0;
-    u32 m_Pass = 0; // counts the calls of ReceiveUdp
+    u32 m_UdpPollCount = 0; // counts the calls of ReceiveUdp
     CNetTransferInfoQueue m_Sent, m_Received;
     CMwNodRef<CMwCmdFastCall> m_TrimCommand;
 };

@@ -4,7 +4,7 @@
 
 // Handles the messages that wait for the frame, in the order in which they came. How much they unpack while they are
 // handled is limited for each connection: when it has had its share, its other messages wait for the next pass.
-template <class Queue, class F> void HandleQueue(Queue& queue, F&& handle)
+template <class Queue, class F> void HandleShareOfQueue(Queue& queue, F&& handle)
 {
     for (const auto& message : queue) message.GetConnection().UnpackedByForms = 0;
     // the queue may become empty earlier, because a message may end the session

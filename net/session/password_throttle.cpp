@@ -13,8 +13,8 @@ bool CNetPasswordThrottle::MustWait(const CFastString& origin)
     return m_LastWrongTimes.contains(GetAddressOf(origin));
 }
 
-void CNetPasswordThrottle::NoteWrong(const CFastString& origin, const CFastString& mistake)
+void CNetPasswordThrottle::NoteWrong(const CFastString& origin, const CFastString& mistakeForLog)
 {
     m_LastWrongTimes[GetAddressOf(origin)] = MwGetTime(EMwClock::Computer);
-    Log(mistake + " from " + origin);
+    Log(mistakeForLog + " from " + origin);
 }

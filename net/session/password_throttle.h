@@ -12,16 +12,16 @@ public:
     static constexpr const char* kTooEarly = "Wait a moment and try again.";
 
     bool MustWait(const CFastString& origin); // `origin`: an address, with or without its port
-    template <class F> EResult Try(const CFastString& origin, const CFastString& mistake, F isRight)
+    template <class F> EResult Try(const CFastString& origin, const CFastString& mistakeForLog, F isRight)
     {
         if (MustWait(origin)) return TooEarly;
         if (isRight()) return Right;
-        NoteWrong(origin, mistake);
+        NoteWrong(origin, mistakeForLog);
         return Wrong;
     }
 
 private:
-    void NoteWrong(const CFastString& origin, const CFastString& mistake);
+    void NoteWrong(const CFastString& origin, const CFastString& mistakeForLog);
 
     // For each address, when its last wrong password came, in ms.
     std::map<CFastString, u32, std::less<>> m_LastWrongTimes;

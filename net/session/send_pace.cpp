@@ -13,7 +13,7 @@ CNetSendPace::SRound CNetSendPace::BeginRound(u32 now)
         return {};
     }
     SRound round = { g_NetSettings.SendRateLimitEnabled && SendRateLimit != 0, kUnlimited };
-    if (round.IsLimited) {
+    if (round.IsRateLimited) {
         if (now <= m_LastTime) return {};
         const float seconds = std::min(float(now - m_LastTime) / 1000, 1.0f);
         round.Budget = u32(m_Gain * seconds * float(std::max(SendRateLimit, kLeastRate)));
@@ -26,7 +26,7 @@ CNetSendPace::SRound CNetSendPace::BeginRound(u32 now)
 
 void CNetSendPace::EndRound(const SRound& round, u32 left, u32 now)
 {
-    if (!round.IsLimited || left != 0) {
+    if (!round.IsRateLimited || left != 0) {
         m_SaturatedSince = 0;
         m_Gain = g_NetSettings.SendGainInitial;
     } else if (m_SaturatedSince == 0)

@@ -7,7 +7,7 @@
 class CNetSendPace {
 public:
     struct SRound {
-        bool IsLimited = false;
+        bool IsRateLimited = false;
         u32 Budget = 0; // 0: nothing is sent now
     };
     SRound BeginRound(u32 now);

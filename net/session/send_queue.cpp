@@ -6,9 +6,9 @@ void CNetSendQueue::Push(u32 priority, std::vector<u8> bytes, FNetSent onBytesSe
 {
     ++m_JoinCount;
     SEntry entry{ std::move(bytes), std::move(onBytesSent), now };
-    m_Bytes += SizeOf(entry);
+    m_MemorySize += SizeOf(entry);
     if (m_First)
-        m_BehindFirst.emplace(m_JoinCount + priority, std::move(entry));
+        m_RestByAgedPriority.emplace(m_JoinCount + priority, std::move(entry));
     else
         m_First = std::move(entry);
 }
@@ -18,7 +18,7 @@ SNetWaiting CNetSendQueue::GetWaiting() const
     SNetWaiting waiting;
     if (!m_First) return waiting;
     waiting = { m_First->Bytes.size() - m_First->Sent, m_First->JoinTime };
-    for (const auto& [priority, entry] : m_BehindFirst) {
+    for (const auto& [priority, entry] : m_RestByAgedPriority) {
         waiting.Bytes += entry.Bytes.size();
         waiting.Since = std::min(waiting.Since, entry.JoinTime);
     }
@@ -27,16 +27,16 @@ SNetWaiting CNetSendQueue::GetWaiting() const
 
 void CNetSendQueue::PopFirst()
 {
-    m_Bytes -= SizeOf(*m_First);
+    m_MemorySize -= SizeOf(*m_First);
     m_First.reset();
-    if (m_BehindFirst.empty()) return;
-    m_First = std::move(m_BehindFirst.begin()->second);
-    m_BehindFirst.erase(m_BehindFirst.begin());
+    if (m_RestByAgedPriority.empty()) return;
+    m_First = std::move(m_RestByAgedPriority.begin()->second);
+    m_RestByAgedPriority.erase(m_RestByAgedPriority.begin());
 }
 
 void CNetSendQueue::Clear()
 {
     m_First.reset();
-    m_BehindFirst.clear();
-    m_Bytes = 0;
+    m_RestByAgedPriority.clear();
+    m_MemorySize = 0;
 }

@@ -30,8 +30,8 @@ public:
     SEntry* GetFirst() { return m_First ? &*m_First : nullptr; }
     void PopFirst();
     void Clear();
-    u32 GetCount() const { return u32(m_BehindFirst.size()) + m_First.has_value(); }
-    size_t GetBytes() const { return m_Bytes; } // memory that the queue takes
+    u32 GetCount() const { return u32(m_RestByAgedPriority.size()) + m_First.has_value(); }
+    size_t GetMemorySize() const { return m_MemorySize; }
     SNetWaiting GetWaiting() const;
 
 private:
@@ -39,7 +39,7 @@ private:
 
     std::optional<SEntry> m_First;
     // sorted by priority plus the value that m_JoinCount had when the entry was pushed, so that no entry waits for ever
-    std::multimap<u64, SEntry> m_BehindFirst;
+    std::multimap<u64, SEntry> m_RestByAgedPriority;
     u64 m_JoinCount = 0;
-    size_t m_Bytes = 0;
+    size_t m_MemorySize = 0;
 };

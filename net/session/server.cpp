@@ -109,7 +109,7 @@ void CNetServer::SetAcceptConnections(bool accept)
     AcceptConnections = accept;
 }
 
-bool CNetServer::IsAnyServing(const CNetSocket& client)
+bool CNetServer::IsServedByThisProcess(const CNetSocket& client)
 {
     SSockAddr address;
     const auto isServing = [&](const CNetServer* server) {
@@ -131,7 +131,7 @@ void CNetServer::ReceiveAndDispatch()
 {
     if (AcceptConnections) Accept();
     Poll();
-    HandleQueue(m_Queue, [this](const SQueued& message) { HandleForm(*message.Form, *message.Client); });
+    HandleShareOfQueue(m_Queue, [this](const SQueued& message) { HandleForm(*message.Form, *message.Client); });
 }
 
 void CNetServer::SendAndMaintain()
@@ -241,7 +241,7 @@ void CNetServer::QueueReceivedForm(const SNetServerConnectionRef& client, CNetNo
         timed && (isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
         client->OriginTime = timed->OriginTime;
         client->OriginValue = timed->OriginValue;
-        client->ReceiveNetTime = ToNetTime(m_Core.ScaledTimer.ValueNow());
+        client->ReceiveNetTime = SubtractNetTimeOffset(m_Core.ScaledTimer.ValueNow());
         client->ReceiveClock = GetNow();
     }
     if (auto* const ping = NodAs<CNetFormPing>(&form)) ping->ViaTcp = isTcp;
@@ -254,8 +254,8 @@ void CNetServer::QueueReceivedForm(const SNetServerConnectionRef& client, CNetNo
 bool CNetServer::StampTimedForm(CNetFormTimed& form, const SNetServerConnection& client) const
 {
     constexpr u32 kLongest = 5000;
-    const u32 now = ToNetTime(m_Core.ScaledTimer.ValueNow());
-    if (client.ReceiveClock <= m_LastGameTimeJump || GetNow() - client.ReceiveClock >= kLongest ||
+    const u32 now = SubtractNetTimeOffset(m_Core.ScaledTimer.ValueNow());
+    if (client.ReceiveClock <= m_GameTimeLastJumpedAt || GetNow() - client.ReceiveClock >= kLongest ||
         now < client.ReceiveNetTime)
         return false;
     form.OriginTime = client.OriginTime;
@@ -303,18 +303,18 @@ void CNetServer::OnNetworkError(CNetConnection& connection, const CNetSystemErro
                                                                             : name + " : Unknown error");
 }
 
-void CNetServer::DisconnectClient(SNetServerConnection& client, const CFastString& reason)
+void CNetServer::DisconnectClient(SNetServerConnection& client, const CFastString& unsentReason)
 {
     CNetConnection& connection = *client.Connection;
     connection.DisconnectPending = m_DefersDisconnects;
     if (m_DefersDisconnects) {
-        connection.DisconnectReason = reason;
+        connection.DisconnectReason = unsentReason;
         return;
     }
     const CNetConnection::EStateClass before = connection.GetStateClass();
     if (before == CNetConnection::Ending) return;
     connection.Disconnect();
-    if (before == CNetConnection::Established) OnDisconnected(client, reason);
+    if (before == CNetConnection::Established) OnDisconnected(client, unsentReason);
 }
 
 void CNetServer::DisconnectAll()
@@ -342,7 +342,7 @@ void CNetServer::ForgetConnection(u32 place)
     m_Clients.erase(m_Clients.begin() + place);
 }
 
-void CNetServer::MarkGameTimeChange() { m_LastGameTimeJump = GetNow(); }
+void CNetServer::MarkGameTimeChange() { m_GameTimeLastJumpedAt = GetNow(); }
 
 std::vector<CMwNodRef<CNetConnection>> CNetServer::GetConnections() const
 {

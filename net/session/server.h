@@ -42,19 +42,19 @@ class CNetServer : public CNetEndpoint {
     bool SendForm(SNetServerConnection& client, CNetNod& form, FNetSent onBytesSent = {});
     // Encodes the message only once for all clients.
     void SendForm(std::span<const SNetServerConnectionRef> clients, CNetNod& form);
-    void DisconnectClient(SNetServerConnection& client, const CFastString& reason = {});
+    void DisconnectClient(SNetServerConnection& client, const CFastString& unsentReason = {});
     void DisconnectAll();
     const std::vector<SNetServerConnectionRef>& GetClients() const { return m_Clients; }
     u32 GetP2PPort() const { return P2PPort; }
-    static bool IsAnyServing(const CNetSocket& client); // whether a server in this process has this client
+    static bool IsServedByThisProcess(const CNetSocket& client);
 
     // Runs a remote call of a client. Returns false if it could not be processed. The answer may be as long as
     // CNetFormRpcCall allows.
     std::function<bool(SNetServerConnection& client, const CFastString& request, CFastString* response)> OnRemoteCall;
 
     // Runs a remote call in this program itself, with the rights of "SuperAdmin". RpcDeliverAnswer gets the answer and
-    // `handle`. `target` is not used.
-    static bool RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& target, const CFastString& request);
+    // `handle`.
+    static bool RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& unusedTarget, const CFastString& request);
 
     const CMwNodRef<CNetServerInfo> Info;
     u32 NetTimeOffset = 0; // in ms: clients are told a game time that is so much earlier
@@ -97,7 +97,7 @@ private:
     void Establish(SNetServerConnection& client);
     void RejectClient(SNetServerConnection& client);
     bool StampTimedForm(CNetFormTimed& form, const SNetServerConnection& client) const;
-    u32 ToNetTime(u32 gameTime) const
+    u32 SubtractNetTimeOffset(u32 gameTime) const
     {
         return gameTime - (s32(NetTimeOffset) <= 0 || NetTimeOffset <= gameTime ? NetTimeOffset : 0);
     }
@@ -123,6 +123,6 @@ private:
         u32 Size;
         CNetConnection& GetConnection() const { return *Client->Connection; }
     };
-    std::deque<SQueued> m_Queue; // messages that ReceiveAndDispatch will handle
-    u32 m_LastGameTimeJump = 0;  // in real time
+    std::deque<SQueued> m_Queue;    // messages that ReceiveAndDispatch will handle
+    u32 m_GameTimeLastJumpedAt = 0; // in real time
 };

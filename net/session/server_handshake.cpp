@@ -109,7 +109,7 @@ void CNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerConnect
     CNetConnection& connection = *client.Connection;
     KeepClientInfo(connection, request);
     const auto answer = std::make_shared<CNetAnswerData>();
-    if (request.Kind == CNetRequestData::kIdentity) {
+    if (request.Kind == CNetRequestData::kGameIdentity) {
         answer->Kind = request.Kind;
         answer->Accepted = CheckIdentityRequest(connection, &answer->Message);
     } else if (request.Kind == CNetRequestData::kAnonymous) {
@@ -178,9 +178,9 @@ void CNetServer::HandleRemoteCall(const CNetFormRpcCall& call, SNetServerConnect
     SendForm(client, answer);
 }
 
-bool CNetServer::RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& target, const CFastString& request)
+bool CNetServer::RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& unusedTarget, const CFastString& request)
 {
-    return RpcRunAsSuperAdmin(handle, target, request);
+    return RpcRunAsSuperAdmin(handle, unusedTarget, request);
 }
 
 // Handles a datagram from an unknown address. Either somebody looks for servers, or a client's UDP test shows where its

@@ -326,7 +326,7 @@ TEST_F(NetSession, GoodMessagesArriveAmongBadOnes)
     CLogCapture log;
     StartServer();
     CTestClient& client = Join();
-    Join(true, CNetFormConnectionAdmin::kVersion, CNetRequestData::kIdentity); // a second client, which gets no id
+    Join(true, CNetFormConnectionAdmin::kVersion, CNetRequestData::kGameIdentity); // a second client, which gets no id
     Run(400);
     std::vector<SSockAddr> addresses;
     for (const auto& known : Server->GetClients()) addresses.push_back(known->Connection->GetPeerAddress());

@@ -59,12 +59,12 @@ bool SockAddrIsPrivate(const SSockAddr& address)
     return ip >> 16 == 0xC0A8 || ip >> 24 == 10 || ip >> 24 == 0 || ip == kLoopbackAddress || ip >> 20 == 0xAC1;
 }
 
-SSockAddr ChooseLocalAddress(const SSockAddr& preferred, std::span<const u32> own)
+SSockAddr ChooseLocalAddress(const SSockAddr& preferredAmongEquals, std::span<const u32> own)
 {
     const auto isValid = [](const SSockAddr& address) {
         return address.Ip >> 24 != 0 && address.Ip != kBroadcastAddress;
     };
-    SSockAddr best = preferred;
+    SSockAddr best = preferredAmongEquals;
     for (const u32 ip : own) {
         if (isValid(best) && !SockAddrIsPrivate(best)) break;
         const SSockAddr candidate = { ip };
@@ -75,9 +75,9 @@ SSockAddr ChooseLocalAddress(const SSockAddr& preferred, std::span<const u32> ow
     return isValid(best) ? best : SSockAddr{ kLoopbackAddress };
 }
 
-SSockAddr ChooseLocalAddress(const SSockAddr& preferred, CFastString* hostName)
+SSockAddr ChooseLocalAddress(const SSockAddr& preferredAmongEquals, CFastString* hostName)
 {
     *hostName = GetHostName();
     if (hostName->empty()) *hostName = "unknown";
-    return ChooseLocalAddress(preferred, ListHostAddresses());
+    return ChooseLocalAddress(preferredAmongEquals, ListHostAddresses());
 }

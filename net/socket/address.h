@@ -26,6 +26,6 @@ bool IsThisMachine(std::string_view server);
 inline bool SockAddrIsLoopback(const SSockAddr& address) { return address.Ip == kLoopbackAddress; }
 
 // Returns an address of this machine: a public one if there is one, else a private one, and the loopback address only
-// if there is no other. If `preferred` is not empty, it wins over others that are equally good.
-SSockAddr ChooseLocalAddress(const SSockAddr& preferred, std::span<const u32> own);
-SSockAddr ChooseLocalAddress(const SSockAddr& preferred, CFastString* hostName);
+// if there is no other. `preferredAmongEquals` may be empty.
+SSockAddr ChooseLocalAddress(const SSockAddr& preferredAmongEquals, std::span<const u32> own);
+SSockAddr ChooseLocalAddress(const SSockAddr& preferredAmongEquals, CFastString* hostName);

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-u32 CNetFileTransfer::SChannels::SetLimit(u32 limit, u32 tolerance, u32 grace)
+u32 CNetFileTransfer::SChannels::SetLimitAndGetExcess(u32 limit, u32 tolerance, u32 grace)
 {
     constexpr u32 kChannel = 1000;
     const u32 now = GetNow(), available = limit / kChannel;
@@ -32,7 +32,7 @@ void CNetFileTransfer::SetSendBandwidthLimit(u32 limit)
 {
     const SNetFileTransferParams& params = g_NetTransferParams;
     if (params.CapBandwidthByRates) limit = std::min(limit, Limits.MaxUploadRateLeft);
-    u32 excess = Send.SetLimit(limit, params.SendChannelTolerance, params.SendShortageGrace);
+    u32 excess = Send.SetLimitAndGetExcess(limit, params.SendChannelTolerance, params.SendShortageGrace);
     if (excess == 0) return;
     // Takes channels from the upload whose turn comes last, then from the one before it.
     for (size_t i = Uploads.size(); i-- != 0 && excess != 0;) {
@@ -51,7 +51,7 @@ void CNetFileTransfer::SetReceiveBandwidthLimit(u32 limit)
 {
     const SNetFileTransferParams& params = g_NetTransferParams;
     if (params.CapBandwidthByRates) limit = std::min(limit, Limits.MaxDownloadRateLeft);
-    u32 excess = Receive.SetLimit(limit, params.ReceiveChannelTolerance, params.ReceiveShortageGrace);
+    u32 excess = Receive.SetLimitAndGetExcess(limit, params.ReceiveChannelTolerance, params.ReceiveShortageGrace);
     if (excess == 0) return;
     for (size_t i = Downloads.size(); i-- != 0 && excess != 0;) {
         CNetSource* const source = Downloads[i]->ActiveSource;
@@ -85,11 +85,11 @@ bool CNetFileTransfer::GrowReceiveChannels(CNetSource& source, u32 wanted)
     return true;
 }
 
-void CNetFileTransfer::ShrinkReceiveChannels(CNetSource& source, u32 count)
+void CNetFileTransfer::ShrinkReceiveChannels(CNetSource& source, u32 removedCount)
 {
-    source.NbChannelsUsed -= count;
-    Receive.Used -= count;
-    Receive.Left += count;
+    source.NbChannelsUsed -= removedCount;
+    Receive.Used -= removedCount;
+    Receive.Left += removedCount;
     source.Download.IsNearFinished = false;
 }
 
@@ -117,12 +117,12 @@ void CNetFileTransfer::GrowSendChannels(CNetFileTransferUpload& upload)
     Send.Left -= most - held;
 }
 
-void CNetFileTransfer::ReduceSendChannels(CNetFileTransferUpload& upload, u32 count)
+void CNetFileTransfer::ReduceSendChannels(CNetFileTransferUpload& upload, u32 removedCount)
 {
-    upload.NbChannelsUsed -= count;
+    upload.NbChannelsUsed -= removedCount;
     upload.NbChannelsUsedValidated = std::min(upload.NbChannelsUsedValidated, upload.NbChannelsUsed);
-    Send.Used -= count;
-    Send.ToRestore += count;
+    Send.Used -= removedCount;
+    Send.ToRestore += removedCount;
 }
 
 void CNetFileTransfer::ReleaseSendChannels(CNetFileTransferUpload& upload)

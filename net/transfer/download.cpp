@@ -124,17 +124,17 @@ void CNetFileTransferDownload::AddUrlSource(const CFastString& url, bool isFromP
     if (DownloadState == EState::WaitingSources) DownloadState = EState::ProcessingSources;
 }
 
-void CNetFileTransferDownload::OnSourceLost(bool tellWaitingUploads)
+void CNetFileTransferDownload::OnSourceLost(bool cancelWaitingUploadsIfLast)
 {
-    if (--NbOfEffectiveSources == 0 && tellWaitingUploads) Manager.ReleaseDownloadPackLink(*this);
+    if (--NbOfEffectiveSources == 0 && cancelWaitingUploadsIfLast) Manager.ReleaseDownloadPackLink(*this);
 }
 
-void CNetFileTransferDownload::RemoveSource(CNetSource& source, bool tellWaitingUploads)
+void CNetFileTransferDownload::RemoveSource(CNetSource& source, bool cancelWaitingUploadsIfLast)
 {
     if (ActiveSource == &source) source.StopTransfer(false); // otherwise the player would send the whole rest
     source.End();
-    m_Peers.erase(source.Peer.Get());
-    if (std::exchange(source.OwnsFile, false)) OnSourceLost(tellWaitingUploads);
+    m_Peers.erase(source.PeerRecord.Get());
+    if (std::exchange(source.OwnsFile, false)) OnSourceLost(cancelWaitingUploadsIfLast);
 }
 
 void CNetFileTransferDownload::RemovePeerSources()
@@ -165,11 +165,11 @@ void CNetFileTransferDownload::ProcessSources()
             Sources[i] = nullptr;
             continue;
         }
-        if (SkipServerSource && source.Peer->IsServer) {
+        if (SkipServerSource && source.PeerRecord->IsServer) {
             hasSkipped = true;
             continue;
         }
-        if (source.TestedAtLeastOnce || source.Peer->IsServer ||
+        if (source.TestedAtLeastOnce || source.PeerRecord->IsServer ||
             untested++ < g_NetTransferParams.MaxUntestedSourcesPerUpdate)
             hasStepped |= source.TryStep();
     }
@@ -196,7 +196,7 @@ void CNetFileTransferDownload::UpdateUrlSources()
 
 // When no web address is left to try, asks the players who have named such an address for the file itself, because they
 // may have it, too.
-void CNetFileTransferDownload::FallBackToPeers()
+void CNetFileTransferDownload::AskPeersIfNoUrlIsLeft()
 {
     if (FindNextUrlSource()) return;
     for (const CMwNodRef<CNetSource>& source : Sources)
@@ -272,12 +272,12 @@ void CNetFileTransferDownload::BeginTransfer(CNetSource& source, const CNetFileT
     SendEfficiency = InstantaneousEfficiency = AverageEfficiency = 0;
 
     const bool isOtherFile = !LastUrlUsed.empty() || (TotalSize != 0 && TotalSize != offer.TotalSize);
-    const bool isOtherGiver = CurrentOffset != 0 && m_LatestGiver != source.Peer;
+    const bool isOtherGiver = CurrentOffset != 0 && m_LatestGiver != source.PeerRecord;
     if (isOtherFile || (isOtherGiver && m_WantsOneGiver))
         DiscardTempFile();
     else
         m_HasSeveralGivers |= isOtherGiver;
-    m_LatestGiver = source.Peer;
+    m_LatestGiver = source.PeerRecord;
     TotalSize = offer.TotalSize;
     LastUrlUsed.clear();
 }
@@ -346,7 +346,7 @@ void CNetFileTransferDownload::QueueWrite(CFastString data)
     m_Writes.push_back({ std::move(data), offset });
 }
 
-void CNetFileTransferDownload::OnWriteError()
+void CNetFileTransferDownload::StartOverAfterWriteError()
 {
     ++Manager.WriteOnDiskError;
     // The download begins anew, but a running request would only bring the rest of the file.
@@ -383,12 +383,12 @@ void CNetFileTransferDownload::WriteStep()
         if (write.Operation)
             write.IssuedSize += size;
         else if (++write.Try > g_NetTransferParams.MaxWriteTries)
-            OnWriteError();
+            StartOverAfterWriteError();
         return;
     }
     if (write.Operation->Status == Pending) return;
     LastWriteTimeout = Now() + g_NetTransferParams.WriteIdleTimeout;
-    if (write.Operation->Status != Done) return OnWriteError();
+    if (write.Operation->Status != Done) return StartOverAfterWriteError();
     write.Operation = nullptr;
     Manager.WriteOnDiskError = 0;
     if (write.IssuedSize == write.Data.size()) m_Writes.pop_front();
@@ -468,7 +468,7 @@ void CNetFileTransferDownload::VerifyAndStore()
     if (isRight) return Cancel(); // the file is right, but cannot be stored: it would be downloaded again and again
     if (!m_HasSeveralGivers && m_LatestGiver) {
         m_CorruptPeers.insert(m_LatestGiver->P2PKey);
-        for (const CMwNodRef<CNetSource>& source : Sources) source->ForceCancel |= source->Peer == m_LatestGiver;
+        for (const CMwNodRef<CNetSource>& source : Sources) source->ForceCancel |= source->PeerRecord == m_LatestGiver;
     }
     m_WantsOneGiver = true;
     for (const CMwNodRef<CNetURLSource>& source : UrlSources)
@@ -525,7 +525,7 @@ void CNetFileTransferDownload::MeasureBlockSpeed(u32 size, u32 timeStamp)
     InstantaneousEfficiency = EfficiencyOf(size, std::exchange(LastDataReception, Now()), Now(), channels);
 }
 
-void CNetFileTransferDownload::MeasureBufferSpeed(u32 size)
+void CNetFileTransferDownload::MeasureAverageSpeed(u32 size)
 {
     const u32 channels = ActiveSource ? ActiveSource->NbChannelsUsed : 0;
     if (channels != 0) AverageEfficiency = EfficiencyOf(size, std::exchange(LastDataWrite, Now()), Now(), channels);

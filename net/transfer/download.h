@@ -41,7 +41,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     CNetURLSource* FindNextUrlSource() const;
     void UpdateUrlSources();
     // If no web address is left to try, asks the players who have named one for the file itself.
-    void FallBackToPeers();
+    void AskPeersIfNoUrlIsLeft();
     void FinishWriting();
     void VerifyAndStore();
     void Finalise();
@@ -62,12 +62,12 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void EndTransfer();
     // Takes the name that a peer tells, if there is none yet. Refuses names of light maps.
     void SetNameIfEmpty(const CFastStringInt& name);
-    void OnSourceLost(bool tellWaitingUploads);
+    void OnSourceLost(bool cancelWaitingUploadsIfLast);
     void QueueWrite(CFastString data);
     void DiscardTempFile();
     void OnDataComplete();
     void MeasureBlockSpeed(u32 size, u32 timeStamp);
-    void MeasureBufferSpeed(u32 size);
+    void MeasureAverageSpeed(u32 size);
 
     const u16 IdDownload;
     EState DownloadState = EState::WaitingSources;
@@ -99,8 +99,8 @@ private:
         std::unique_ptr<CSystemFile::AsyncIOData> Operation = nullptr;
     };
     bool OpenTempFile();
-    void OnWriteError();
-    void RemoveSource(CNetSource& source, bool tellWaitingUploads);
+    void StartOverAfterWriteError();
+    void RemoveSource(CNetSource& source, bool cancelWaitingUploadsIfLast);
     bool VerifyTempFile();
     CSystemFid* FindPlace();
     void Restart();

@@ -124,12 +124,12 @@ void CNetFileTransfer::SetNetworkRates(u32 downloadRate, u32 uploadRate)
     Limits = ComputeTransferLimits(downloadRate, uploadRate);
 }
 
-void CNetFileTransfer::SetDownloadEnabled(bool enable)
+void CNetFileTransfer::SetDownloadEnabled(bool enableFromPeers)
 {
-    DownloadEnabled = enable;
-    m_DiskPauseEnd = 0;
-    for (size_t i = 0; i < Downloads.size() && !enable; ++i) Downloads[i]->RemovePeerSources();
-    if (enable) AddKnownSourcesToAll();
+    DownloadEnabled = enableFromPeers;
+    m_PeerDownloadPauseEnd = 0;
+    for (size_t i = 0; i < Downloads.size() && !enableFromPeers; ++i) Downloads[i]->RemovePeerSources();
+    if (enableFromPeers) AddKnownSourcesToAll();
 }
 
 void CNetFileTransfer::SetUploadEnabled(bool enable)
@@ -168,7 +168,10 @@ u8 CNetFileTransfer::GetKindPriority(const CSystemPackDesc& desc) const
     return priorities[std::min<u32>(desc.ContentKind - 1, CSystemConfig::UnknownType)];
 }
 
-u32 CNetFileTransfer::GetMaxFileSize() const { return PackManager ? PackManager->GetMaxFileSize() : 0xFFFFFFFF; }
+u32 CNetFileTransfer::GetMaxDownloadFileSize() const
+{
+    return PackManager ? PackManager->GetMaxDownloadFileSize() : 0xFFFFFFFF;
+}
 
 // Peers
 
@@ -279,7 +282,7 @@ bool CNetFileTransfer::OpenPeerConnection(CNetIPSource& peer, bool isUpload)
     const CMwNodRef<CNetServerInfo> info(new CNetServerInfo(Client->Info.GameID, Client->Info.GameVersion));
     info->SetAddresses(peer.Address.Ip, peer.Address.Port, peer.Address.Port);
     auto request = std::make_shared<CNetRequestData>();
-    request->Kind = CNetRequestData::kIdentity;
+    request->Kind = CNetRequestData::kGameIdentity;
     const CMwNodRef<CNetConnection> connection(&Client->Connect(*info, std::move(request)));
     if (!connection->IsUsable()) return false;
     peer.ConnectionTo = connection;
@@ -571,7 +574,7 @@ bool CNetFileTransfer::SendForm(CNetFileTransferForm& form, CNetConnection& conn
     }
 }
 
-bool CNetFileTransfer::SendTo(const CNetIPSource& peer, CNetFileTransferForm& form, CNetConnection* connection)
+bool CNetFileTransfer::SendToPeer(const CNetIPSource& peer, CNetFileTransferForm& form, CNetConnection* connection)
 {
     form.DestKey = peer.P2PKey;
     form.DestPlayerId = peer.PlayerUId;
@@ -599,12 +602,12 @@ void CNetFileTransfer::Refuse(CNetConnection& connection, const CNetFileTransfer
 // Tells the peer through the session that neither side can connect to the other.
 void CNetFileTransfer::RefuseThroughSession(const CNetFileTransferUpload& upload)
 {
-    if (!upload.Peer->IsReachableThroughSession()) return;
+    if (!upload.PeerRecord->IsReachableThroughSession()) return;
     CNetFileTransferForm form(CNetFileTransferForm::Answer);
     form.IdDownload = upload.IdDownload;
     form.IdSource = upload.IdSource;
     form.Reason = EReason::Unreachable;
-    SendTo(*upload.Peer, form, upload.Peer->GameConnection.Get());
+    SendToPeer(*upload.PeerRecord, form, upload.PeerRecord->GameConnection.Get());
 }
 
 CNetFileTransferUpload* CNetFileTransfer::FindUpload(const CNetFileTransferForm& form,
@@ -612,7 +615,7 @@ CNetFileTransferUpload* CNetFileTransfer::FindUpload(const CNetFileTransferForm&
 {
     const auto found = std::ranges::find(Uploads, form.IdUpload, [](const auto& each) { return each->IdUpload; });
     const bool isKnown =
-        found != Uploads.end() && !(*found)->ForceCancel && (*found)->Peer->IsSenderOf(form, connection);
+        found != Uploads.end() && !(*found)->ForceCancel && (*found)->PeerRecord->IsSenderOf(form, connection);
     return isKnown && form.DestKey == P2PKey ? found->Get() : nullptr;
 }
 
@@ -633,7 +636,7 @@ void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConn
     const CMwNodRef<CNetFileTransferDownload> download = found == Downloads.end() ? nullptr : *found;
     const CMwNodRef<CNetSource> source(download ? download->FindSource(form.IdSource) : nullptr);
     const bool isKnown =
-        form.DestKey == P2PKey && source && !source->ForceCancel && source->Peer->IsSenderOf(form, connection);
+        form.DestKey == P2PKey && source && !source->ForceCancel && source->PeerRecord->IsSenderOf(form, connection);
     if (form.Kind == EKind::Answer || form.Kind == EKind::Locator) {
         if (!isKnown) return;
         return form.Kind == EKind::Answer ? source->OnAnswer(form, connection) : source->OnLocator(form, connection);
@@ -682,14 +685,14 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
     if (!peer) return refuse(EReason::UnknownKey);
     peer->OnMessage(connection);
     if (IsSessionConnection(connection))
-        peer->AllowFirstConnectAttempt();
+        peer->AssumeReachableIfUntried();
     else
         peer->CanBeConnectedBy |= !connection.ClientToServer;
     if (form.Checksum == SSha256() || form.Checksum == CSystemPackDesc::kAdImage ||
         form.Checksum == CSystemPackDesc::kInContainer)
         return refuse(EReason::UnknownPack);
     for (const auto& upload : Uploads)
-        if (upload->Peer == peer && upload->IdDownload == form.IdDownload && upload->IdSource == form.IdSource &&
+        if (upload->PeerRecord == peer && upload->IdDownload == form.IdDownload && upload->IdSource == form.IdSource &&
             upload->Checksum == form.Checksum && !upload->ForceCancel)
             return CMwNodRef(upload)->OnRepeatedRequest(form, connection);
 

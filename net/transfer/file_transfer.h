@@ -23,7 +23,7 @@ class CNetFileTransfer : public CMwNod {
     void SetServerAndClient(CNetServer* server, CNetClient* client);
     void AttachPackManager(CSystemPackManager& packManager, CSystemFids* diskCacheDir, u32 bandwidth);
     void SetNetworkRates(u32 downloadRate, u32 uploadRate);
-    void SetDownloadEnabled(bool enable);
+    void SetDownloadEnabled(bool enableFromPeers);
     void SetUploadEnabled(bool enable);
     void SetLocatorsEnabled(bool enable);
     void SetKindSwitches(const CSystemConfig* config);
@@ -87,16 +87,16 @@ class CNetFileTransfer : public CMwNod {
         }
         return *last;
     }
-    bool SendTo(const CNetIPSource& peer, CNetFileTransferForm& form, CNetConnection* connection);
+    bool SendToPeer(const CNetIPSource& peer, CNetFileTransferForm& form, CNetConnection* connection);
     bool CanStartDownload() const { return NbOfCurrentDls < Limits.MaxDownloads && Receive.Left > 0; }
     bool CanStartUpload() const { return NbOfCurrentUls < Limits.MaxUploads && Send.Left > 0; }
     void AllocateReceiveChannels(CNetSource& source, u32 wanted);
     bool GrowReceiveChannels(CNetSource& source, u32 wanted);
-    void ShrinkReceiveChannels(CNetSource& source, u32 count);
+    void ShrinkReceiveChannels(CNetSource& source, u32 removedCount);
     void ReleaseReceiveChannels(CNetSource& source);
     void AllocateSendChannels(CNetFileTransferUpload& upload);
     void GrowSendChannels(CNetFileTransferUpload& upload);
-    void ReduceSendChannels(CNetFileTransferUpload& upload, u32 count);
+    void ReduceSendChannels(CNetFileTransferUpload& upload, u32 removedCount);
     void ReleaseSendChannels(CNetFileTransferUpload& upload);
     void OnChannelAnswer(CNetFileTransferUpload& upload, u32 proposed, u32 accepted);
     bool CanSendSourceMessage() const { return m_SourceMessages < Limits.MaxSourceMessagesPerUpdate; }
@@ -108,7 +108,7 @@ class CNetFileTransfer : public CMwNod {
     bool CanOpenConnection(const CNetIPSource& peer, bool isUpload) const;
     bool OpenPeerConnection(CNetIPSource& peer, bool isUpload);
     u8 GetKindPriority(const CSystemPackDesc& desc) const;
-    u32 GetMaxFileSize() const;
+    u32 GetMaxDownloadFileSize() const;
     void OnDownloadReady(CNetFileTransferDownload& download);
     void ReleaseDownloadPackLink(const CNetFileTransferDownload& download);
     void CancelUploadsOf(const SSha256& checksum);
@@ -121,7 +121,7 @@ class CNetFileTransfer : public CMwNod {
 
         // Sets `limit`, in bytes a second. Returns how many channels must be taken from transfers: 0 until more than
         // `tolerance` channels have been missing for `grace` ms.
-        u32 SetLimit(u32 limit, u32 tolerance, u32 grace);
+        u32 SetLimitAndGetExcess(u32 limit, u32 tolerance, u32 grace);
     };
     SChannels Send, Receive;
     u32 SendBudget = 0; // how many bytes of files may still be sent in this update, to all players together
@@ -155,7 +155,7 @@ private:
     // Returns false if the download must be removed.
     bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activatedCount);
     void UpdateDownloads();
-    void MakeRoomForUpload();
+    void PauseLastUploadForNext();
     void UpdateUploads();
     void RemovePeer(CNetIPSource& peer);
     CNetIPSource* FindPeer(const SPeer& info) const;
@@ -182,7 +182,8 @@ private:
     // Times before which no download may send another request through the session, and no upload another offer.
     u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
     u32 LastUpdateTime = 0, UpdateDelta = 0;
-    u32 m_DiskPauseEnd = 0; // after too many errors of the disk, no files are fetched from players until this time
+    // after too many errors of the disk, no files are fetched from players until this time
+    u32 m_PeerDownloadPauseEnd = 0;
     u32 m_SourceMessages = 0, m_QueueAnswers = 0; // sent in this update: messages to sources, answers about queues
     CMwNodLink<CNetServer> Server;
     CMwNodLink<CNetClient> Client;

@@ -55,8 +55,8 @@ static void End(CMwNodRef<CNetConnection>& connection)
     connection = nullptr;
 }
 
-CNetPeerUser::CNetPeerUser(CNetIPSource& peer) : Peer(&peer) { peer.m_Users.push_back(this); }
-CNetPeerUser::~CNetPeerUser() { std::erase(Peer->m_Users, this); }
+CNetPeerUser::CNetPeerUser(CNetIPSource& peer) : PeerRecord(&peer) { peer.m_Users.push_back(this); }
+CNetPeerUser::~CNetPeerUser() { std::erase(PeerRecord->m_Users, this); }
 
 bool CNetPeerUser::IsBeforeTimeOut()
 {
@@ -68,8 +68,8 @@ bool CNetPeerUser::IsBeforeTimeOut()
 void CNetPeerUser::UseConnection(EConnectionDirection direction)
 {
     m_ConnectionDirection = direction;
-    Connection = direction == Outgoing ? Peer->ConnectionTo : Peer->ConnectionFrom;
-    IsConnecting = direction == Outgoing && Peer->IsConnecting;
+    Connection = direction == Outgoing ? PeerRecord->ConnectionTo : PeerRecord->ConnectionFrom;
+    IsConnecting = direction == Outgoing && PeerRecord->IsConnecting;
     if (direction == Incoming) FirstToConnect = false;
     MsgAttempt = 0;
 }
@@ -84,13 +84,15 @@ void CNetPeerUser::DropConnection()
 
 void CNetPeerUser::Connect(bool isUpload, u32 timeout)
 {
-    if (!Peer->ConnectionTo) {
-        if (!Peer->Manager.CanOpenConnection(*Peer, isUpload) || !IsTimeReached(Now(), Peer->ConnectTimeOut)) return;
-        FirstToConnect = Peer->Manager.OpenPeerConnection(*Peer, isUpload);
-        if (!FirstToConnect) Peer->OnConnectFailed();
+    if (!PeerRecord->ConnectionTo) {
+        if (!PeerRecord->Manager.CanOpenConnection(*PeerRecord, isUpload) ||
+            !IsTimeReached(Now(), PeerRecord->ConnectTimeOut))
+            return;
+        FirstToConnect = PeerRecord->Manager.OpenPeerConnection(*PeerRecord, isUpload);
+        if (!FirstToConnect) PeerRecord->OnConnectFailed();
     }
     IsConnecting = true;
-    if (!Peer->ConnectionTo || !Peer->ConnectionTo->IsUsable()) return OnFailure();
+    if (!PeerRecord->ConnectionTo || !PeerRecord->ConnectionTo->IsUsable()) return OnFailure();
     UseConnection(Outgoing);
     if (Connection->GetStateClass() == CNetConnection::Established)
         OnConnected();
@@ -198,14 +200,14 @@ void CNetIPSource::OnConnectFailed()
 // Lets this side connect to a player who has not connected to it, unless an attempt has already failed. A server
 // normally waits until its players connect. Older programs may never manage to, because they try another port than the
 // one at which they have joined the server.
-void CNetIPSource::AllowFirstConnectAttempt()
+void CNetIPSource::AssumeReachableIfUntried()
 {
     if (!HasConnected && ConnectionAttempt == 0) ConnectionPossible = true;
 }
 
 void CNetIPSource::OnRelayFailed()
 {
-    AllowFirstConnectAttempt();
+    AssumeReachableIfUntried();
     if (++ThroughServerAttempt >= g_NetTransferParams.MaxRelayAttempts) ThroughServerPossible = false;
 }
 

@@ -19,7 +19,7 @@ public:
     enum EConnectionDirection { NotConnected, Incoming, Outgoing };
     EConnectionDirection GetConnectionDirection() const { return m_ConnectionDirection; }
 
-    CMwNodRef<CNetIPSource> Peer; // never null
+    CMwNodRef<CNetIPSource> PeerRecord; // never null
     CMwNodRef<CNetConnection> Connection;
     u32 TimeOut = 0; // until then the transfer waits for an answer, or before another attempt; 0: it does not wait
     u32 MsgAttempt = 0;
@@ -68,7 +68,7 @@ class CNetIPSource : public CMwNod {
     void OnConnectFailed();
     void OnRelayFailed(); // a message that was sent through the session got no answer
     // Lets this side try to connect to a player who has never connected to it. Does nothing after a failed attempt.
-    void AllowFirstConnectAttempt();
+    void AssumeReachableIfUntried();
     void OnMessage(CNetConnection& connection);
     // Returns false if `connection` is not the one that this side has opened to the player.
     bool OnConnectionEstablished(const CNetConnection& connection);

@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CNetSource) = {
         FIELD(SourceState, .Access = kRead, .Values = {"Source_WaitingConnection", "Source_RequestingDownload",
             "Source_OnQueue", "Source_RefreshingDownload", "Source_ConnectingForTransfer", "Source_Transfer", "Source_Done"}),
         VALUE(CNetFileTransferDownload*, Download, .Access = kRead, GET(GetDownload)),
-        FIELD_AS(SourceAddress, Peer, .Access = kRead),
+        FIELD_AS(SourceAddress, PeerRecord, .Access = kRead),
         NODE(Connection, CNetConnection, .Access = kRead),
         FIELD(LastMessageTime, .Access = kRead),
         FIELD(TimeOut, .Access = kRead),
@@ -52,8 +52,9 @@ CNetSource::~CNetSource() = default;
 bool CNetSource::IsUseless()
 {
     const bool mayTellUrl = !HasReceivedUrl && Download.AcceptUrl;
-    const bool mayUpload = Peer->IsUploadEnabled && Peer->CanEitherSideConnect() && Download.MayUsePeers();
-    ForceCancel |= (!Peer->IsReachableDirectly() && !Peer->IsReachableThroughSession()) || (!mayTellUrl && !mayUpload);
+    const bool mayUpload = PeerRecord->IsUploadEnabled && PeerRecord->CanEitherSideConnect() && Download.MayUsePeers();
+    ForceCancel |=
+        (!PeerRecord->IsReachableDirectly() && !PeerRecord->IsReachableThroughSession()) || (!mayTellUrl && !mayUpload);
     return ForceCancel;
 }
 
@@ -84,30 +85,31 @@ void CNetSource::OnConnectTimedOut()
 {
     const CMwNodRef<CNetConnection> connection = Connection;
     OnFailure();
-    if (connection) Peer->OnConnectionClosed(*connection);
+    if (connection) PeerRecord->OnConnectionClosed(*connection);
 }
 
 void CNetSource::StepWaiting()
 {
     if (IsBeforeTimeOut()) return;
     if (IsConnecting) return OnConnectTimedOut();
-    CNetFileTransfer& manager = Peer->Manager;
+    CNetFileTransfer& manager = PeerRecord->Manager;
     if (manager.WaitForDownload) return;
     if (Connection) {
         if (CanSendAck()) SendRequest(false);
-    } else if (Peer->IsReachableDirectly())
+    } else if (PeerRecord->IsReachableDirectly())
         Connect(false, g_NetTransferParams.SourceConnectTimeout);
-    else if (Peer->IsReachableThroughSession() && manager.IsRelayDelayOver(false))
+    else if (PeerRecord->IsReachableThroughSession() && manager.IsRelayDelayOver(false))
         SendRequest(true);
 }
 
 bool CNetSource::CanSendAck() const
 {
     if (ForceSending) return true;
-    if (!Peer->Manager.CanSendSourceMessage()) return false;
+    if (!PeerRecord->Manager.CanSendSourceMessage()) return false;
     if (Download.IsAwaited) return true;
-    const bool isSettled = FirstToConnect || Now() >= Peer->LastConnectionTime + g_NetTransferParams.SourceSettleTime;
-    return isSettled && Now() >= Peer->LastSourceMessageSentTime + g_NetTransferParams.SourceMessageInterval;
+    const bool isSettled =
+        FirstToConnect || Now() >= PeerRecord->LastConnectionTime + g_NetTransferParams.SourceSettleTime;
+    return isSettled && Now() >= PeerRecord->LastSourceMessageSentTime + g_NetTransferParams.SourceMessageInterval;
 }
 
 bool CNetSource::Send(CNetFileTransferForm& form, CNetConnection* connection)
@@ -116,15 +118,15 @@ bool CNetSource::Send(CNetFileTransferForm& form, CNetConnection* connection)
     form.IdDownload = Download.IdDownload;
     form.IdSource = IdSource;
     form.PriorityLevel = Download.PriorityLevel;
-    if (!Peer->Manager.SendTo(*Peer, form, connection)) return false;
-    Peer->Manager.CountSourceMessage();
-    if (connection == Connection.Get()) Peer->LastSourceMessageSentTime = Now();
+    if (!PeerRecord->Manager.SendToPeer(*PeerRecord, form, connection)) return false;
+    PeerRecord->Manager.CountSourceMessage();
+    if (connection == Connection.Get()) PeerRecord->LastSourceMessageSentTime = Now();
     return true;
 }
 
 void CNetSource::SendRequest(bool isRelayed)
 {
-    const CNetFileTransfer& manager = Peer->Manager;
+    const CNetFileTransfer& manager = PeerRecord->Manager;
     CNetFileTransferForm form(CNetFileTransferForm::Request);
     form.Checksum = Download.Checksum;
     form.Address = manager.Address;
@@ -134,9 +136,9 @@ void CNetSource::SendRequest(bool isRelayed)
     form.UploadEnabled = manager.IsUploadEnabled();
     form.AcceptP2P = Download.MayUsePeers();
     form.AcceptUrl = Download.AcceptUrl && !HasReceivedUrl;
-    if (isRelayed) Peer->Manager.NoteRelayedMessage(*Peer, false);
+    if (isRelayed) PeerRecord->Manager.NoteRelayedMessage(*PeerRecord, false);
     MustSendRequest = false;
-    if (!Send(form, isRelayed ? Peer->GameConnection.Get() : Connection.Get())) return OnFailure();
+    if (!Send(form, isRelayed ? PeerRecord->GameConnection.Get() : Connection.Get())) return OnFailure();
     const bool isFirst = SourceState <= EState::RequestingDownload;
     ReqSent |= isFirst;
     SourceState = isFirst ? EState::RequestingDownload : EState::RefreshingDownload;
@@ -165,7 +167,7 @@ void CNetSource::OnNoAnswer()
     RestoreStateBeforeRequest();
     if (Connection) return;
     TestedAtLeastOnce = true;
-    Peer->OnRelayFailed();
+    PeerRecord->OnRelayFailed();
     TimeOut = Now() + g_NetTransferParams.SourceRelayRetryDelay;
 }
 
@@ -233,7 +235,7 @@ void CNetSource::Restart()
 
 bool CNetSource::NoteMessageAndCheckOrder(const CNetFileTransferForm& form, CNetConnection& connection)
 {
-    Peer->OnMessage(connection);
+    PeerRecord->OnMessage(connection);
     if (form.TimeStamp < LastMessageTime) return false;
     LastMessageTime = form.TimeStamp;
     TestedAtLeastOnce = true;
@@ -259,48 +261,49 @@ void CNetSource::OnAnswer(const CNetFileTransferForm& form, CNetConnection& conn
         SetOwnsFile(form.OwnsFile);
         return WaitInQueue(g_NetTransferParams.QueueTimeout);
     }
-    if (form.Reason == EReason::UnknownKey) Peer->ForceCancel = true;
-    if (form.Reason == EReason::UploadsDisabled) Peer->IsUploadEnabled = false;
-    if (form.Reason == EReason::Unreachable) Peer->CanBeConnectedBy = false;
+    if (form.Reason == EReason::UnknownKey) PeerRecord->ForceCancel = true;
+    if (form.Reason == EReason::UploadsDisabled) PeerRecord->IsUploadEnabled = false;
+    if (form.Reason == EReason::Unreachable) PeerRecord->CanBeConnectedBy = false;
     Download.IsRefusedByServer |=
-        Peer->IsServer && (form.Reason == EReason::UploadsDisabled || form.Reason == EReason::UnknownPack);
+        PeerRecord->IsServer && (form.Reason == EReason::UploadsDisabled || form.Reason == EReason::UnknownPack);
     ForceCancel = true;
     DropConnection();
 }
 
-void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnection& connection)
+void CNetSource::OnTransferStart(const CNetFileTransferForm& offer, CNetConnection& connection)
 {
-    if (!NoteMessageAndCheckOrder(form, connection)) return;
-    IdUpload = form.IdUpload;
-    const bool isRelayed = Peer->Manager.IsSessionConnection(connection);
-    if (isRelayed) Peer->AllowFirstConnectAttempt();
+    if (!NoteMessageAndCheckOrder(offer, connection)) return;
+    IdUpload = offer.IdUpload;
+    const bool isRelayed = PeerRecord->Manager.IsSessionConnection(connection);
+    if (isRelayed) PeerRecord->AssumeReachableIfUntried();
     // the other player waits for a connection that this side cannot make
-    if (isRelayed && !Peer->IsReachableDirectly()) {
-        Peer->CanBeConnectedBy = false;
+    if (isRelayed && !PeerRecord->IsReachableDirectly()) {
+        PeerRecord->CanBeConnectedBy = false;
         ForceCancel = true;
         return SendRefusal(&connection, EReason::Unreachable, 0);
     }
-    if (const u32 most = Peer->Manager.GetMaxFileSize(); form.TotalSize > most) {
+    if (const u32 most = PeerRecord->Manager.GetMaxDownloadFileSize(); offer.TotalSize > most) {
         Log(Format("A file of %u MB is not downloaded, because the cache takes only files of up to %u MB.",
-                   form.TotalSize >> 20, most >> 20));
+                   offer.TotalSize >> 20, most >> 20));
         ForceCancel = true;
         return SendRefusal(&connection, EReason::UnknownSource, 0);
     }
     SetOwnsFile(true);
-    Download.SetNameIfEmpty(form.Name);
+    Download.SetNameIfEmpty(offer.Name);
     if (SourceState > EState::RefreshingDownload) return;
     MustSendRequest = false;
-    if (form.TotalSize != 0 && Download.ShouldAcceptOffer(*Peer, form.NbChannels)) return AcceptOffer(form, connection);
+    if (offer.TotalSize != 0 && Download.ShouldAcceptOffer(*PeerRecord, offer.NbChannels))
+        return AcceptOffer(offer, connection);
     WaitInQueue(g_NetTransferParams.QueueTimeout);
     SendRefusal(&connection, EReason::NotNow, Download.PriorityLevel);
 }
 
-void CNetSource::AcceptOffer(const CNetFileTransferForm& form, CNetConnection& connection)
+void CNetSource::AcceptOffer(const CNetFileTransferForm& offer, CNetConnection& connection)
 {
-    Download.BeginTransfer(*this, form);
-    if (!Peer->Manager.IsSessionConnection(connection)) {
+    Download.BeginTransfer(*this, offer);
+    if (!PeerRecord->Manager.IsSessionConnection(connection)) {
         if (!Connection)
-            UseConnection(&connection == Peer->ConnectionFrom.Get() ? Incoming : Outgoing);
+            UseConnection(&connection == PeerRecord->ConnectionFrom.Get() ? Incoming : Outgoing);
         else if (IsConnecting)
             UseConnection(Incoming);
     } else if (!Connection || IsConnecting) {
@@ -313,13 +316,13 @@ void CNetSource::AcceptOffer(const CNetFileTransferForm& form, CNetConnection& c
 
 void CNetSource::StepConnectingForTransfer()
 {
-    CNetFileTransfer& manager = Peer->Manager;
+    CNetFileTransfer& manager = PeerRecord->Manager;
     if (!Download.MayTransfer) return StopTransfer(false);
     if (IsBeforeTimeOut()) return;
     if (Connection) return OnConnectTimedOut();
-    if (Peer->IsReachableDirectly()) return Connect(false, g_NetTransferParams.SourceConnectTimeout);
-    if (!Peer->IsReachableThroughSession() || !manager.IsRelayDelayOver(false)) return;
-    SendRefusal(Peer->GameConnection.Get(), EReason::Unreachable, 0);
+    if (PeerRecord->IsReachableDirectly()) return Connect(false, g_NetTransferParams.SourceConnectTimeout);
+    if (!PeerRecord->IsReachableThroughSession() || !manager.IsRelayDelayOver(false)) return;
+    SendRefusal(PeerRecord->GameConnection.Get(), EReason::Unreachable, 0);
     ForceCancel = true;
 }
 
@@ -330,13 +333,14 @@ bool CNetSource::DoesHoldUpOthers()
     // kPeriod: in ms. A source holds up others if it brings less than a twentieth (kLeastShare) of what its channels
     // allow.
     constexpr u32 kPeriod = 20'000, kLeastShare = 20;
-    if (Peer->IsServer || Now() - m_MeasuredSince < kPeriod) return false;
+    if (PeerRecord->IsServer || Now() - m_MeasuredSince < kPeriod) return false;
     m_MeasuredSince = Now();
     if (std::exchange(m_MeasuredBytes, 0) >= kPeriod / kLeastShare * NbChannelsUsed) return false;
     const auto wouldGive = [this](const CMwNodRef<CNetSource>& other) {
-        return other && other->Peer != Peer && other->SourceState == EState::OnQueue && other->IdUpload != 0;
+        return other && other->PeerRecord != PeerRecord && other->SourceState == EState::OnQueue &&
+               other->IdUpload != 0;
     };
-    return std::ranges::any_of(Peer->Manager.Downloads,
+    return std::ranges::any_of(PeerRecord->Manager.Downloads,
                                [&](const auto& download) { return std::ranges::any_of(download->Sources, wouldGive); });
 }
 
@@ -344,7 +348,7 @@ void CNetSource::StepTransfer()
 {
     constexpr u32 kPause = 60'000;
     const bool doesHoldUpOthers = DoesHoldUpOthers();
-    if (doesHoldUpOthers) Peer->OffersRefusedUntil = Now() + kPause;
+    if (doesHoldUpOthers) PeerRecord->OffersRefusedUntil = Now() + kPause;
     if (InterruptTransfer || doesHoldUpOthers || !Download.MayTransfer) return StopTransfer(Download.MayTransfer);
     if (MustSendUploadAck) {
         if (CanSendAck()) SendAck();
@@ -371,15 +375,15 @@ void CNetSource::SendRefusal(CNetConnection* connection, CNetFileTransferForm::E
     form.IdUpload = IdUpload;
     form.Reason = reason;
     form.PriorityLevel = priority;
-    Peer->Manager.SendTo(*Peer, form, connection);
+    PeerRecord->Manager.SendToPeer(*PeerRecord, form, connection);
 }
 
 void CNetSource::StopTransfer(bool soon)
 {
     const bool isConnected = SourceState == EState::Transfer;
-    const CMwNodRef<CNetConnection> connection = isConnected                         ? Connection
-                                                 : Peer->IsReachableThroughSession() ? Peer->GameConnection
-                                                                                     : nullptr;
+    const CMwNodRef<CNetConnection> connection = isConnected                               ? Connection
+                                                 : PeerRecord->IsReachableThroughSession() ? PeerRecord->GameConnection
+                                                                                           : nullptr;
     EndTransfer();
     WaitInQueue(soon ? g_NetTransferParams.SourceRetryDelay : g_NetTransferParams.QueueTimeout);
     SendRefusal(connection.Get(), EReason::NotNow, Download.PriorityLevel);
@@ -389,7 +393,7 @@ void CNetSource::EndTransfer()
 {
     if (Download.ActiveSource != this) return;
     FlushReceiveBuffer();
-    Peer->Manager.ReleaseReceiveChannels(*this);
+    PeerRecord->Manager.ReleaseReceiveChannels(*this);
     Download.EndTransfer();
     MustSendRequest = MustSendUploadAck = ForceSending = InterruptTransfer = false;
 }
@@ -402,7 +406,7 @@ void CNetSource::FlushReceiveBuffer()
 void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connection)
 {
     constexpr size_t kBufferSize = 0x80000;
-    CNetFileTransfer& manager = Peer->Manager;
+    CNetFileTransfer& manager = PeerRecord->Manager;
     if (!NoteMessageAndCheckOrder(form, connection) || SourceState != EState::Transfer) return;
     MsgAttempt = 0;
     if (form.NbChannels != NbChannelsUsed) {
@@ -415,7 +419,7 @@ void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connec
     }
     LastNbChannelsUsedProposition = form.NbChannels;
     if (m_Received.size() + form.Bytes.size() > kBufferSize) {
-        Download.MeasureBufferSpeed(u32(m_Received.size()));
+        Download.MeasureAverageSpeed(u32(m_Received.size()));
         FlushReceiveBuffer();
     }
     const size_t offset = Download.CurrentOffset + m_Received.size();
@@ -430,11 +434,11 @@ void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connec
     if (m_Received.empty()) m_Received.reserve(std::min<size_t>(kBufferSize, Download.TotalSize - offset));
     m_Received += form.Bytes;
     Download.MeasureBlockSpeed(u32(form.Bytes.size()), form.TimeStamp);
-    const u32 lastMessage = std::max(Peer->LastSourceMessageSentTime, Peer->LastQueueAnswerSentTime);
+    const u32 lastMessage = std::max(PeerRecord->LastSourceMessageSentTime, PeerRecord->LastQueueAnswerSentTime);
     MustSendUploadAck |= lastMessage + g_NetTransferParams.KeepAliveInterval < Now();
     TimeOut = Now() + g_NetTransferParams.TransferTimeout;
     if (end != Download.TotalSize) return;
-    Download.MeasureBufferSpeed(u32(m_Received.size()));
+    Download.MeasureAverageSpeed(u32(m_Received.size()));
     SendCompletion();
 }
 

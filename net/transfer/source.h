@@ -32,7 +32,7 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     void Restart();
 
     void OnAnswer(const CNetFileTransferForm& form, CNetConnection& connection);
-    void OnTransferStart(const CNetFileTransferForm& form, CNetConnection& connection);
+    void OnTransferStart(const CNetFileTransferForm& offer, CNetConnection& connection);
     void OnData(const CNetFileTransferForm& form, CNetConnection& connection);
     void OnLocator(const CNetFileTransferForm& form, CNetConnection& connection);
     void OnConnected() override;
@@ -68,7 +68,7 @@ private:
     void OnConnectTimedOut();
     void BeginTransfer();
     void OnNoAnswer();
-    void AcceptOffer(const CNetFileTransferForm& form, CNetConnection& connection);
+    void AcceptOffer(const CNetFileTransferForm& offer, CNetConnection& connection);
     void WaitInQueue(u32 duration);
     void FlushReceiveBuffer();
     u32 GetIdSource() const { return IdSource; }

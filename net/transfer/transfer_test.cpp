@@ -237,7 +237,7 @@ protected:
         const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
         address->SetAddresses(host.Transfer.Address.Ip, host.Transfer.Address.Port, 0);
         auto identity = std::make_shared<CNetRequestData>();
-        identity->Kind = CNetRequestData::kIdentity;
+        identity->Kind = CNetRequestData::kGameIdentity;
         const size_t before = host.Server.GetClients().size();
         const CMwNodRef<CNetConnection> session(&player.Client.Connect(*address, identity));
         EXPECT_TRUE(RunUntil([&] { return session->GetStateClass() == CNetConnection::Established; }));
@@ -503,7 +503,7 @@ TEST_F(FileTransfer, MessagesFromStrangersDoNotChangeTransfers)
         const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
         address->SetAddresses(victim.Transfer.Address.Ip, victim.Transfer.Address.Port, 0);
         auto request = std::make_shared<CNetRequestData>();
-        request->Kind = CNetRequestData::kIdentity;
+        request->Kind = CNetRequestData::kGameIdentity;
         const size_t before = victim.Server.GetClients().size();
         const CMwNodRef<CNetConnection> connection(&stranger.Client.Connect(*address, request));
         EXPECT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::Established; }));
@@ -821,7 +821,7 @@ TEST_F(FileTransfer, PlayersOfTheSameGameAreServedBeforeStrangers)
     const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
     address->SetAddresses(owner.Transfer.Address.Ip, owner.Transfer.Address.Port, 0);
     auto identity = std::make_shared<CNetRequestData>();
-    identity->Kind = CNetRequestData::kIdentity;
+    identity->Kind = CNetRequestData::kGameIdentity;
     const CMwNodRef<CNetConnection> connection(&player.Client.Connect(*address, identity));
     ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::Established; }));
     CNetConnection& incoming = *owner.Server.GetClients().front()->Connection;
@@ -842,7 +842,7 @@ TEST_F(FileTransfer, PlayersOfTheSameGameAreServedBeforeStrangers)
     ask(playerKey, 30);
     Run(1);
     ASSERT_EQ(owner.Transfer.Uploads.size(), 11u);
-    EXPECT_EQ(owner.Transfer.Uploads[0]->Peer->P2PKey, playerKey);
+    EXPECT_EQ(owner.Transfer.Uploads[0]->PeerRecord->P2PKey, playerKey);
 }
 
 // Neither a player who wants many files at once nor players whose programs hang may keep the others from being served.
@@ -990,7 +990,7 @@ TEST_F(FileTransfer, RequestsFromStrangersAddNoDownloadSources)
     const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
     address->SetAddresses(player.Transfer.Address.Ip, player.Transfer.Address.Port, 0);
     auto identity = std::make_shared<CNetRequestData>();
-    identity->Kind = CNetRequestData::kIdentity;
+    identity->Kind = CNetRequestData::kGameIdentity;
     const CMwNodRef<CNetConnection> connection(&stranger.Client.Connect(*address, identity));
     ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::Established; }));
     CSystemPackDesc& desc = player.Want(Content);
@@ -1025,7 +1025,7 @@ TEST_F(FileTransfer, ForgedRequestsOfANeighbourDoNotStopADownload)
     const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
     address->SetAddresses(server.Transfer.Address.Ip, server.Transfer.Address.Port, 0);
     auto identity = std::make_shared<CNetRequestData>();
-    identity->Kind = CNetRequestData::kIdentity;
+    identity->Kind = CNetRequestData::kGameIdentity;
     CNetFileTransferForm request(EKind::Request);
     request.Address = player.Transfer.Address;
     request.SenderKey = player.Transfer.P2PKey;
@@ -1097,7 +1097,7 @@ TEST_F(FileTransfer, RequestsAreRefusedWithAReason)
     const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
     address->SetAddresses(owner.Transfer.Address.Ip, owner.Transfer.Address.Port, 0);
     auto identity = std::make_shared<CNetRequestData>();
-    identity->Kind = CNetRequestData::kIdentity;
+    identity->Kind = CNetRequestData::kGameIdentity;
     const CMwNodRef<CNetConnection> connection(&player.Client.Connect(*address, identity));
     ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::Established; }));
     std::vector<std::pair<int, int>> answers;

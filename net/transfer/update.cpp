@@ -16,8 +16,8 @@ void CNetFileTransfer::Update()
         Log("Nothing can be written to the disk: no more files are fetched from others for some minutes.");
         SetDownloadEnabled(false);
         WriteOnDiskError = 0;
-        m_DiskPauseEnd = GetNow() + kPause;
-    } else if (m_DiskPauseEnd != 0 && IsTimeReached(GetNow(), m_DiskPauseEnd))
+        m_PeerDownloadPauseEnd = GetNow() + kPause;
+    } else if (m_PeerDownloadPauseEnd != 0 && IsTimeReached(GetNow(), m_PeerDownloadPauseEnd))
         SetDownloadEnabled(true);
     const u32 now = GetNow(), delta = now - LastUpdateTime;
     if (LastUpdateTime != 0 && delta < g_NetTransferParams.MinUpdateInterval) return;
@@ -92,13 +92,13 @@ static auto GetTurn(const CMwNodRef<CNetFileTransferUpload>& upload)
     const u32 now = CNetFileTransfer::GetNow();
     const bool isServed = upload->NbChannelsUsed > 0, canBeServed = isServed || upload->IsReadyToStart();
     const bool isUndisturbed = isServed && now - upload->StartTime < kTurn;
-    return std::tuple(!canBeServed, now < upload->Peer->DeprioritizedUntil, upload->Peer->IsStranger,
-                      upload->UrgencyRank, !isUndisturbed, upload->Peer->LastServedTime, !isServed,
+    return std::tuple(!canBeServed, now < upload->PeerRecord->DeprioritizedUntil, upload->PeerRecord->IsStranger,
+                      upload->UrgencyRank, !isUndisturbed, upload->PeerRecord->LastServedTime, !isServed,
                       upload->PriorityLevel);
 }
 
 // If there is no room for the next upload, stops the last running one whose turn comes after it.
-void CNetFileTransfer::MakeRoomForUpload()
+void CNetFileTransfer::PauseLastUploadForNext()
 {
     constexpr u32 kChannel = 1000;
     if (CanStartUpload() || Send.BandwidthLimit < kChannel) return;
@@ -117,13 +117,13 @@ void CNetFileTransfer::UpdateUploads()
     for (const auto& upload : Uploads) {
         upload->RefreshPriority();
         if (upload->NbChannelsUsed == 0) continue;
-        CNetIPSource& peer = *upload->Peer;
+        CNetIPSource& peer = *upload->PeerRecord;
         peer.LastServedTime = now;
         if (std::min(now - upload->StartTime, now - peer.LastDataSentTime) >= kTurn)
             peer.DeprioritizedUntil = now + params.PausedTimeout;
     }
     if (!std::ranges::is_sorted(Uploads, {}, GetTurn)) std::ranges::stable_sort(Uploads, {}, GetTurn);
-    MakeRoomForUpload();
+    PauseLastUploadForNext();
 
     const u32 limit = Send.BandwidthLimit, sent = m_Sent->GetTotal();
     SendBudget = std::max(limit - std::min(limit, sent), u32(u64(limit) * UpdateDelta / 1000));

@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CNetFileTransferUpload) = {
         VALUE(u32, IdSource, .Access = kRead, GET(GetIdSource)),
         FIELD(UploadState, .Access = kRead, .Values = {"Upload_WaitingConnection", "Upload_OnQueue",
             "Upload_RequestingUpload", "Upload_Transfer", "Upload_Done"}),
-        FIELD_AS(IPSource, Peer, .Access = kRead),
+        FIELD_AS(IPSource, PeerRecord, .Access = kRead),
         NODE(Connection, CNetConnection, .Access = kRead),
         FIELD(DownloadPriorityLevel, .Access = kRead),
         FIELD(PriorityLevel, .Access = kRead),
@@ -59,14 +59,16 @@ CNetFileTransferUpload::CNetFileTransferUpload(CNetFileTransfer& manager, CNetIP
     Checksum = request.Checksum;
     UrgencyRank = Manager.GetUrgencyRank(Checksum);
     PriorityLevel = ComputePriority();
-    if (&connection == Peer->ConnectionFrom.Get()) UseConnection(Incoming);
+    if (&connection == PeerRecord->ConnectionFrom.Get()) UseConnection(Incoming);
 }
 
 CNetFileTransferUpload::~CNetFileTransferUpload() = default;
 
 u32 CNetFileTransferUpload::ComputePriority() const
 {
-    const u32 way = Peer->IsReachableDirectly() ? !Peer->IsServer : Peer->IsReachableThroughSession() ? 2 : 3;
+    const u32 way = PeerRecord->IsReachableDirectly()         ? !PeerRecord->IsServer
+                    : PeerRecord->IsReachableThroughSession() ? 2
+                                                              : 3;
     return DownloadPriorityLevel * 10 + way;
 }
 
@@ -80,7 +82,8 @@ void CNetFileTransferUpload::RefreshPriority()
 
 bool CNetFileTransferUpload::CanReachPeer() const
 {
-    return Connection || Peer->ConnectionFrom || Peer->IsReachableDirectly() || Peer->IsReachableThroughSession();
+    return Connection || PeerRecord->ConnectionFrom || PeerRecord->IsReachableDirectly() ||
+           PeerRecord->IsReachableThroughSession();
 }
 
 bool CNetFileTransferUpload::IsReadyToStart()
@@ -99,9 +102,9 @@ bool CNetFileTransferUpload::ShouldRemove(u32 index, bool* wantsRefusal)
     const SNetFileTransferParams& params = g_NetTransferParams;
     const bool isBehind = index > params.UploadDropIndex && DownloadPriorityLevel >= params.UploadDropPriority &&
                           !IsActive && LastActiveTime + params.UploadIdleDropDelay < Now();
-    const bool isUnreachable = !Peer->CanEitherSideConnect();
+    const bool isUnreachable = !PeerRecord->CanEitherSideConnect();
     *wantsRefusal = !ForceCancel && !isBehind && isUnreachable && !ReqAckSent;
-    ForceCancel |= isBehind || isUnreachable || (!ReqAckSent && !Connection && !Peer->IsReachableDirectly()) ||
+    ForceCancel |= isBehind || isUnreachable || (!ReqAckSent && !Connection && !PeerRecord->IsReachableDirectly()) ||
                    (UploadState == EState::OnQueue && IsTimeReached(Now(), ValidityTimeOut));
     return ForceCancel;
 }
@@ -149,17 +152,17 @@ void CNetFileTransferUpload::StepWaitingConnection()
     }
     if (IsBeforeTimeOut()) return;
     // Uses the connection that the player has opened, because a router may refuse others.
-    if (!Connection && Peer->ConnectionFrom) UseConnection(Incoming);
+    if (!Connection && PeerRecord->ConnectionFrom) UseConnection(Incoming);
     if (IsConnecting) {
         const CMwNodRef<CNetConnection> connection = Connection;
         OnFailure();
-        if (connection) Peer->OnConnectionClosed(*connection);
+        if (connection) PeerRecord->OnConnectionClosed(*connection);
     } else if (Connection) {
         if (CanAnswer()) SendAnswer(false);
-    } else if (Peer->IsReachableDirectly() && !(NbChannelsUsed > 0 && Peer->CanBeAskedToReconnect()))
+    } else if (PeerRecord->IsReachableDirectly() && !(NbChannelsUsed > 0 && PeerRecord->CanBeAskedToReconnect()))
         Connect(true, g_NetTransferParams.UploadConnectTimeout);
-    else if (Peer->CanBeConnectedBy) { // the other player may connect to this machine after hearing of the offer
-        if (NbChannelsUsed > 0 && Peer->IsReachableThroughSession()) {
+    else if (PeerRecord->CanBeConnectedBy) { // the other player may connect to this machine after hearing of the offer
+        if (NbChannelsUsed > 0 && PeerRecord->IsReachableThroughSession()) {
             if (Manager.IsRelayDelayOver(true)) SendAnswer(true);
             return;
         }
@@ -170,9 +173,10 @@ void CNetFileTransferUpload::StepWaitingConnection()
 
 bool CNetFileTransferUpload::CanAnswer() const
 {
-    if (!FirstToConnect && Now() < Peer->LastConnectionTime + g_NetTransferParams.UploadSettleTime) return false;
-    return NbChannelsUsed > 0 || (Manager.CanSendQueueAnswer() &&
-                                  Now() >= Peer->LastQueueAnswerSentTime + g_NetTransferParams.UploadMessageInterval);
+    if (!FirstToConnect && Now() < PeerRecord->LastConnectionTime + g_NetTransferParams.UploadSettleTime) return false;
+    return NbChannelsUsed > 0 ||
+           (Manager.CanSendQueueAnswer() &&
+            Now() >= PeerRecord->LastQueueAnswerSentTime + g_NetTransferParams.UploadMessageInterval);
 }
 
 void CNetFileTransferUpload::SendAnswer(bool isRelayed)
@@ -187,8 +191,9 @@ void CNetFileTransferUpload::SendAnswer(bool isRelayed)
     form.TotalSize = TotalSize;
     form.Accepted = true;
     form.OwnsFile = bool(File);
-    if (isRelayed) Manager.NoteRelayedMessage(*Peer, true);
-    if (!Manager.SendTo(*Peer, form, isRelayed ? Peer->GameConnection.Get() : Connection.Get())) return OnFailure();
+    if (isRelayed) Manager.NoteRelayedMessage(*PeerRecord, true);
+    if (!Manager.SendToPeer(*PeerRecord, form, isRelayed ? PeerRecord->GameConnection.Get() : Connection.Get()))
+        return OnFailure();
     MustSendReqAck = false;
     ReqAckSent = true;
     if (isOffer) {
@@ -197,7 +202,7 @@ void CNetFileTransferUpload::SendAnswer(bool isRelayed)
         return;
     }
     Manager.CountQueueAnswer();
-    if (!isRelayed) Peer->LastQueueAnswerSentTime = Now();
+    if (!isRelayed) PeerRecord->LastQueueAnswerSentTime = Now();
     WaitInQueue();
 }
 
@@ -209,7 +214,7 @@ void CNetFileTransferUpload::StepRequestingUpload()
     UploadState = EState::WaitingConnection;
     TimeOut = 0;
     if (Connection) return;
-    Peer->OnRelayFailed();
+    PeerRecord->OnRelayFailed();
     TimeOut = Now() + g_NetTransferParams.UploadRelayRetryDelay;
 }
 
@@ -270,7 +275,7 @@ void CNetFileTransferUpload::Shutdown()
 
 bool CNetFileTransferUpload::NoteMessageAndCheckOrder(const CNetFileTransferForm& form, CNetConnection& connection)
 {
-    Peer->OnMessage(connection);
+    PeerRecord->OnMessage(connection);
     if (form.TimeStamp < LastMessageTime || UploadState == EState::Done) return false;
     LastMessageTime = form.TimeStamp;
     // the urgency changes with time: what was needed for the next map may now be needed for the current one
@@ -286,7 +291,7 @@ void CNetFileTransferUpload::OnRepeatedRequest(const CNetFileTransferForm& form,
     if (UploadState == EState::Transfer) return StopTransfer(); // the player no longer receives
     if (UploadState == EState::RequestingUpload) return;
     MustSendReqAck = IsActive = true;
-    if (&connection != Peer->ConnectionFrom.Get() || &connection == Connection.Get()) return;
+    if (&connection != PeerRecord->ConnectionFrom.Get() || &connection == Connection.Get()) return;
     UseConnection(Incoming);
     TimeOut = 0;
 }
@@ -296,7 +301,7 @@ void CNetFileTransferUpload::OnSourceAnswer(const CNetFileTransferForm& form, CN
     if (!NoteMessageAndCheckOrder(form, connection)) return;
     DownloadPriorityLevel = form.PriorityLevel;
     if (form.NbChannelsAccepted > 0 && connection.IsUsable()) {
-        if (&connection != Connection.Get() && &connection == Peer->ConnectionFrom.Get()) UseConnection(Incoming);
+        if (&connection != Connection.Get() && &connection == PeerRecord->ConnectionFrom.Get()) UseConnection(Incoming);
         TimeOut = 0;
         if (NbChannelsUsed == 0) {
             UploadState = EState::WaitingConnection;
@@ -313,10 +318,10 @@ void CNetFileTransferUpload::OnSourceAnswer(const CNetFileTransferForm& form, CN
         // ms until the file may be offered again: short, because the player may be ready for it at any moment
         constexpr u32 kPauseOfPlayer = 3000;
         ReleaseChannels();
-        return WaitInQueue(Peer->IsStranger ? g_NetTransferParams.PausedTimeout : kPauseOfPlayer);
+        return WaitInQueue(PeerRecord->IsStranger ? g_NetTransferParams.PausedTimeout : kPauseOfPlayer);
     }
-    if (form.Reason == CNetFileTransferForm::UnknownKey) Peer->ForceCancel = true;
-    if (form.Reason == CNetFileTransferForm::Unreachable) Peer->CanBeConnectedBy = false;
+    if (form.Reason == CNetFileTransferForm::UnknownKey) PeerRecord->ForceCancel = true;
+    if (form.Reason == CNetFileTransferForm::Unreachable) PeerRecord->CanBeConnectedBy = false;
     ForceCancel = true;
 }
 
@@ -430,10 +435,10 @@ void CNetFileTransferUpload::SendData()
     form.NbChannels = u16(NbChannelsUsed);
     form.DataOffset = CurrentOffset;
     const u32 size = u32(form.Bytes.size());
-    if (!Manager.SendTo(*Peer, form, Connection.Get())) return OnFailure();
+    if (!Manager.SendToPeer(*PeerRecord, form, Connection.Get())) return OnFailure();
     MeasureSendSpeed(size);
     CurrentOffset += size;
-    LastSentTime = Peer->LastDataSentTime = Now();
+    LastSentTime = PeerRecord->LastDataSentTime = Now();
     ValidityTimeOut = Now() + g_NetTransferParams.UploadValidity;
     Manager.SendBudget -= std::min(Manager.SendBudget, form.EstimateSize());
 }

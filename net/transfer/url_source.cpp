@@ -17,10 +17,10 @@ CNetURLSource::CNetURLSource(CNetFileTransferDownload& download, CFastString url
 {
 }
 
-CNetURLSource::~CNetURLSource() { ReleaseDownload(); }
+CNetURLSource::~CNetURLSource() { CancelWebDownload(); }
 
-// Cancels the web download. If it still reports something, OnDownload ignores this.
-void CNetURLSource::ReleaseDownload()
+// If the web download still reports something, OnDownload ignores this.
+void CNetURLSource::CancelWebDownload()
 {
     const CMwNodRef<CNetMasterServerDownload> download = std::exchange(MasterServerDownload, nullptr);
     if (!download) return;
@@ -70,7 +70,7 @@ void CNetURLSource::Start(CNetMasterServer& master)
                                           .RangeStart = m_Download.CurrentOffset,
                                           .AllowRedirect = true,
                                           .HandOverParts = true,
-                                          .MaxSize = m_Download.Manager.GetMaxFileSize(),
+                                          .MaxSize = m_Download.Manager.GetMaxDownloadFileSize(),
                                           .Restrictions = m_Download.GetUrlRestrictions(!IsFromPeer) };
     const CMwNodRef<CNetURLSource> held(this);
     if (!master.StartGet(&MasterServerDownload, Url, options,
@@ -80,20 +80,20 @@ void CNetURLSource::Start(CNetMasterServer& master)
 
 void CNetURLSource::CancelForNow()
 {
-    ReleaseDownload();
+    CancelWebDownload();
     URLSourceState = EState::WaitingConnection;
     m_Download.ActiveUrlSource = nullptr;
 }
 
-void CNetURLSource::End(bool tellWaitingUploads)
+void CNetURLSource::End(bool tellOthersIfLast)
 {
     if (URLSourceState == EState::Done) return;
-    ReleaseDownload();
+    CancelWebDownload();
     URLSourceState = EState::Done;
     if (m_Download.ActiveUrlSource == this) m_Download.ActiveUrlSource = nullptr;
     m_Download.IsNearFinished = false;
-    m_Download.OnSourceLost(tellWaitingUploads);
-    if (tellWaitingUploads) m_Download.FallBackToPeers();
+    m_Download.OnSourceLost(tellOthersIfLast);
+    if (tellOthersIfLast) m_Download.AskPeersIfNoUrlIsLeft();
 }
 
 void CNetURLSource::OnDownload(CNetMasterServerDownload& download)

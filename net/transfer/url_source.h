@@ -15,7 +15,7 @@ class CNetURLSource : public CMwNod {
 
     void Step();
     void CancelForNow(); // cancels the transfer, which may start again later
-    void End(bool tellWaitingUploads = true);
+    void End(bool tellOthersIfLast = true);
     void UpdatePriority();
     u32 GetTransferTime() const;
 
@@ -27,7 +27,7 @@ class CNetURLSource : public CMwNod {
 
 private:
     void Start(CNetMasterServer& master);
-    void ReleaseDownload();
+    void CancelWebDownload();
     void OnDownload(CNetMasterServerDownload& download);
     CNetFileTransferDownload* GetDownload() const { return &m_Download; }
     const CFastString& GetUrl() const { return Url; }

@@ -74,13 +74,13 @@ void CPlugAnimFile::ConvertClipToEdition(u32 clip)
 
 u32 CPlugAnimFile::GetOrAddJointGroup(const SPlugAnimEditionClip& edition)
 {
-    std::vector<u32> mask(Skels[edition.Skel]->GetJointCount());
-    for (u32 joint = 0; joint < std::min(mask.size(), edition.JointWeights.size()); ++joint)
-        mask[joint] = edition.JointWeights[joint] > kLeastWeight;
-    u32 group = FindJointGroupByMask(edition.Skel, mask);
+    std::vector<u32> flagPerJoint(Skels[edition.Skel]->GetJointCount());
+    for (u32 joint = 0; joint < std::min(flagPerJoint.size(), edition.JointWeights.size()); ++joint)
+        flagPerJoint[joint] = edition.JointWeights[joint] > kLeastWeight;
+    u32 group = FindJointGroupByMask(edition.Skel, flagPerJoint);
     if (group == kNoAnimIndex) {
         group = AddJointGroup(CMwId("Full"), edition.Skel);
-        JointGroups[group].SetJointsFromMask(mask);
+        JointGroups[group].SetJointsFromMask(flagPerJoint);
     }
     return group;
 }

@@ -35,11 +35,11 @@ void SPlugAnimJointGroup::SetFullSkeleton(const CPlugSkel& skel)
     SetJointsFromMask(std::vector<u32>(skel.GetJointCount(), 1));
 }
 
-void SPlugAnimJointGroup::SetJointsFromMask(std::span<const u32> mask)
+void SPlugAnimJointGroup::SetJointsFromMask(std::span<const u32> flagPerJoint)
 {
     Joints.clear();
-    for (u32 joint = 0; joint < mask.size(); ++joint)
-        if (mask[joint]) Joints.push_back(u16(joint));
+    for (u32 joint = 0; joint < flagPerJoint.size(); ++joint)
+        if (flagPerJoint[joint]) Joints.push_back(u16(joint));
     Weights.assign(Joints.size(), 1);
 }
 
@@ -63,10 +63,10 @@ void SPlugAnimJointGroup::BuildJointToGroup(const CPlugSkel& skel)
 }
 
 void SPlugAnimJointGroup::MapJointGroupToSkel(const CPlugSkel& skel, const CPlugSkel& other,
-                                              std::span<u16> joints) const
+                                              std::span<u16> jointsInOther) const
 {
-    if (joints.size() != Joints.size()) return;
-    for (u32 i = 0; i < Joints.size(); ++i) joints[i] = other.GetJointIndex(skel.JointNames[Joints[i]]);
+    if (jointsInOther.size() != Joints.size()) return;
+    for (u32 i = 0; i < Joints.size(); ++i) jointsInOther[i] = other.GetJointIndex(skel.JointNames[Joints[i]]);
 }
 
 std::span<const GmTransQuat> SPlugAnimBakedClip::GetPoses(u32 frame) const
@@ -104,28 +104,28 @@ void SPlugAnimBakedClip::Sample(float seconds, std::span<GmTransQuat> poses, u32
     BlendAll(Timing.GetFramePos(seconds), poses, blendedPoseCount);
 }
 
-void SPlugAnimBakedClip::SampleJoints(float seconds, std::span<const u16> joints, std::span<GmTransQuat> poses,
+void SPlugAnimBakedClip::SampleJoints(float seconds, std::span<const u16> placesInGroup, std::span<GmTransQuat> poses,
                                       u32* blendedPoseCount) const
 {
     if (Frames.empty()) return;
     const SPlugAnimFramePos at = Timing.GetFramePos(seconds);
-    GmTransQuatBlendIndexed(GetPoses(at.FirstFrame), GetPoses(at.NextFrame), joints, at.Blend, poses);
-    if (blendedPoseCount) *blendedPoseCount += u32(joints.size());
+    GmTransQuatBlendIndexed(GetPoses(at.FirstFrame), GetPoses(at.NextFrame), placesInGroup, at.Blend, poses);
+    if (blendedPoseCount) *blendedPoseCount += u32(placesInGroup.size());
 }
 
-GmVec4 SPlugAnimBakedClip::SampleJointsAndRoot(float seconds, std::span<const u16> joints, std::span<GmTransQuat> poses,
-                                               u32* blendedPoseCount) const
+GmVec4 SPlugAnimBakedClip::SampleJointsAndRoot(float seconds, std::span<const u16> placesInGroup,
+                                               std::span<GmTransQuat> poses, u32* blendedPoseCount) const
 {
-    SampleJoints(seconds, joints, poses, blendedPoseCount);
+    SampleJoints(seconds, placesInGroup, poses, blendedPoseCount);
     return SampleRoot(seconds);
 }
 
-GmVec4 SPlugAnimBakedClip::GetFrame(u32 frame, std::span<const u16> joints, std::span<GmTransQuat> poses) const
+GmVec4 SPlugAnimBakedClip::GetFrame(u32 frame, std::span<const u16> placesInGroup, std::span<GmTransQuat> poses) const
 {
     if (Timing.KeyCount == 0) return {};
     frame = std::min(frame, Timing.KeyCount - 1);
     const std::span<const GmTransQuat> all = GetPoses(frame);
-    for (size_t i = 0; i < joints.size(); ++i) poses[i] = all[joints[i]];
+    for (size_t i = 0; i < placesInGroup.size(); ++i) poses[i] = all[placesInGroup[i]];
     return RootRecords.empty() ? GmVec4() : RootRecords[frame];
 }
 

@@ -57,29 +57,29 @@ struct SPlugAnimJointGroup {
     std::vector<u16> JointToGroup = {};
 
     void SetFullSkeleton(const CPlugSkel& skel); // takes all joints, and names the group after the skeleton
-    void SetJointsFromMask(std::span<const u32> mask);
+    void SetJointsFromMask(std::span<const u32> flagPerJoint);
     bool AddJointSubtree(const CPlugSkel& skel, const CMwId& joint); // false when there is no such joint
     void BuildJointToGroup(const CPlugSkel& skel);
-    // Writes to `joints`, for each joint of the group, the joint of `other` that has the same name, or kNoJoint. Writes
-    // nothing unless `joints` has as many places as the group has joints.
-    void MapJointGroupToSkel(const CPlugSkel& skel, const CPlugSkel& other, std::span<u16> joints) const;
+    // Writes to `jointsInOther`, for each joint of the group, the joint of `other` that has the same name, or kNoJoint.
+    // Writes nothing unless `jointsInOther` has as many places as the group has joints.
+    void MapJointGroupToSkel(const CPlugSkel& skel, const CPlugSkel& other, std::span<u16> jointsInOther) const;
 };
 
 // A clip as a list of frames at equal distances in time. Each frame has the local poses of all joints of the group.
 //
-// Sampling allocates nothing, and a clip without frames writes no poses. `joints` are places in the group, and `poses`
-// has an entry for each of them. `blendedPoseCount` grows by the number of blended poses, for statistics.
+// Sampling allocates nothing, and a clip without frames writes no poses. `placesInGroup` are the sampled joints, and
+// `poses` has an entry for each of them. `blendedPoseCount` grows by the number of blended poses, for statistics.
 struct SPlugAnimBakedClip {
     void SampleMs(u32 ms, std::span<GmTransQuat> poses, u32* blendedPoseCount = nullptr) const;
     void Sample(float seconds, std::span<GmTransQuat> poses, u32* blendedPoseCount = nullptr) const;
-    void SampleJoints(float seconds, std::span<const u16> joints, std::span<GmTransQuat> poses,
+    void SampleJoints(float seconds, std::span<const u16> placesInGroup, std::span<GmTransQuat> poses,
                       u32* blendedPoseCount = nullptr) const;
-    GmVec4 SampleJointsAndRoot(float seconds, std::span<const u16> joints, std::span<GmTransQuat> poses,
+    GmVec4 SampleJointsAndRoot(float seconds, std::span<const u16> placesInGroup, std::span<GmTransQuat> poses,
                                u32* blendedPoseCount = nullptr) const;
     GmVec4 SampleRootMs(u32 ms) const { return BlendRoot(Timing.GetFramePosMs(ms)); }
     GmVec4 SampleRoot(float seconds) const { return BlendRoot(Timing.GetFramePos(seconds)); }
     // Copies the poses of one frame, without blending. Past the end it is the last frame. Returns the root's record.
-    GmVec4 GetFrame(u32 frame, std::span<const u16> joints, std::span<GmTransQuat> poses) const;
+    GmVec4 GetFrame(u32 frame, std::span<const u16> placesInGroup, std::span<GmTransQuat> poses) const;
 
     u32 GetJointCount() const { return Timing.KeyCount ? u32(Frames.size()) / Timing.KeyCount : 0; }
     std::span<const GmTransQuat> GetPoses(u32 frame) const;

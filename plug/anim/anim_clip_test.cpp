@@ -29,12 +29,12 @@ TEST(BakedClip, BlendsFramesWithoutAllocating)
         clip.RootRecords.push_back({ 0, 0, frame, 2 * frame });
     }
     GmTransQuat all[3], some[2], last[2];
-    const u16 joints[] = { 2, 0 };
+    const u16 placesInGroup[] = { 2, 0 };
     u32 blendedPoseCount = 0;
     const CAllocations allocations;
     clip.SampleMs(60, all, &blendedPoseCount);
-    const GmVec4 root = clip.SampleJointsAndRoot(0.15f, joints, some, &blendedPoseCount),
-                 lastRoot = clip.GetFrame(99, joints, last);
+    const GmVec4 root = clip.SampleJointsAndRoot(0.15f, placesInGroup, some, &blendedPoseCount),
+                 lastRoot = clip.GetFrame(99, placesInGroup, last);
     SPlugAnimBakedClip().Sample(1, all, &blendedPoseCount);
     EXPECT_EQ(allocations.GetRequestedBytes(), 0u);
 

@@ -95,12 +95,12 @@ template <class Curve> void DoAnimCurve(CClassicArchive& archive, std::optional<
 
 template void DoAnimCurve(CClassicArchive&, std::optional<CPlugAnimCurveRealTCB>*);
 
-void SPlugAnimJointTrack::CreateCurves(const GmTransQuat& pose)
+void SPlugAnimJointTrack::CreateCurves(const GmTransQuat& defaultPose)
 {
-    PosX.emplace(pose.Trans.x);
-    PosY.emplace(pose.Trans.y);
-    PosZ.emplace(pose.Trans.z);
-    Rot.emplace(pose.Rot);
+    PosX.emplace(defaultPose.Trans.x);
+    PosY.emplace(defaultPose.Trans.y);
+    PosZ.emplace(defaultPose.Trans.z);
+    Rot.emplace(defaultPose.Rot);
 }
 
 void SPlugAnimJointTrack::AddKey(float time, const GmTransQuat& pose)
@@ -166,10 +166,10 @@ void SPlugAnimBoolTrack::Archive(CClassicArchive& archive)
     DoAnimCurve(archive, &IkRotate);
 }
 
-void SPlugAnimJointChannel::CreateCurves(const GmTransQuat& local, const GmTransQuat& target)
+void SPlugAnimJointChannel::CreateCurves(const GmTransQuat& defaultLocal, const GmTransQuat& defaultTarget)
 {
-    Local.CreateCurves(local);
-    Target.CreateCurves(target);
+    Local.CreateCurves(defaultLocal);
+    Target.CreateCurves(defaultTarget);
     Ik.CreateCurves();
 }
 

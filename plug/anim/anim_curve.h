@@ -47,7 +47,7 @@ struct SPlugAnimJointTrack {
     std::optional<CPlugAnimCurveRealTCB> PosX, PosY, PosZ;
     std::optional<CPlugAnimCurveQuatTCB> Rot;
 
-    void CreateCurves(const GmTransQuat& pose);
+    void CreateCurves(const GmTransQuat& defaultPose);
     void AddKey(float time, const GmTransQuat& pose);
     // Returns `pose`, in which the curves of the track replace their values. Values without a curve stay as they are.
     GmTransQuat Eval(float time, float period, const GmTransQuat& pose, const GmVec3& offset, SKeySpan* span) const;
@@ -73,6 +73,6 @@ struct SPlugAnimJointChannel {
     SPlugAnimJointTrack Local, Target;
     SPlugAnimBoolTrack Ik;
 
-    void CreateCurves(const GmTransQuat& local, const GmTransQuat& target);
+    void CreateCurves(const GmTransQuat& defaultLocal, const GmTransQuat& defaultTarget);
     void Archive(CClassicArchive& archive);
 };

@@ -11,10 +11,10 @@ void SPlugAnimEditionClip::CreateCurves(const CPlugSkel& skel)
         channel.CreateCurves(skel.LocalJoints[joint], skel.RefGlobalTransQuats[joint]);
     };
     ChangeChannels(JointLayer).clear();
-    Effectors.List.clear();
+    EffectorOffsets.List.clear();
     for (u32 joint = 0; joint < skel.GetJointCount(); ++joint) addChannel(Joints, u16(joint));
     for (const u32 joint : { kStdHips, kStdLeftFoot, kStdRightFoot, kStdLeftHand, kStdRightHand })
-        addChannel(Effectors, skel.GetJointIndex(kStdJoints[joint].Name));
+        addChannel(EffectorOffsets, skel.GetJointIndex(kStdJoints[joint].Name));
     RootMotion.CreateCurves({});
     Camera.CreateCurves({});
     Auxiliary.CreateCurves({ {}, { 1, 0, 0 } });
@@ -49,7 +49,7 @@ void SPlugAnimEditionClip::EvalPose(const CPlugSkel& skel, float time, SPlugAnim
     pose->Globals = skel.RefGlobalTransQuats;
     if (pose->Iks.size() != skel.GetJointCount()) pose->Iks.assign(skel.GetJointCount(), {});
     std::vector<std::pair<u16, SPlugAnimJointIk>> givenIks;
-    for (const SPlugAnimJointChannel& effector : Effectors.List)
+    for (const SPlugAnimJointChannel& effector : EffectorOffsets.List)
         if (const u16 end = skel.GetIkChainEnd(skel.GetJointIndex(effector.Name)); end != kNoJoint)
             givenIks.emplace_back(end, pose->Iks[end]);
 
@@ -64,18 +64,18 @@ void SPlugAnimEditionClip::EvalPose(const CPlugSkel& skel, float time, SPlugAnim
         pose->Iks[joint] = channel.Ik.Eval(time, GetPeriod(), pose->Iks[joint], &span);
     }
     pose->UpdateGlobalsWithIk(skel);
-    ApplyEffectors(skel, time, pose);
+    ApplyEffectorOffsets(skel, time, pose);
     for (const auto& [end, ik] : givenIks) pose->Iks[end] = ik;
 }
 
 // Moves joints by the offsets of the effectors. The hips come first, because the feet and the hands are moved from
 // where the hips have carried them.
-void SPlugAnimEditionClip::ApplyEffectors(const CPlugSkel& skel, float time, SPlugAnimPose* pose) const
+void SPlugAnimEditionClip::ApplyEffectorOffsets(const CPlugSkel& skel, float time, SPlugAnimPose* pose) const
 {
     const auto switchLimb = [&](u16 joint, bool isOn) {
         if (const u16 end = skel.GetIkChainEnd(joint); end != kNoJoint) pose->Iks[end] = { isOn, false };
     };
-    for (const SPlugAnimJointChannel& effector : Effectors.List) {
+    for (const SPlugAnimJointChannel& effector : EffectorOffsets.List) {
         const u16 joint = skel.GetJointIndex(effector.Name);
         if (joint == kNoJoint) continue;
         const GmTransQuat offset = effector.Target.EvalOffset(time, GetPeriod());
@@ -87,7 +87,8 @@ void SPlugAnimEditionClip::ApplyEffectors(const CPlugSkel& skel, float time, SPl
             continue;
         }
         pose->Locals[0].Trans += offset.Trans;
-        for (const SPlugAnimJointChannel& other : Effectors.List) switchLimb(skel.GetJointIndex(other.Name), false);
+        for (const SPlugAnimJointChannel& other : EffectorOffsets.List)
+            switchLimb(skel.GetJointIndex(other.Name), false);
         pose->UpdateGlobalsWithIk(skel);
     }
     pose->UpdateGlobalsWithIk(skel);
@@ -102,7 +103,7 @@ void SPlugAnimEditionClip::AddCameraKey(float time, const GmTransQuat& pose, GmV
 
 u32 SPlugAnimEditionClip::FindChannel(const CPlugSkel& skel, ELayer layer, u32 joint) const
 {
-    return FindAnimRecord((layer == JointLayer ? Joints : Effectors).List, skel.JointNames[joint]);
+    return FindAnimRecord((layer == JointLayer ? Joints : EffectorOffsets).List, skel.JointNames[joint]);
 }
 
 void SPlugAnimEditionClip::AddChannelKey(ELayer layer, u32 channel, float time, const GmTransQuat& pose)
@@ -119,13 +120,13 @@ void SPlugAnimEditionClip::AddChannelKeyRelative(ELayer layer, u32 channel, floa
 }
 
 void SPlugAnimEditionClip::AddPoseKeys(const CPlugSkel& skel, ELayer layer, float time, const SPlugAnimPose& pose,
-                                       std::span<const u32> mask)
+                                       std::span<const u32> flagPerJoint)
 {
     u32 next = 0;
     for (SPlugAnimJointChannel& channel : ChangeChannels(layer)) {
         const u16 joint = skel.GetJointIndex(channel.Name, next);
         next = joint + 1u;
-        if (joint == kNoJoint || (!mask.empty() && !mask[joint])) continue;
+        if (joint == kNoJoint || (!flagPerJoint.empty() && !flagPerJoint[joint])) continue;
         channel.Local.AddKey(time, pose.Locals[joint]);
         channel.Target.AddKey(time, pose.Globals[joint]);
         channel.Ik.AddKey(time, pose.Iks[joint]);
@@ -140,7 +141,7 @@ std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::CollectCurves(ELayer laye
     switch (layer) {
     case JointLayer:
     case EffectorLayer: {
-        std::vector<SPlugAnimJointChannel>& list = (layer == JointLayer ? Joints : Effectors).List;
+        std::vector<SPlugAnimJointChannel>& list = (layer == JointLayer ? Joints : EffectorOffsets).List;
         for (SPlugAnimJointChannel& channel : std::span(list).subspan(firstChannel, channelCount)) {
             addTrack(channel.Local);
             addTrack(channel.Target);
@@ -164,7 +165,7 @@ std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::CollectCurves(ELayer laye
 std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::GetCurves(ELayer layer)
 {
     IsBakingUpToDate = false;
-    return CollectCurves(layer, 0, u32((layer == JointLayer ? Joints : Effectors).List.size()));
+    return CollectCurves(layer, 0, u32((layer == JointLayer ? Joints : EffectorOffsets).List.size()));
 }
 
 std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::GetChannelCurves(ELayer layer, u32 channel)
@@ -175,7 +176,8 @@ std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::GetChannelCurves(ELayer l
 
 std::vector<float> SPlugAnimEditionClip::GetKeyTimes(ELayer layer, u32 channel) const
 {
-    const bool isThere = layer > EffectorLayer || channel < (layer == JointLayer ? Joints : Effectors).List.size();
+    const bool isThere =
+        layer > EffectorLayer || channel < (layer == JointLayer ? Joints : EffectorOffsets).List.size();
     const auto curves = isThere ? const_cast<SPlugAnimEditionClip*>(this)->CollectCurves(layer, channel, 1)
                                 : std::vector<CFastBufferKeyBase*>();
     std::vector<float> times(curves.empty() ? 0 : curves[0]->GetKeyCount());

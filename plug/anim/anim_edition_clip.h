@@ -26,13 +26,13 @@ struct SPlugAnimEditionClip {
     void AddCameraKey(float time, const GmTransQuat& pose, GmVec2 reals);
     void AddAuxKey(float time, const GmTransQuat& pose) { Change(Auxiliary).AddKey(time, pose); }
 
-    // Functions for JointLayer and EffectorLayer only, which have channels. `mask` has an entry for each joint; an
-    // empty mask lets all joints through.
+    // Functions for JointLayer and EffectorLayer only, which have channels. An empty `flagPerJoint` lets all joints
+    // through.
     u32 FindChannel(const CPlugSkel& skel, ELayer layer, u32 joint) const;
     void AddChannelKey(ELayer layer, u32 channel, float time, const GmTransQuat& pose);
     void AddChannelKeyRelative(ELayer layer, u32 channel, float time, const GmTransQuat& offset);
     void AddPoseKeys(const CPlugSkel& skel, ELayer layer, float time, const SPlugAnimPose& pose,
-                     std::span<const u32> mask = {});
+                     std::span<const u32> flagPerJoint = {});
 
     // The curves of a layer, and their keys.
     std::vector<CFastBufferKeyBase*> GetCurves(ELayer layer);
@@ -57,7 +57,7 @@ struct SPlugAnimEditionClip {
         std::vector<SPlugAnimJointChannel> List;
     };
     SChannels Joints{ 0, {} };
-    SChannels Effectors{ 1, {} }; // move the hips, the feet and the hands by offsets
+    SChannels EffectorOffsets{ 1, {} }; // for the hips, the feet and the hands
     SPlugAnimJointTrack RootMotion, Camera, Auxiliary;
     std::optional<CPlugAnimCurveRealTCB> CameraLookRanges[2];
     // Whether the baked clip is known to match the curves. The functions that add or remove keys clear it; code that
@@ -73,10 +73,10 @@ private:
     }
     std::vector<SPlugAnimJointChannel>& ChangeChannels(ELayer layer)
     {
-        return Change(layer == JointLayer ? Joints : Effectors).List;
+        return Change(layer == JointLayer ? Joints : EffectorOffsets).List;
     }
     std::vector<CFastBufferKeyBase*> CollectCurves(ELayer layer, u32 firstChannel, u32 channelCount);
     GmTransQuat EvalTrack(const SPlugAnimJointTrack& track, float time) const;
-    void ApplyEffectors(const CPlugSkel& skel, float time, SPlugAnimPose* pose) const;
+    void ApplyEffectorOffsets(const CPlugSkel& skel, float time, SPlugAnimPose* pose) const;
     void ArchiveTracks(CClassicArchive& archive, u32 version);
 };

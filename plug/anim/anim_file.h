@@ -35,7 +35,7 @@ class CPlugAnimFile : public CMwNod {
     MW_CLASS(CPlugAnimFile, CMwNod)
 
     u32 AddSkel(const CMwId& name);
-    u32 TakeSkel(CMwNodRef<CPlugSkel> skel); // the joints of `skel` can no longer be sorted afterwards
+    u32 AppendSkel(CMwNodRef<CPlugSkel> skel); // the joints of `skel` can no longer be sorted afterwards
     u32 AddJointGroup(const CMwId& name, u32 skel);
     u32 AddBakedClip(const SPlugAnimTiming& timing, const SPlugAnimClipParams& params, u32 jointGroup);
     u32 AddEditionClip(u32 skel);
@@ -48,8 +48,8 @@ class CPlugAnimFile : public CMwNod {
 
     u32 FindSkel(const CMwId& name) const;
     u32 FindJointGroup(const CMwId& name) const { return FindAnimRecord(JointGroups, name); }
-    // Finds the group of exactly those joints that are not 0 in `mask`.
-    u32 FindJointGroupByMask(u32 skel, std::span<const u32> mask) const;
+    // Finds the group of exactly those joints that are not 0 in `flagPerJoint`.
+    u32 FindJointGroupByMask(u32 skel, std::span<const u32> flagPerJoint) const;
     u32 FindClip(const CMwId& name) const { return FindAnimRecord(Clips, name); }
     u32 GetBakedClipIndexByClipName(const CMwId& name) const;
     u32 FindPoseGroup(const CMwId& name) const { return FindAnimRecord(PoseGroups, name); }
@@ -59,23 +59,24 @@ class CPlugAnimFile : public CMwNod {
     u32 FindPhasedClipPhase(u32 clip, u32 phase) const { return FindClip(PhasedClips[clip].ClipNames[phase]); }
 
     // Adds what an XML file describes, except that its graphs replace those that were there. Returns false if a fault
-    // stops it, but keeps what was read before. `source` is the skeleton that elements with the attribute
+    // stops it, but keeps what was read before. `skelToCopy` is the skeleton that elements with the attribute
     // UseGivenSource copy.
-    bool ReadXml(const CSystemFid& fid, const CPlugSkel* source, CFastStringInt* log);
+    bool ReadXml(const CSystemFid& fid, const CPlugSkel* skelToCopy, CFastStringInt* log);
     // For tools: `name` is a file of the data folder. ImportFbx only checks that the file is there, and imports
     // nothing.
     EMwParamResult ImportFromXml(bool& ok, const CFastStringInt& name, CFastStringInt& message);
-    EMwParamResult ImportFbx(bool& ok, const CFastStringInt& name, CFastStringInt& message);
+    EMwParamResult ImportFbx(bool& alwaysFalse, const CFastStringInt& name, CFastStringInt& message);
     // Adds a skeleton from the rig of an FBX file, as it stands at time 0 of the take `initTake`. A file without that
     // take adds no skeleton, but this is no failure.
     bool ImportFbxSkel(std::u16string_view path, const CMwId& initTake, const CMwId& name, CFastStringInt* log);
-    // Fills the clips, pose groups and pose grids of a skeleton from the takes that they name. With `allTakes`, clips
-    // are first added for the takes that have none and whose names do not begin with '_'.
-    bool ImportFbxClips(std::u16string_view path, u32 skel, const CMwId& initTake, bool allTakes, CFastStringInt* log);
+    // Fills the clips, pose groups and pose grids of a skeleton from the takes that they name. With `addMissingClips`,
+    // clips are first added for the takes that have none and whose names do not begin with '_'.
+    bool ImportFbxClips(std::u16string_view path, u32 skel, const CMwId& initTake, bool addMissingClips,
+                        CFastStringInt* log);
 
-    // Copies the parameters of `other`, and its curves if both clips have some. Only with `force` does it copy the
+    // Copies the parameters of `other`, and its curves if both clips have some. Only with `takeSkel` does it copy the
     // curves of a different skeleton.
-    void CopyClipParams(u32 clip, u32 other, bool force);
+    void CopyClipParams(u32 clip, u32 other, bool takeSkel);
     void ConvertClipToEdition(u32 clip); // makes curves from the frames; joints beyond their limits are turned back
     // Makes frames from the curves. With `makeRootRelative`, the poses of the first joint lack the motion of the whole
     // body, because the RootRecords of the baked clip hold it.

@@ -15,10 +15,10 @@ u32 CPlugAnimFile::AddSkel(const CMwId& name)
 {
     const CMwNodRef<CPlugSkel> skel = new CPlugSkel;
     skel->Name = name;
-    return TakeSkel(skel);
+    return AppendSkel(skel);
 }
 
-u32 CPlugAnimFile::TakeSkel(CMwNodRef<CPlugSkel> skel)
+u32 CPlugAnimFile::AppendSkel(CMwNodRef<CPlugSkel> skel)
 {
     skel->IsInAnimFile = true;
     Skels.push_back(std::move(skel));
@@ -96,12 +96,13 @@ u32 CPlugAnimFile::FindSkel(const CMwId& name) const
     return found == Skels.end() ? kNoAnimIndex : u32(found - Skels.begin());
 }
 
-u32 CPlugAnimFile::FindJointGroupByMask(u32 skel, std::span<const u32> mask) const
+u32 CPlugAnimFile::FindJointGroupByMask(u32 skel, std::span<const u32> flagPerJoint) const
 {
-    const size_t count = mask.size() - size_t(std::ranges::count(mask, 0u));
+    const size_t count = flagPerJoint.size() - size_t(std::ranges::count(flagPerJoint, 0u));
     const auto found = std::ranges::find_if(JointGroups, [&](const SPlugAnimJointGroup& group) {
-        return group.Skel == skel && group.Joints.size() == count &&
-               std::ranges::all_of(group.Joints, [&](u16 joint) { return joint < mask.size() && mask[joint]; });
+        return group.Skel == skel && group.Joints.size() == count && std::ranges::all_of(group.Joints, [&](u16 joint) {
+                   return joint < flagPerJoint.size() && flagPerJoint[joint];
+               });
     });
     return found == JointGroups.end() ? kNoAnimIndex : u32(found - JointGroups.begin());
 }
@@ -112,11 +113,11 @@ u32 CPlugAnimFile::GetBakedClipIndexByClipName(const CMwId& name) const
     return clip == kNoAnimIndex ? kNoAnimIndex : Clips[clip].BakedClip;
 }
 
-void CPlugAnimFile::CopyClipParams(u32 clip, u32 other, bool force)
+void CPlugAnimFile::CopyClipParams(u32 clip, u32 other, bool takeSkel)
 {
     Clips[clip].Params = Clips[other].Params;
     const u32 to = Clips[clip].EditionClip, from = Clips[other].EditionClip;
-    if (to != kNoAnimIndex && from != kNoAnimIndex) EditionClips[to].CopyFrom(*this, EditionClips[from], force);
+    if (to != kNoAnimIndex && from != kNoAnimIndex) EditionClips[to].CopyFrom(*this, EditionClips[from], takeSkel);
 }
 
 namespace {

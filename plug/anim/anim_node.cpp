@@ -14,13 +14,13 @@ template <class List> static void DoShortList(CClassicArchive& archive, List* li
 void SPlugAnimTransition::Archive(CClassicArchive& archive)
 {
     archive.DoInteger(&Duration);
-    archive.DoEnum(&Type);
-    archive.DoEnum(&Curve);
+    archive.DoUncheckedEnum(&Type);
+    archive.DoUncheckedEnum(&Curve);
 }
 
 void SPlugAnimRootYaw::Archive(CClassicArchive& archive, u32 version)
 {
-    archive.DoEnum(&Type);
+    archive.DoUncheckedEnum(&Type);
     archive.DoReal(&YawSpeed);
     if (version >= 10) archive.DoReal(&YawDelta);
 }
@@ -30,7 +30,7 @@ void SPlugAnimLocoNode::Archive(CClassicArchive& archive, u32 version)
     Clip.Archive(archive, version);
     for (float* value : { &YawDistMin, &YawDistMax, &SpeedMin, &SpeedMax }) archive.DoReal(value);
     if (version >= 7)
-        archive.DoEnum(&Type);
+        archive.DoUncheckedEnum(&Type);
     else {
         bool isIdle = Type == Idle;
         archive.DoBool(&isIdle);

@@ -68,13 +68,13 @@ void SPlugAnimPose::UpdateGlobalsWithIk(const CPlugSkel& skel, SPlugAnimIkState*
     UpdateGlobals(skel);
 }
 
-void SPlugAnimPose::BendChainTowardPoint(const CPlugSkel& skel, const GmVec3& point, u32 chainIndex,
+void SPlugAnimPose::BendChainTowardPoint(const CPlugSkel& skel, const GmVec3& middleTarget, u32 chainIndex,
                                          bool keepEndRotation, SIkSolveInfo* info)
 {
     if (!skel.Setup || chainIndex >= skel.Setup->IkChains.size()) return;
     const SPlugSkelIkChain& chain = skel.Setup->IkChains[chainIndex];
     std::optional<SIkLimb> limb = GetLimb(skel, chain, Locals, Globals);
-    if (limb && limb->MoveEndTowards(Globals[chain.EndJoint].Trans, point, info) && keepEndRotation)
+    if (limb && limb->MoveEndTowards(Globals[chain.EndJoint].Trans, middleTarget, info) && keepEndRotation)
         limb->SetEndRotation(Globals[chain.EndJoint].Rot);
 }
 

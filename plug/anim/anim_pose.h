@@ -25,9 +25,9 @@ struct SPlugAnimPose {
     // bends the chains whose IK is on, so that their ends reach for the global poses that they had.
     void UpdateGlobals(const CPlugSkel& skel) { skel.LocalsToGlobals(Locals, Globals); }
     void UpdateGlobalsWithIk(const CPlugSkel& skel, SPlugAnimIkState* state = nullptr);
-    // Swings the middle joint towards `point` while the end of the chain stays. Reads the global poses, but does not
-    // update them.
-    void BendChainTowardPoint(const CPlugSkel& skel, const GmVec3& point, u32 chain, bool keepEndRotation,
+    // Swings the middle joint towards `middleTarget` while the end of the chain stays. Reads the global poses, but does
+    // not update them.
+    void BendChainTowardPoint(const CPlugSkel& skel, const GmVec3& middleTarget, u32 chain, bool keepEndRotation,
                               SIkSolveInfo* info = nullptr);
 
     // Returns `rotation` within the joint's limits, which the set-up must have built. `weight` tells how much of the

@@ -34,7 +34,7 @@ void SPlugAnimClipParams::Archive(CClassicArchive& archive, u32 version)
         archive.DoNat8(&centering);
         FootCentering = centering;
     }
-    if (version >= 5) archive.DoEnum(&AlignOffset);
+    if (version >= 5) archive.DoUncheckedEnum(&AlignOffset);
 }
 
 static void DoChannels(CClassicArchive& archive, std::vector<SPlugAnimJointChannel>* channels)
@@ -54,12 +54,12 @@ void SPlugAnimEditionClip::Archive(CClassicArchive& archive, u32 version, u32 pa
     u32 format = 1;
     archive.DoNat32(&format);
     DoChannels(archive, &Joints.List);
-    if (version >= 4) DoChannels(archive, &Effectors.List);
+    if (version >= 4) DoChannels(archive, &EffectorOffsets.List);
     if (version >= 1 && version < 5) archive.SkipData(16);
     ArchiveTracks(archive, version);
     if (version >= 6) {
         archive.DoNat32(&Joints.Flags);
-        archive.DoNat32(&Effectors.Flags);
+        archive.DoNat32(&EffectorOffsets.Flags);
         return;
     }
     if (format == 2) KeepHipHandFootEffectors();
@@ -67,7 +67,7 @@ void SPlugAnimEditionClip::Archive(CClassicArchive& archive, u32 version, u32 pa
 
 void SPlugAnimEditionClip::KeepHipHandFootEffectors()
 {
-    std::vector<SPlugAnimJointChannel>& list = Effectors.List;
+    std::vector<SPlugAnimJointChannel>& list = EffectorOffsets.List;
     if (list.size() == 42) list = { list[0], list[14], list[28], list[3], list[7] };
 }
 
@@ -150,7 +150,7 @@ void SPlugAnimGraphState::Archive(CClassicArchive& archive, u32 version)
     SPlugAnimStateBase::Archive(archive, version);
     DoStateList(archive, &Conditions);
     for (SCondition& condition : Conditions) {
-        archive.DoEnum(&condition.Kind);
+        archive.DoUncheckedEnum(&condition.Kind);
         condition.Value.Archive(archive);
     }
     OnFinishSwitchToState.Archive(archive);
@@ -158,7 +158,7 @@ void SPlugAnimGraphState::Archive(CClassicArchive& archive, u32 version)
     if (version >= 9)
         RootYaw.Archive(archive, version);
     else if (version == 8)
-        archive.DoEnum(&RootYaw.Type);
+        archive.DoUncheckedEnum(&RootYaw.Type);
     else
         RootYaw.Type = AimNode ? SPlugAnimRootYaw::AimHysteresis : SPlugAnimRootYaw::Aim;
 }
@@ -183,7 +183,7 @@ void SPlugAnimGraph::Archive(CClassicArchive& archive, u32 version)
     archive.DoCount(&States, kSmallestState);
     for (SPlugAnimGraphState& state : States) state.Archive(archive, version);
     DefaultState.Archive(archive);
-    if (version >= 1) archive.DoEnum(&Blending);
+    if (version >= 1) archive.DoUncheckedEnum(&Blending);
     if (version < 2) return;
     archive.DoCount(&TransitionStates, kSmallestState);
     for (SPlugAnimTransitionState& state : TransitionStates) state.Archive(archive, version);

@@ -35,7 +35,7 @@ MW_CLASS_TABLE(CPlugSkel) = {
     },
 };
 
-void CPlugSkel::DoJointIndex(CClassicArchive& archive, u16* joint) const
+void CPlugSkel::DoCheckedJointIndex(CClassicArchive& archive, u16* joint) const
 {
     archive.DoNat16(joint);
     if (!archive.IsWriting && *joint >= GetJointCount() && *joint != kNoJoint)
@@ -57,7 +57,7 @@ void CPlugSkel::ArchiveJoints(CClassicArchive& archive, u32 version)
     for (u32 i = 0; i < count; ++i) {
         JointNames[i].Archive(archive);
         u16 parent = u16(JointParentIndexs[i]);
-        DoJointIndex(archive, &parent);
+        DoCheckedJointIndex(archive, &parent);
         JointParentIndexs[i] = parent;
         locals[i].Rot.Archive(archive);
         locals[i].Trans.Archive(archive);
@@ -85,7 +85,7 @@ void CPlugSkel::ArchiveBody(CClassicArchive& archive, u32 version)
         archive.DoCount(&Sockets, sizeof(u32) + sizeof(u16) + sizeof(GmIso4));
         for (SPlugSkelSocket& socket : Sockets) {
             socket.Name.Archive(archive);
-            DoJointIndex(archive, &socket.JointIndex);
+            DoCheckedJointIndex(archive, &socket.JointIndex);
             socket.Loc.Archive(archive);
         }
     }
@@ -124,10 +124,10 @@ std::span<const u16> CPlugSkel::GetChildren(u32 joint) const
     return std::span(m_ParentsFirst).subspan(m_Children[joint].Start, m_Children[joint].Count);
 }
 
-u16 CPlugSkel::GetIkChainEnd(u32 joint) const
+u16 CPlugSkel::GetIkChainEnd(u32 jointInChain) const
 {
-    if (!Setup || joint >= Setup->JointInfos.size()) return kNoJoint;
-    const u32 chain = u32(Setup->JointInfos[joint].ChainIndex);
+    if (!Setup || jointInChain >= Setup->JointInfos.size()) return kNoJoint;
+    const u32 chain = u32(Setup->JointInfos[jointInChain].ChainIndex);
     return chain < Setup->IkChains.size() ? Setup->IkChains[chain].EndJoint : kNoJoint;
 }
 
@@ -169,7 +169,7 @@ void CPlugSkel::CopyFrom(const CPlugSkel& other)
     JointLods = other.JointLods;
     LodDistance = other.LodDistance;
     Sockets = other.Sockets;
-    Setup = other.Setup ? other.Setup->MakePartialCopy() : nullptr;
+    Setup = other.Setup ? other.Setup->CopyWithoutFootIKAndPhysics() : nullptr;
     Retarget = other.Retarget;
     UpdateDerived();
 }
@@ -307,9 +307,9 @@ EMwParamResult CPlugSkel::JointsSort()
 
 void CPlugSkel::CreateSetup3dsMaxBiped() { Setup = CPlugSkelSetup::Create3dsMaxBiped(*this); }
 
-void CPlugSkel::SetSubtreeLod(const CMwId& joint, u8 lod)
+void CPlugSkel::SetSubtreeLod(const CMwId& jointAbove, u8 lod)
 {
-    const std::vector<bool> isInside = FindSubtree(joint);
+    const std::vector<bool> isInside = FindSubtree(jointAbove);
     for (u32 i = 0; i < GetJointCount(); ++i)
         if (JointParentIndexs[i] != kNoJoint && isInside[JointParentIndexs[i]]) JointLods[i] = lod;
 }

@@ -34,8 +34,9 @@ class CPlugSkel : public CMwNod {
     MW_CLASS(CPlugSkel, CMwNod)
 
     static constexpr u32 kVersion = 12;
-    void ArchiveBody(CClassicArchive& archive, u32 version);       // called by the chunk and by animation files
-    void DoJointIndex(CClassicArchive& archive, u16* joint) const; // throws if a file names a joint that is not there
+    void ArchiveBody(CClassicArchive& archive, u32 version); // called by the chunk and by animation files
+    // throws if a file names a joint that is not there
+    void DoCheckedJointIndex(CClassicArchive& archive, u16* joint) const;
 
     CMwId* GetIdPtr() override { return &Name; }
     u32 GetJointCount() const { return u32(JointNames.size()); }
@@ -49,8 +50,8 @@ class CPlugSkel : public CMwNod {
     u32 GetRootCount() const;
     u32 GetJointDepth(u32 joint) const; // 0 for a root
     std::span<const u16> GetChildren(u32 joint) const;
-    u16 GetIkChainEnd(u32 joint) const;          // the end of the IK chain that the joint belongs to, or kNoJoint
-    bool IsSameAs(const CPlugSkel& other) const; // compares names, parents and local poses
+    u16 GetIkChainEnd(u32 jointInChain) const;              // returns kNoJoint if the joint is in no chain
+    bool IsSameAs(const CPlugSkel& other) const;            // compares names, parents and local poses
     std::vector<bool> FindSubtree(const CMwId& name) const; // true for the joint of that name and all below it
 
     void CopyFrom(const CPlugSkel& other);
@@ -60,7 +61,7 @@ class CPlugSkel : public CMwNod {
     // of animation files, because their records refer to joints by their places.
     EMwParamResult JointsSort();
     void CreateSetup3dsMaxBiped();
-    void SetSubtreeLod(const CMwId& joint, u8 lod); // sets the level of detail of all joints below `joint`, not its own
+    void SetSubtreeLod(const CMwId& jointAbove, u8 lod); // sets the level of detail of all joints below `jointAbove`
     // `source` is the rig that drives this skeleton. `targetToSource` has a joint of the rig for each joint here.
     void SetRetarget(const CPlugSkel& source, std::vector<u32> sourceToTarget, std::vector<u32> targetToSource);
 

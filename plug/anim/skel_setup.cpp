@@ -42,7 +42,7 @@ void CPlugSkelSetup::SetFootIKSlopeMaxDeg(float degrees)
     FootIKConfig.UpdateSlope();
 }
 
-CMwNodRef<CPlugSkelSetup> CPlugSkelSetup::MakePartialCopy() const
+CMwNodRef<CPlugSkelSetup> CPlugSkelSetup::CopyWithoutFootIKAndPhysics() const
 {
     const CMwNodRef<CPlugSkelSetup> copy(new CPlugSkelSetup);
     static_cast<SPlugSkelCopiedSetup&>(*copy) = *this;
@@ -171,7 +171,7 @@ bool CPlugSkelSetup::AddHandFingers(const CPlugSkel& skel, bool isLeft)
 // Older files hold joints in 32 bits.
 static void DoJoint(const CPlugSkel& skel, CClassicArchive& archive, u16* joint, u32 version)
 {
-    skel.DoJointIndex(archive, joint);
+    skel.DoCheckedJointIndex(archive, joint);
     u16 highHalf = *joint == kNoJoint ? kNoJoint : 0;
     if (version < 12) archive.DoNat16(&highHalf);
 }

@@ -66,13 +66,13 @@ struct SPlugSkelPhysicalBone {
     float Radius = 0;
 };
 
-// A joint that swings like a pendulum. `ChildJoint` moves with it.
+// A joint that swings like a pendulum.
 struct SPlugSkelSwingingBone {
     u32 Params = 0; // the place in the set-up's SwingParams
-    u16 Joint = kNoJoint, ChildJoint = kNoJoint;
+    u16 Joint = kNoJoint, CarriedChild = kNoJoint;
 };
 struct SPlugSkelSwingParams {
-    float Stiffness = 0, Gravity = 0, Gain = 0, Damping = 0;
+    float Inertia = 0, Gravity = 0, AccelFactor = 0, Damping = 0;
 };
 
 // How far a joint may turn, in radians. The swing turns its z axis away from the middle of the range, and the twist
@@ -91,7 +91,7 @@ struct SPlugSkelBoneRule {
     s32 Option = 0;
 };
 
-// The part of a skeleton's set-up that its function Copy copies.
+// The part of a skeleton's set-up that CopyWithoutFootIKAndPhysics copies.
 struct SPlugSkelCopiedSetup {
     static constexpr u32 kMaxLookIKJoints = 3, kMaxFeet = 4, kMaxHands = 2;
 
@@ -124,7 +124,7 @@ class CPlugSkelSetup : public CMwNod, public SPlugSkelCopiedSetup {
 
     static CMwNodRef<CPlugSkelSetup> CreateStd(const CPlugSkel& skel);
     static CMwNodRef<CPlugSkelSetup> Create3dsMaxBiped(const CPlugSkel& skel);
-    CMwNodRef<CPlugSkelSetup> MakePartialCopy() const;
+    CMwNodRef<CPlugSkelSetup> CopyWithoutFootIKAndPhysics() const;
     void ArchiveWithSkel(const CPlugSkel& skel, CClassicArchive& archive, u32 skelVersion);
     void UpdateBoneLengths(const CPlugSkel& skel);
 
@@ -176,6 +176,6 @@ template <class F> void CPlugSkelSetup::ForEachJoint(const F& use)
     for (SPlugSkelPhysicalBone& bone : PhysicalBones)
         for (u16* joint : { &bone.JointA, &bone.JointB }) use(*joint);
     for (SPlugSkelSwingingBone& bone : SwingingBones)
-        for (u16* joint : { &bone.Joint, &bone.ChildJoint }) use(*joint);
+        for (u16* joint : { &bone.Joint, &bone.CarriedChild }) use(*joint);
     for (u16& joint : FingerAndHeadJoints) use(joint);
 }

@@ -36,14 +36,14 @@ void CPlugBodyPath::SetPath(std::span<const GmVec3> points, std::span<const u32>
     Times = std::move(sinceStart);
 }
 
-u32 CPlugBodyPath::FindTimeIndex(u32 time, bool* isExact) const
+u32 CPlugBodyPath::FindTimeIndex(u32 minTime, bool* isExact) const
 {
     // Compares by the difference, so that a negative time, which is a very large unsigned number, does not count as
     // late.
     const auto isBefore = [](u32 a, u32 b) { return s32(a - b) < 0; };
-    const bool isLast = !Times.empty() && time == Times.back() && time != Times.front();
-    const auto found = isLast ? Times.end() - 1 : std::ranges::lower_bound(Times, time, isBefore);
-    if (isExact) *isExact = found != Times.end() && *found == time;
+    const bool isLast = !Times.empty() && minTime == Times.back() && minTime != Times.front();
+    const auto found = isLast ? Times.end() - 1 : std::ranges::lower_bound(Times, minTime, isBefore);
+    if (isExact) *isExact = found != Times.end() && *found == minTime;
     return u32(found - Times.begin());
 }
 

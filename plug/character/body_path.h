@@ -14,9 +14,9 @@ class CPlugBodyPath : public CMwNod {
     std::span<const GmVec3> GetPoints() const { return Points; }
     std::span<const u32> GetTimes() const { return Times; }
 
-    // Returns the index of `time` in the list of times. If the list lacks it, returns the index of the next later time,
-    // or the number of times if there is none.
-    u32 FindTimeIndex(u32 time, bool* isExact = nullptr) const;
+    // Returns the index of `minTime` in the list of times. If the list lacks it, returns the index of the next later
+    // time, or the number of times if there is none.
+    u32 FindTimeIndex(u32 minTime, bool* isExact = nullptr) const;
     GmVec3 GetPositionAt(u32 time, bool isReverse) const; // (0, 0, 0) without points
 
 private:

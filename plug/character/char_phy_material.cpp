@@ -27,14 +27,14 @@ MW_CLASS_TABLE(CPlugCharPhyMaterial) = {
     .Chunks = {
         {0x000, kReadOnly, [](Self& material, CClassicArchive& archive) {
             DoFields(archive, material.MaterialId);
-            SkipNods(archive, 2);
+            DoUnusedNods(archive, 2);
             DoFields(archive, material.Blast, material.Slide, material.Climb, material.WallJump, false,
                               material.Grapple);
         }},
         {0x001, kSaved, [](Self& material, CClassicArchive& archive) {
             const u32 version = DoKnownVersion(archive, 9);
             DoFields(archive, material.MaterialId);
-            if (version < 3) SkipNods(archive, 2);
+            if (version < 3) DoUnusedNods(archive, 2);
             DoFields(archive, material.Blast, material.Slide, material.Climb, material.WallJump, material.Grapple);
             if (version >= 1) DoFields(archive, material.WalkMaxSlopeAngleDeg);
             if (version >= 3) DoFields(archive, material.MoveSpeedCoef);

@@ -30,7 +30,7 @@ struct SOldList {
 // Reads or writes a curve of friction. In version 0 of the chunks that call this there was one friction for all speeds.
 void DoFriction(CClassicArchive& archive, u32 version, CCurveRef& curve)
 {
-    if (version == 0) return DoFields(archive, SCurveFromNumber{ curve });
+    if (version == 0) return DoFields(archive, SCurveFromOldNumber{ curve });
     DoFields(archive, curve);
 }
 
@@ -214,7 +214,7 @@ void CPlugCharPhyModel::ArchiveDoubleJump(CClassicArchive& archive)
 void CPlugCharPhyModel::ArchiveJump(CClassicArchive& archive, u32 version)
 {
     DoFields(archive, JumpHeightFromSpeed);
-    if (version < 6) DoFields(archive, SCurveFromNumber{ JumpSpeedDropFromHSpeed });
+    if (version < 6) DoFields(archive, SCurveFromOldNumber{ JumpSpeedDropFromHSpeed });
     if (version >= 6) DoFields(archive, JumpSpeedDropFromHSpeed);
     if (version >= 1) DoFields(archive, JumpInputPitchAngle);
     if (version >= 2) DoFields(archive, JumpTrigger, JumpAuxNat);
@@ -237,7 +237,7 @@ void CPlugCharPhyModel::ArchiveStamina(CClassicArchive& archive, u32 version)
 {
     DoFields(archive, StaminaMaxDefault);
     if (version < 2) DoFields(archive, 0.f);
-    if (version < 13) DoFields(archive, SCurveFromNumber{ StaminaGainRateFromSpeed_Walk });
+    if (version < 13) DoFields(archive, SCurveFromOldNumber{ StaminaGainRateFromSpeed_Walk });
     DoFields(archive, StaminaLossRateWhenRunning, StaminaAuxCurve);
     if (version >= 1 && version <= 11) DoFields(archive, StaminaCost_Jump);
     if (version >= 2 && version <= 13) DoFields(archive, OldNod());
@@ -260,8 +260,8 @@ void CPlugCharPhyModel::ArchiveGliding(CClassicArchive& archive, u32 version)
     DoFields(archive, GlidingAccelCoefFromVerticalSpeed, GlidingAccelCoefFromDistanceToGround,
              GlidingAccelCoefFromGlidingDuration);
     if (version == 1 || version == 2)
-        DoFields(archive, SCurveFromNumber{ GlidingVerticalAccelBaseFromHSpeed },
-                 SCurveFromNumber{ GlidingForwardAccelBaseFromHSpeed });
+        DoFields(archive, SCurveFromOldNumber{ GlidingVerticalAccelBaseFromHSpeed },
+                 SCurveFromOldNumber{ GlidingForwardAccelBaseFromHSpeed });
     if (version >= 2) DoFields(archive, GlidingAuxNat);
     if (version >= 3)
         DoFields(archive, GlidingEnduranceCoef, GlidingForwardAccelBaseFromHSpeed, GlidingVerticalAccelBaseFromHSpeed);
@@ -338,8 +338,8 @@ void CPlugCharPhyModel::ArchiveSlideSurf(CClassicArchive& archive, u32 version)
 
 void CPlugCharPhyModel::ReadFirstBasics(CClassicArchive& archive)
 {
-    DoFields(archive, OldReals<7>(), SCurveFromNumber{ WalkFrictionFromSpeed },
-             SCurveFromNumber{ FallFrictionFromSpeed }, WalkGravity, FallGravity, EyesHeight, 0.f);
+    DoFields(archive, OldReals<7>(), SCurveFromOldNumber{ WalkFrictionFromSpeed },
+             SCurveFromOldNumber{ FallFrictionFromSpeed }, WalkGravity, FallGravity, EyesHeight, 0.f);
 }
 
 void CPlugCharPhyModel::ReadBasics(CClassicArchive& archive, u32 version)
@@ -370,16 +370,16 @@ void CPlugCharPhyModel::ReadAllInOne(CClassicArchive& archive, u32 version)
     in(0, 33, 0.f);
     in(0, 34, 0.f);
     in(0, 40, 0.f);
-    in(0, 30, SCurveFromNumber{ WalkFrictionFromSpeed });
+    in(0, 30, SCurveFromOldNumber{ WalkFrictionFromSpeed });
     in(0, 34, SInputsInMps{ WalkFrictionFromSpeed }, WalkGravity);
     in(3, 40, 0.f, 0.f);
     in(5, 5, u32(), 0.f, 0.f);
     in(4, 34, 0.f, 0.f, ClimbWallCheckDist);
     in(0, 40, false, OldReals<3>());
     in(1, 40, u32());
-    in(7, 34, 0.f, SCurveFromNumber{ JumpSpeedDropFromHSpeed });
+    in(7, 34, 0.f, SCurveFromOldNumber{ JumpSpeedDropFromHSpeed });
     in(8, 40, 0.f);
-    in(0, 34, 0.f, SCurveFromNumber{ FallFrictionFromSpeed }, FallGravity);
+    in(0, 34, 0.f, SCurveFromOldNumber{ FallFrictionFromSpeed }, FallGravity);
     in(0, 34, DoubleJump, 0.f, DoubleJumpReqSpeedMin, DoubleJumpReqSpeedMax);
     in(2, 34, u32());
     in(0, 34, WallJump, WallJumpCheckDist, 0.f, 0.f);
@@ -389,7 +389,7 @@ void CPlugCharPhyModel::ReadAllInOne(CClassicArchive& archive, u32 version)
     in(0, 34, 0.f, 0.f);
     in(0, 40, u8());
     in(5, 40, GroundCheckDist);
-    in(0, 34, 0.f, 0.f, SCurveFromNumber{ FlyFrictionFromSpeed }, 0.f);
+    in(0, 34, 0.f, 0.f, SCurveFromOldNumber{ FlyFrictionFromSpeed }, 0.f);
     in(0, 5, u32(), 0.f, 0.f);
     in(0, 40, EyesHeight, 0.f);
     in(3, 40, ActionEventMinDeltaTime);
@@ -398,7 +398,7 @@ void CPlugCharPhyModel::ReadAllInOne(CClassicArchive& archive, u32 version)
     in(11, 34, OldNod());
     in(12, 34, OldNod(), SInputsInMps{ SlideAccelFromSpeed });
     in(12, 34, SInputsInMps{ ClimbAccelFromSpeed }, SInputsInMps{ FlyAccelFromSpeed });
-    in(13, 34, SCurveFromNumber{ ClimbFrictionFromSpeed }, AuxCurve1);
+    in(13, 34, SCurveFromOldNumber{ ClimbFrictionFromSpeed }, AuxCurve1);
     in(14, 40, 0.f);
     in(15, 34, SInputsInMps{ JumpHeightFromSpeed }, OldNod(), DoubleJumpHeight);
     in(15, 34, WallJumpHeight, WallJumpDist, u8(), 0.f, 0.f);
@@ -407,7 +407,7 @@ void CPlugCharPhyModel::ReadAllInOne(CClassicArchive& archive, u32 version)
     in(38, 40, CommonFrictionFromMaxSpeedExceed);
     in(17, 40, RestSpeed);
     in(18, 34, WallJumpEasy);
-    in(19, 34, SInputsInMps{ SwimAccelFromSpeed }, SCurveFromNumber{ SwimFrictionFromSpeed }, 0.f, 0.f);
+    in(19, 34, SInputsInMps{ SwimAccelFromSpeed }, SCurveFromOldNumber{ SwimFrictionFromSpeed }, 0.f, 0.f);
     in(20, 34, AttractorMaxLength, 0.f, 0.f);
     in(21, 34, AttractorRadius, 0.f, false, false, 0.f, false, AttractorCheckRaycast, false);
     in(22, 34, ClimbKeepPressed);

@@ -24,11 +24,11 @@ void DoViewOffsets(CModel& it, CClassicArchive& archive, u32 version)
 {
     if (version < 10) DoFields(archive, u32());
     DoFields(archive, it.WalkViewBobOffsetPos, it.WalkViewBobOffsetRoll);
-    if (version < 9) DoFields(archive, SCurveFromNumber{ it.WalkStepDistFromVel });
+    if (version < 9) DoFields(archive, SCurveFromOldNumber{ it.WalkStepDistFromVel });
     if (version >= 13) DoFields(archive, it.WalkImpactBodyDelay);
     if (version < 10) DoFields(archive, u32());
     DoFields(archive, it.RunViewBobOffsetPos, it.RunViewBobOffsetRoll);
-    if (version < 9) DoFields(archive, SCurveFromNumber{ it.RunStepDistFromVel });
+    if (version < 9) DoFields(archive, SCurveFromOldNumber{ it.RunStepDistFromVel });
     if (version >= 1) DoFields(archive, it.ModelId);
     if (version >= 2) DoFields(archive,
         it.JumpViewOffsetPos, it.JumpViewOffsetAngle, it.JumpViewOffsetDuration1, it.JumpViewOffsetDuration2,
@@ -273,14 +273,14 @@ MW_CLASS_TABLE(CPlugCharVisModel) = {
             DoFields(archive, it.Particle_JumpPad);
             if (version >= 1) DoFields(archive, it.Particle_Deprecated_InjuredLight);
         })},
-        {0x002, kReadOnly, VERSIONED(0, SkipNods(archive, ReadField<u32>(archive)))},
+        {0x002, kReadOnly, VERSIONED(0, DoUnusedNods(archive, ReadField<u32>(archive)))},
         {0x003, kSaved, VERSIONED(25, {
             DoViewOffsets(it, archive, version);
             DoAttractor(it, archive, version);
             DoSteps(it, archive, version);
         })},
         {0x004, kReadOnly, VERSIONED(4, SkipPlayerFiles(archive, version))},
-        {0x005, kReadOnly, VERSIONED(0, SkipNods(archive, 1))},
+        {0x005, kReadOnly, VERSIONED(0, DoUnusedNods(archive, 1))},
         {0x006, kSaved, VERSIONED(1, DoSkinnable(it, archive, version))},
         {0x007, kSaved, VERSIONED(14, DoSounds(it, archive, version))},
         {0x008, kSaved, VERSIONED(3, DoParticles(it, archive, version))},
@@ -300,9 +300,9 @@ void CPlugCharVisModel::CollectDependencies(const CSystemFidParameters&, CSystem
     if (DummySkinnableFid) files.push_back({ DummySkinnableFid, true });
 }
 
-void CPlugCharVisModel::SetDummySkinnableFid(CMwNod* nod)
+void CPlugCharVisModel::SetDummySkinnableFid(CMwNod* nodInBodyFolder)
 {
-    DummySkinnableFid = nod && nod->Fid ? &nod->Fid->GetMaster() : nullptr;
+    DummySkinnableFid = nodInBodyFolder && nodInBodyFolder->Fid ? &nodInBodyFolder->Fid->GetMaster() : nullptr;
 }
 
 // Returns the folders to search for the files of a body, beginning with the last of `skinFolders`. Folders that

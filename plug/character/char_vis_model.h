@@ -90,5 +90,5 @@ class CPlugCharVisModel : public CMwNod {
     float VisualVCylinderRadius = 0.2f, VisualVCylinderHeight = 2;
 
 private:
-    void SetDummySkinnableFid(CMwNod* nod);
+    void SetDummySkinnableFid(CMwNod* nodInBodyFolder);
 };

@@ -94,7 +94,7 @@ SEvolution BuildEvolution(u32 index, const CPlugSkinnedPlayerResource& resource,
         model.LodDistances[level] = kLodStep * float(level + 1);
     model.Kind = CPlugSolid2Model::kCharacter;
     model.Flags.HasCustomBox = model.Flags.CanHideGeoms = true;
-    model.Flags.HasJointFlags = false;
+    model.Flags.CanHideJoints = false;
     model.CustomBox.SetMinMax({ -0.875f, 0, -0.875f }, { 0.875f, 2, 0.875f });
     if (fakeShadow) {
         const GmIso4 location = { GmMat3().SetFromDir({ 0, -1, 0 }), { 0, 0.5f, 0 } };
@@ -150,7 +150,7 @@ CFastString ListFaults(const CPlugSkinnedPlayerModel& player)
 
 } // namespace
 
-CMwNodRef<CPlugSkinnedPlayerModel> CPlugSkinnedPlayerModel::Load(CFolders folders, SOptions options,
+CMwNodRef<CPlugSkinnedPlayerModel> CPlugSkinnedPlayerModel::Load(CFolders searchPath, SOptions options,
                                                                  CFastStringInt& messages)
 {
     CMwNodRef<CPlugSkinnedPlayerResource> resource = CPlugSkinnedPlayerResource::Get();
@@ -164,7 +164,7 @@ CMwNodRef<CPlugSkinnedPlayerModel> CPlugSkinnedPlayerModel::Load(CFolders folder
 
     const SEvolution* first = nullptr;
     for (u32 i = 0; i < std::size(player->Evolutions); ++i) {
-        SEvolution& evolution = player->Evolutions[i] = BuildEvolution(i, *resource, folders, fakeShadow);
+        SEvolution& evolution = player->Evolutions[i] = BuildEvolution(i, *resource, searchPath, fakeShadow);
         if (evolution.Model && !first) {
             first = &evolution;
             player->Hues = FindTeamHues(*first->Model, resource->Image_DefaultBodyTeamMask.Fid.Get(), messages);
@@ -173,7 +173,7 @@ CMwNodRef<CPlugSkinnedPlayerModel> CPlugSkinnedPlayerModel::Load(CFolders folder
     }
     for (SEvolution& evolution : player->Evolutions)
         if (first && !evolution.Model) evolution = *first;
-    player->AnimFile = LoadFirst<CPlugAnimFile>(folders, "Player.Anim.kvz", 1);
+    player->AnimFile = LoadFirst<CPlugAnimFile>(searchPath, "Player.Anim.kvz", 1);
 
     const CFastString faults = ListFaults(*player);
     if (!faults.empty() && !messages.empty()) messages += u"\r\n";

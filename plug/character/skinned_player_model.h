@@ -15,7 +15,7 @@ class CPlugSkinnedPlayerModel : public CMwNod {
     };
     // Loads a body. Each file comes from the first folder that has it. Returns null if the skin cannot be used. The
     // reasons, and warnings, are added to `messages`.
-    static CMwNodRef<CPlugSkinnedPlayerModel> Load(std::span<CSystemFids* const> folders, SOptions options,
+    static CMwNodRef<CPlugSkinnedPlayerModel> Load(std::span<CSystemFids* const> searchPath, SOptions options,
                                                    CFastStringInt& messages);
     static CMwNodRef<CPlugSkinnedPlayerModel> LoadFromFolder(CSystemFids& folder, SOptions options,
                                                              CFastStringInt& messages);

@@ -55,7 +55,7 @@ std::optional<SLevels> ChooseLevels(const SPlugImgLayout& colors, const SPlugImg
 
 bool Decode(const CPlugFileImg& image, u32 level, CPlugFileImg& texels)
 {
-    if (!BytesPerBlock(image.Layout().Format) || !DecodeLevelToBgra(image, level, texels)) return false;
+    if (!BytesPerBlockOrZero(image.Layout().Format) || !DecodeLevelToBgra(image, level, texels)) return false;
     if (texels.IsTopFirst) texels.SwitchRowOrder();
     return true;
 }

@@ -14,12 +14,12 @@ MW_CLASS_TABLE(CPlugFileFidContainer) = {
 bool CPlugFileFidContainer::LoadFromFid(CSystemFid& fid)
 {
     std::unique_ptr<CClassicBuffer> stream = fid.OpenForReading();
-    return stream && ReadContainer(std::move(stream), fid.GetMaster().FileName);
+    return stream && OpenContainer(std::move(stream), fid.GetMaster().FileName);
 }
 
 bool CPlugFileFidContainer::ReadFromBuffer(CClassicBuffer& buffer)
 {
-    return ReadContainer(std::make_unique<CClassicBufferMemory>(buffer.ReadRest()), {});
+    return OpenContainer(std::make_unique<CClassicBufferMemory>(buffer.ReadRest()), {});
 }
 
 bool CPlugFileFidContainer::OpenForWriting(CSystemFid& target, CSystemFids* entryRoot)

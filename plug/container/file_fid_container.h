@@ -19,13 +19,13 @@ class CPlugFileFidContainer : public CPlugFile, public CSystemFidContainer {
     // or is one that reading would not accept.
     bool OpenForWriting(CSystemFid& target, CSystemFids* entryRoot = nullptr);
     bool AddFile(CSystemFid& source, std::u16string_view name); // compresses it, except for kinds such as .jpg and .zip
-    bool AddEntry(CSystemFid& fid,
-                  bool compress); // names the entry by the file's path below the `entryRoot` of OpenForWriting
-    bool CloseWriting();          // returns false if it fails; the old file then stays if possible
+    // names the entry by the file's path below the `entryRoot` of OpenForWriting
+    bool AddEntry(CSystemFid& fid, bool compress);
+    bool CloseWriting(); // returns false if it fails; the old file then stays if possible
 
 protected:
     // Reads what precedes the zip archive in this kind of file, then opens the archive.
-    virtual bool ReadContainer(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name) = 0;
+    virtual bool OpenContainer(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name) = 0;
     virtual bool WriteContainer(CClassicBuffer& file, std::span<const u8> archive) = 0;
 
 private:

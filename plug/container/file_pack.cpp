@@ -60,7 +60,7 @@ void CPlugFilePack::SIncludedPacksHeaders::Merge(std::span<const SRecord> record
     }
 }
 
-bool CPlugFilePack::ReadContainer(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name)
+bool CPlugFilePack::OpenContainer(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name)
 {
     SPackStart start;
     SHeader header;
@@ -92,10 +92,10 @@ bool CPlugFilePack::WriteContainer(CClassicBuffer& file, std::span<const u8> zip
     return file.WriteAll(&start, sizeof start) && file.WriteAll(rest.Bytes.data(), rest.GetSize());
 }
 
-bool ReadPackHeaderChecksum(CClassicBuffer& buffer, SSha256* computed, SSha256* stated)
+bool ReadPackHeaderChecksum(CClassicBuffer& buffer, SSha256* computedFromContent, SSha256* stated)
 {
     SPackStart start;
-    if (!start.Read(buffer) || !Sha256OfStream(buffer, computed)) return false;
+    if (!start.Read(buffer) || !Sha256OfStream(buffer, computedFromContent)) return false;
     *stated = start.Checksum;
     return true;
 }

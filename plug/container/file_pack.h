@@ -55,10 +55,10 @@ class CPlugFilePack : public CPlugFileFidContainer {
     SIncludedPacksHeaders IncludedPacks;
 
 private:
-    bool ReadContainer(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name) override;
+    bool OpenContainer(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name) override;
     bool WriteContainer(CClassicBuffer& file, std::span<const u8> archive) override;
 };
 
-// Fills `computed` with the identifier that the content of a pack has, and `stated` with the one that the file states.
-// Returns false if the file is no pack.
-bool ReadPackHeaderChecksum(CClassicBuffer& buffer, SSha256* computed, SSha256* stated);
+// Fills `computedFromContent` with the identifier that the content of a pack has, and `stated` with the one that the
+// file states. Returns false if the file is no pack.
+bool ReadPackHeaderChecksum(CClassicBuffer& buffer, SSha256* computedFromContent, SSha256* stated);

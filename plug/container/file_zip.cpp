@@ -7,7 +7,7 @@ MW_CLASS_TABLE(CPlugFileZip) = {
     .Factory = MwNew<CPlugFileZip>,
 };
 
-bool CPlugFileZip::ReadContainer(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name)
+bool CPlugFileZip::OpenContainer(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name)
 {
     return OpenArchive(std::move(stream), std::move(name));
 }

@@ -10,6 +10,6 @@ class CPlugFileZip : public CPlugFileFidContainer {
     static bool ExtractBufferToFolder(CClassicBuffer& buffer, CSystemFids& folder);
 
 private:
-    bool ReadContainer(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name) override;
+    bool OpenContainer(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name) override;
     bool WriteContainer(CClassicBuffer& file, std::span<const u8> archive) override;
 };

@@ -303,15 +303,15 @@ void CCrystal::MakeFacesFlat(CCrystalFaces faces)
     MarkDirty();
 }
 
-bool CCrystal::SetPlaneGroup(CCrystalFaces faces)
+bool CCrystal::SetPlaneGroup(CCrystalFaces parallelFaces)
 {
     const auto fits = [&](const SCrystalFace* face) {
-        const GmVec3 &a = face->Normal, &b = faces[0]->Normal;
+        const GmVec3 &a = face->Normal, &b = parallelFaces[0]->Normal;
         return face->PlaneGroupId == SCrystalFace::kNoPlaneGroup && RealsAreNearlyEqual(a.x, b.x) &&
                RealsAreNearlyEqual(a.y, b.y) && RealsAreNearlyEqual(a.z, b.z);
     };
-    if (faces.empty() || !std::ranges::all_of(faces, fits)) return false;
-    for (SCrystalFace* face : faces) face->PlaneGroupId = s32(PlaneGroupCounter);
+    if (parallelFaces.empty() || !std::ranges::all_of(parallelFaces, fits)) return false;
+    for (SCrystalFace* face : parallelFaces) face->PlaneGroupId = s32(PlaneGroupCounter);
     ++PlaneGroupCounter;
     MarkDirty();
     return true;

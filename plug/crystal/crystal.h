@@ -84,7 +84,7 @@ public:
     void MakeFacesFlat(CCrystalFaces faces);
     // Puts the faces into a new plane group. Returns false, and changes nothing, unless they all face the same way and
     // have no plane group yet.
-    bool SetPlaneGroup(CCrystalFaces faces);
+    bool SetPlaneGroup(CCrystalFaces parallelFaces);
     void ClearPlaneGroup(CCrystalFaces faces);
 
     // Separating and extruding faces and edges, defined in crystal_extrude.cpp. The new vertices lie at the same points
@@ -110,21 +110,21 @@ public:
     // one common copy.
     CNewFaces CopyFaces(CCrystalFaces faces);
     std::vector<CCrystalEdge*> CopyEdges(CCrystalEdges edges);
-    // CopyMarkedTo replaces the content of `destination` by copies of the faces whose Mark is 1 and the edges whose
-    // ClassMark is 1. CopyByVerticesTo does so with the faces and edges that have one of `vertices` as a corner or an
-    // end.
-    void CopyMarkedTo(CCrystal& destination);
-    void CopyByVerticesTo(CCrystal& destination, CCrystalVertices vertices);
+    // CopyMarkedTo replaces the content of `overwritten` by copies of the faces whose Mark is 1 and the edges whose
+    // ClassMark is 1. CopyByVerticesTo does so with the faces and edges that have one of `vertices` as a corner
+    // or an end.
+    void CopyMarkedTo(CCrystal& overwritten);
+    void CopyByVerticesTo(CCrystal& overwritten, CCrystalVertices vertices);
 
     // Defined in crystal_weld.cpp. MergeVertices also deletes the faces that had both vertices as corners, and edges
     // that now double others. Weld and WeldFaces join the open edges of a selection to open edges outside it whose ends
-    // are nearer than `limit`. WeldEdges does so with `edges` and all others, open or not. These three return how many
-    // edges they have joined. They do nothing if an edge whose class is not kEdgeLoose is shorter than `limit`, because
-    // that edge would collapse.
+    // are nearer than `maxEdgeGap`. WeldEdges does so with `edges` and all others, open or not. These three return how
+    // many edges they have joined. They do nothing if an edge whose class is not kEdgeLoose is shorter than
+    // `maxEdgeGap`, because that edge would collapse.
     void MergeVertices(CCrystalVertex* keep, CCrystalVertex* old);
-    u32 Weld(float limit); // the selection: all edges with the ClassMark kEdgeOpenInside
-    u32 WeldFaces(CCrystalFaces faces, float limit);
-    u32 WeldEdges(CCrystalEdges edges, float limit);
+    u32 Weld(float maxEdgeGap); // the selection: all edges with the ClassMark kEdgeOpenInside
+    u32 WeldFaces(CCrystalFaces faces, float maxEdgeGap);
+    u32 WeldEdges(CCrystalEdges edges, float maxEdgeGap);
 
     // Defined in crystal_shapes.cpp. A parameter `axis` chooses one of the axes x, y and z: the first one along which
     // it is not 0. If it is (0, 0, 0), nothing happens.
@@ -132,17 +132,18 @@ public:
     void TranslateVertices(CCrystalVertices vertices, GmVec3 offset);
     void RotateVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis);
     void ScaleVertices(CCrystalVertices vertices, const GmVec3& factors, GmVec3 centre);
-    // Bends about the y axis only. Nothing happens if `axis` is 0 along y.
-    void BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis);
+    // Bends about the y axis only. Nothing happens if `verticalAxis` is 0 along y.
+    void BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& verticalAxis);
     static u32 NearestToPoint(CCrystalVertices vertices, const GmVec3& point);
     static u32 FarthestFromPlane(CCrystalVertices vertices, const GmVec3& normal, const GmVec3& point);
-    // Moves the corners of `faces` to the other side of `pivot`, and puts new faces there in the place of the old ones.
-    CNewFaces MirrorFaces(const GmVec3& axis, GmVec3 pivot, CCrystalFaces faces);
+    // Moves the corners of `replacedFaces` to the other side of `pivot`, and puts new faces there in the place of the
+    // old ones.
+    CNewFaces MirrorFaces(const GmVec3& axis, GmVec3 pivot, CCrystalFaces replacedFaces);
     CNewFaces CreatePolygon(const GmVec3& centre, float radius, u32 count, const GmVec3& axis, bool fill);
     void BuildDefaultShape();
 
     // Links to other crystals, defined in crystal_update.cpp.
-    CCrystalLink* AddLink(s32 id = -1);
+    CCrystalLink* AddLink(s32 idOrNone = -1);
     // Copies the faces and edges at the vertices of the link's partner, and welds the copies to this mesh.
     void RebuildLink(CCrystalLink& link);
     void DeleteLinkOwned(const CCrystalLink& link);

@@ -11,7 +11,7 @@ public:
 
     CCrystalVertex* Copy(const CCrystalVertex* source)
     {
-        CCrystalVertex* copy = m_Copies.FindFirst(source->Position);
+        CCrystalVertex* copy = m_Copies.FindExactOrFirst(source->Position);
         if (!copy) m_Copies.Add(copy = m_Crystal.AddVertex(source->Position));
         return copy;
     }
@@ -66,7 +66,7 @@ std::vector<CCrystalEdge*> CCrystal::CopyEdges(CCrystalEdges edges)
     return copies;
 }
 
-void CCrystal::CopyMarkedTo(CCrystal& destination)
+void CCrystal::CopyMarkedTo(CCrystal& overwritten)
 {
     constexpr u32 kNotCopied = 0xFFFFFFFF;
     for (CCrystalVertex* vertex : Vertices) vertex->Mark = kNotCopied;
@@ -92,22 +92,22 @@ void CCrystal::CopyMarkedTo(CCrystal& destination)
         }
         kinds.push_back(face->Kind);
     }
-    destination.BuildFromArrays(vertices, cornerIndices, kinds, true);
-    for (SCrystalFace* copy : destination.Faces) copy->CopyLookFrom(*faces[copy->Id]);
+    overwritten.BuildFromArrays(vertices, cornerIndices, kinds, true);
+    for (SCrystalFace* copy : overwritten.Faces) copy->CopyLookFrom(*faces[copy->Id]);
 
     const auto getCopy = [&](CCrystalVertex* end) {
-        return number(end) ? destination.AddVertex(end->Position) : destination.Vertices.GetById(end->Mark);
+        return number(end) ? overwritten.AddVertex(end->Position) : overwritten.Vertices.GetById(end->Mark);
     };
     for (const CCrystalEdge* edge : Edges) {
         if (edge->ClassMark != 1) continue;
         CCrystalVertex* const first = getCopy(edge->Vertex0);
-        destination.AddEdge(first, getCopy(edge->Vertex1));
+        overwritten.AddEdge(first, getCopy(edge->Vertex1));
     }
-    for (CCrystalEdge* copy : destination.Edges)
+    for (CCrystalEdge* copy : overwritten.Edges)
         CopyAttributes(*copy, sources[copy->Vertex0->Id], sources[copy->Vertex1->Id]);
 }
 
-void CCrystal::CopyByVerticesTo(CCrystal& destination, CCrystalVertices vertices)
+void CCrystal::CopyByVerticesTo(CCrystal& overwritten, CCrystalVertices vertices)
 {
     ClearFaceMarks();
     ClearEdgeClasses();
@@ -115,5 +115,5 @@ void CCrystal::CopyByVerticesTo(CCrystal& destination, CCrystalVertices vertices
         for (SCrystalFace* face : vertex->Faces) face->Mark = 1;
         for (CCrystalEdge* edge : vertex->Edges) edge->ClassMark = 1;
     }
-    CopyMarkedTo(destination);
+    CopyMarkedTo(overwritten);
 }

@@ -74,14 +74,14 @@ void CCrystal::ScaleVertices(CCrystalVertices vertices, const GmVec3& factors, G
 // Vertices in the upright plane through the pivot and the vertex nearest to it keep their places. Every other vertex is
 // moved towards that plane and then turned: the farthest one by the whole angle, the others in proportion to their
 // distance.
-void CCrystal::BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis)
+void CCrystal::BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& verticalAxis)
 {
     MarkDirty();
-    if (axis.y == 0 || vertices.empty()) return;
+    if (verticalAxis.y == 0 || vertices.empty()) return;
     const GmVec3 nearest = vertices[NearestToPoint(vertices, pivot)]->Position;
     GmVec3 outward = nearest - pivot;
     outward.Normalize();
-    const GmVec3 normal = Cross(outward, axis);
+    const GmVec3 normal = Cross(outward, verticalAxis);
     const GmVec3 farthest = vertices[FarthestFromPlane(vertices, normal, nearest)]->Position;
     const float length = std::fabs(Dot(farthest - nearest, normal));
     if (length == 0) return;
@@ -105,14 +105,14 @@ u32 CCrystal::FarthestFromPlane(CCrystalVertices vertices, const GmVec3& normal,
     return u32(std::ranges::max_element(vertices, {}, distance) - vertices.begin());
 }
 
-CCrystal::CNewFaces CCrystal::MirrorFaces(const GmVec3& axis, GmVec3 pivot, CCrystalFaces faces)
+CCrystal::CNewFaces CCrystal::MirrorFaces(const GmVec3& axis, GmVec3 pivot, CCrystalFaces replacedFaces)
 {
     MarkDirty();
     const auto across = GetCoordinateAxis(axis);
     if (!across) return {};
     ClearVertexMarks();
     CNewFaces mirrored;
-    for (SCrystalFace* face : faces) {
+    for (SCrystalFace* face : replacedFaces) {
         if (!face->IsAlive) continue;
         for (CCrystalVertex* corner : face->GetCorners())
             if (!std::exchange(corner->Mark, 1))

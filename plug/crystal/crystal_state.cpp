@@ -68,7 +68,7 @@ void CCrystalState::Take(const CCrystal& mesh)
             copy.Vertices.push_back(vertices[vertex->Id]);
     for (const auto& group : mesh.Groups) m_Groups.push_back(*group);
 
-    m_SmoothFactors = mesh.SmoothFactors;
+    m_SmoothGroupFactors = mesh.SmoothFactors;
     m_BaseVisualLevel = mesh.BaseVisualLevel;
     m_VisualLevels = mesh.VisualLevels;
     m_PlaneGroupCounter = mesh.PlaneGroupCounter;
@@ -151,7 +151,7 @@ std::unique_ptr<CCrystal> CCrystalState::Restore() const
             copy->LinkVertices.push_back(vertices[vertex]);
     for (const SCrystalGroup& group : m_Groups) mesh->AddGroup(group.Name, group.Bit);
 
-    mesh->SmoothFactors = m_SmoothFactors;
+    mesh->SmoothFactors = m_SmoothGroupFactors;
     mesh->BaseVisualLevel = m_BaseVisualLevel;
     mesh->VisualLevels = m_VisualLevels;
     mesh->PlaneGroupCounter = m_PlaneGroupCounter;

@@ -54,7 +54,7 @@ private:
     std::vector<SLink> m_Links;
     std::vector<SCrystalGroup> m_Groups;
 
-    std::vector<float> m_SmoothFactors;
+    std::vector<float> m_SmoothGroupFactors;
     u32 m_BaseVisualLevel = 0;
     std::vector<SCrystalVisualLevel> m_VisualLevels;
     u32 m_PlaneGroupCounter = 0, m_NextId = 0, m_DirtyFlags = 0;

@@ -53,7 +53,7 @@ std::vector<ECrystalFaceKind> ReadKinds(CClassicArchive& archive, const GxMesh& 
 {
     std::vector<ECrystalFaceKind> kinds;
     for (const SGxMeshFace& face : mesh.Faces) {
-        archive.DoEnum(&kinds.emplace_back());
+        archive.DoUncheckedEnum(&kinds.emplace_back());
         if (kinds.back() > ECrystalFaceKind::CurvedTriangle)
             archive.ThrowCorrupted("A face of a crystal has an unknown kind", kNewerVersionCode);
         if (GetCornerCount(kinds.back()) != face.CornerCount)
@@ -202,7 +202,7 @@ void CCrystal::WriteElements(CClassicArchive& archive)
         SStoredEdge{ edge->Vertex0->Mark, edge->Vertex1->Mark, guide, *edge }.Archive(archive, kCrystalVersion);
     }
     mesh.Archive(archive);
-    for (SCrystalFace* face : Faces) archive.DoEnum(&face->Kind);
+    for (SCrystalFace* face : Faces) archive.DoUncheckedEnum(&face->Kind);
 }
 
 void CCrystal::ReadElements(CClassicArchive& archive, u32 version)

@@ -64,16 +64,16 @@ void CCrystal::Update()
 
     for (const auto& link : Links)
         if (link->IsActive()) DeleteLinkOwned(*link);
-    Vertices.FreeDeadFrom(firstVertex); // safe, because no other code has seen these elements
-    Edges.FreeDeadFrom(firstEdge);
-    Faces.FreeDeadFrom(firstFace);
+    Vertices.FreeDeadAtEnd(firstVertex); // safe, because no other code has seen these elements
+    Edges.FreeDeadAtEnd(firstEdge);
+    Faces.FreeDeadAtEnd(firstFace);
     DirtyFlags = 0;
 }
 
-CCrystalLink* CCrystal::AddLink(s32 id)
+CCrystalLink* CCrystal::AddLink(s32 idOrNone)
 {
     Links.push_back(std::make_unique<CCrystalLink>(*this));
-    Links.back()->Id = id;
+    Links.back()->Id = idOrNone;
     return Links.back().get();
 }
 
@@ -87,7 +87,7 @@ void CCrystal::RebuildLink(CCrystalLink& link)
 {
     constexpr float kWeldLimit = 0.001f;
     if (!link.IsActive()) return;
-    link.MoveVertexPairsTogether();
+    link.MakeVertexPairsMeet();
     CCrystal region;
     link.GetPartner()->OwnerCrystal->CopyByVerticesTo(region, link.GetPartner()->LinkVertices);
     region.Transform(link.Transform);

@@ -79,10 +79,10 @@ void CCrystal::MergeVertices(CCrystalVertex* keep, CCrystalVertex* old)
     if (wereJoined) DeleteVertexIfUnused(keep); // the edge between the two is gone: `keep` may be unused now
 }
 
-u32 CCrystal::Weld(float limit)
+u32 CCrystal::Weld(float maxEdgeGap)
 {
     MarkDirty();
-    const float squaredLimit = limit * limit;
+    const float squaredLimit = maxEdgeGap * maxEdgeGap;
     const auto wouldCollapse = [&](const CCrystalEdge& edge) {
         return edge.ClassMark != kEdgeLoose &&
                SquaredLength(edge.Vertex1->Position - edge.Vertex0->Position) < squaredLimit;
@@ -103,15 +103,15 @@ u32 CCrystal::Weld(float limit)
     return count;
 }
 
-u32 CCrystal::WeldFaces(CCrystalFaces faces, float limit)
+u32 CCrystal::WeldFaces(CCrystalFaces faces, float maxEdgeGap)
 {
     ClassifyForFaces(faces);
-    return Weld(limit);
+    return Weld(maxEdgeGap);
 }
 
-u32 CCrystal::WeldEdges(CCrystalEdges edges, float limit)
+u32 CCrystal::WeldEdges(CCrystalEdges edges, float maxEdgeGap)
 {
     for (CCrystalEdge* edge : Edges) edge->ClassMark = kEdgeOpenOutside;
     for (CCrystalEdge* edge : edges) edge->ClassMark = kEdgeOpenInside;
-    return Weld(limit);
+    return Weld(maxEdgeGap);
 }

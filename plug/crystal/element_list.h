@@ -60,7 +60,7 @@ public:
 
     u32 GetCount() const { return m_Count; }
     u32 GetNextId() const { return u32(m_Elements.size()); }
-    T* GetById(u32 id) const { return m_Elements[id].get(); }
+    T* GetById(u32 validId) const { return m_Elements[validId].get(); }
 
     template <class Test> T* FindFirst(Test test) const
     {
@@ -125,10 +125,10 @@ private:
         }
         m_Count += std::exchange(other.m_Count, 0);
     }
-    // Frees the dead elements at the end of the list, as far back as the given id.
-    void FreeDeadFrom(u32 id)
+    // goes back as far as `firstId`
+    void FreeDeadAtEnd(u32 firstId)
     {
-        while (GetNextId() > id && !m_Elements.back()->IsAlive) m_Elements.pop_back();
+        while (GetNextId() > firstId && !m_Elements.back()->IsAlive) m_Elements.pop_back();
     }
 
     std::vector<std::unique_ptr<T>> m_Elements; // the place of each element is its id

@@ -18,7 +18,7 @@ void GxMesh::Build(std::span<const SGxMeshVertex> vertices, std::span<const u32>
 
 SGxMeshFace& GxMesh::AddFace(u32 cornerCount)
 {
-    Faces.push_back({ cornerCount, 0, u32(Corners.size()), u32(LayerIds.size()), u32(Uvs.size()) });
+    Faces.push_back({ cornerCount, 0, u32(Corners.size()), u32(FaceUvLayerIds.size()), u32(Uvs.size()) });
     Corners.resize(Corners.size() + cornerCount);
     return Faces.back();
 }
@@ -26,7 +26,7 @@ SGxMeshFace& GxMesh::AddFace(u32 cornerCount)
 void GxMesh::AddLayer(u32 id)
 {
     ++Faces.back().LayerCount;
-    LayerIds.push_back(id);
+    FaceUvLayerIds.push_back(id);
     Uvs.resize(Uvs.size() + Faces.back().CornerCount);
 }
 
@@ -59,7 +59,7 @@ void GxMesh::ArchiveFace(CClassicArchive& archive, u32 index)
     if (isReading && layerCount > kMaxLayers) archive.ThrowCorrupted("A polygon has too many layers");
     for (u32 layer = 0; layer < layerCount; ++layer) {
         if (isReading) AddLayer(0);
-        archive.DoNat32(&LayerIds[face.FirstLayer + layer]);
+        archive.DoNat32(&FaceUvLayerIds[face.FirstLayer + layer]);
         for (GmVec2& uv : GetLayerUvs(face, layer)) uv.Archive(archive);
     }
 }

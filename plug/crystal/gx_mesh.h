@@ -44,7 +44,7 @@ public:
     std::vector<GmVec3> Positions, Normals;
     std::vector<SGxMeshFace> Faces;
     std::vector<SGxMeshCorner> Corners;
-    std::vector<u32> LayerIds;
+    std::vector<u32> FaceUvLayerIds;
     std::vector<GmVec2> Uvs;
 
 private:

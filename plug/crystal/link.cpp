@@ -39,7 +39,7 @@ CCrystalLink::~CCrystalLink()
 void CCrystalLink::Disable()
 {
     if (!IsEnabled) return;
-    for (size_t i = 0; i < GetSavedCount(); ++i) LinkVertices[i]->Position = SavedPositions[i];
+    for (size_t i = 0; i < GetSavedPositionCount(); ++i) LinkVertices[i]->Position = SavedPositions[i];
     SavedPositions.clear();
     IsEnabled = false;
     OwnerCrystal->MarkDirty();
@@ -75,14 +75,14 @@ void CCrystalLink::RemoveAt(size_t index)
 
 void CCrystalLink::RestorePositions()
 {
-    for (size_t i = 0; i < GetSavedCount(); ++i) std::swap(LinkVertices[i]->Position, SavedPositions[i]);
+    for (size_t i = 0; i < GetSavedPositionCount(); ++i) std::swap(LinkVertices[i]->Position, SavedPositions[i]);
     PositionsSwapped = !SavedPositions.empty();
 }
 
 // Undoes RestorePositions in reverse order, because a vertex may be listed twice after vertices were merged.
 void CCrystalLink::SwapBackPositions()
 {
-    for (size_t i = GetSavedCount(); i--;) std::swap(LinkVertices[i]->Position, SavedPositions[i]);
+    for (size_t i = GetSavedPositionCount(); i--;) std::swap(LinkVertices[i]->Position, SavedPositions[i]);
     PositionsSwapped = false;
 }
 
@@ -91,7 +91,7 @@ GmVec3 CCrystalLink::GetUnlinkedPosition(size_t index) const
     return index < SavedPositions.size() ? SavedPositions[index] : LinkVertices[index]->Position;
 }
 
-void CCrystalLink::MoveVertexPairsTogether()
+void CCrystalLink::MakeVertexPairsMeet()
 {
     if (!IsActive()) return;
     for (size_t i = 0; i < std::min(LinkVertices.size(), m_Partner->LinkVertices.size()); ++i) {

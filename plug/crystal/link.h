@@ -29,7 +29,7 @@ public:
     void RestorePositions();
     void SwapBackPositions();
 
-    void MoveVertexPairsTogether(); // moves each vertex, its partner, or both, so that the two meet
+    void MakeVertexPairsMeet(); // moves each vertex, its partner, or both
 
     CCrystal* const OwnerCrystal;
     s32 Id = -1;
@@ -41,7 +41,7 @@ public:
     bool PositionsSwapped = false;
 
 private:
-    size_t GetSavedCount() const { return std::min(SavedPositions.size(), LinkVertices.size()); }
+    size_t GetSavedPositionCount() const { return std::min(SavedPositions.size(), LinkVertices.size()); }
     GmVec3 GetUnlinkedPosition(size_t index) const;
     void RemoveAt(size_t index);
 

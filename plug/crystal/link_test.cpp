@@ -22,7 +22,7 @@ struct CrystalLink : testing::Test {
     // Joins the vertices of the link. Returns the x of the first linked vertex in each of the two crystals.
     GmVec2 Join()
     {
-        Link.MoveVertexPairsTogether();
+        Link.MakeVertexPairsMeet();
         return { Link.LinkVertices[0]->Position.x, Partner.LinkVertices[0]->Position.x };
     }
 

@@ -143,7 +143,7 @@ private:
 
     CCrystalVertex* FindOrAddVertex(const GmVec3& position)
     {
-        CCrystalVertex* vertex = m_Vertices.FindFirst(position);
+        CCrystalVertex* vertex = m_Vertices.FindExactOrFirst(position);
         if (!vertex) m_Vertices.Add(vertex = m_Crystal.AddVertex(position));
         return vertex;
     }

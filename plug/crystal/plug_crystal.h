@@ -27,14 +27,14 @@ class CPlugCrystal : public CPlugTreeGenerator {
     bool HasCollidableFace() const;
     void Generate(CPlugTree& tree) override;
     void ClearGenerated(CPlugTree& tree) override;
-    // Builds a tree that shows the mesh and collides like it. If `isRooted`, the tree is to stay, and its curved faces
-    // are as round as the mesh wants them, unless that gives too many triangles. Otherwise the tree is one that
-    // Generate makes, and curved faces are not divided: such a tree can be made anew for copies and after loading, and
-    // if its shape changed, replays of older maps would no longer fit.
-    CMwNodRef<CPlugTree> BuildTree(bool isRooted);
-    // Builds a rooted tree that takes the place of `former`. The new mesh replaces the visible meshes of `former` and
-    // their surfaces; the rest of `former` moves to the new tree.
-    CMwNodRef<CPlugTree> BuildTreeInPlaceOf(const CMwNodRef<CPlugTree>& former);
+    // Builds a tree that shows the mesh and collides like it. If `isPermanent`, its curved faces are as round as the
+    // mesh wants them, unless that gives too many triangles. Otherwise the tree is one that Generate makes, and curved
+    // faces are not divided: such a tree can be made anew for copies and after loading, and if its shape changed,
+    // replays of older maps would no longer fit.
+    CMwNodRef<CPlugTree> BuildTree(bool isPermanent);
+    // Builds a permanent tree that takes the place of `former`. The new mesh replaces the visible meshes of `former`
+    // and their surfaces; the rest of `former` moves to the new tree.
+    CMwNodRef<CPlugTree> BuildTreeReplacingMeshesOf(const CMwNodRef<CPlugTree>& former);
     CMwNodRef<CPlugModelMesh> BuildModelMesh(u32 level = 0); // `level` tells how finely curved faces are divided
     // Gives the tree a surface to collide with if the mesh has a collidable face. A surface that the tree has already
     // is filled anew if it is a mesh, and else left alone.

@@ -117,22 +117,22 @@ void CPlugCrystal::ClearGenerated(CPlugTree& tree)
 }
 
 // Builds the tree by way of a model, so that it gets the same visuals and shaders as an imported mesh.
-CMwNodRef<CPlugTree> CPlugCrystal::BuildTree(bool isRooted)
+CMwNodRef<CPlugTree> CPlugCrystal::BuildTree(bool isPermanent)
 {
     if (m_Crystal) m_Crystal->Update();
-    const u32 level = isRooted ? GetSubdivisionLevel() : 0;
+    const u32 level = isPermanent ? GetSubdivisionLevel() : 0;
     CFastStringInt error; // only needed for the call, because plain triangles cause no error
     CMwNodRef<CPlugTree> tree =
-        ConvertModelTree(*MakeModelFromMesh(BuildModelMesh(level).Get()), { .IsRooted = isRooted }, &error);
+        ConvertModelTree(*MakeModelFromMesh(BuildModelMesh(level).Get()), { .IsRooted = isPermanent }, &error);
     BuildCollision(*tree, level);
     return tree;
 }
 
-CMwNodRef<CPlugTree> CPlugCrystal::BuildTreeInPlaceOf(const CMwNodRef<CPlugTree>& former)
+CMwNodRef<CPlugTree> CPlugCrystal::BuildTreeReplacingMeshesOf(const CMwNodRef<CPlugTree>& former)
 {
     const CMwNodRef<CPlugTree> tree = BuildTree(true);
-    // The parts must not have names: BuildTreeInPlaceOf only deletes parts without a name when it replaces an older
-    // mesh.
+    // The parts must not have names: BuildTreeReplacingMeshesOf only deletes parts without a name when it replaces an
+    // older mesh.
     for (CPlugTree* part : tree->GetHierarchy()) part->Name = {};
     if (!former) return tree;
     RemoveMeshes(*former);
@@ -182,7 +182,7 @@ CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh(u32 level)
                 lists.VertexIndices[corner] = mesh->AddVertex();
                 mesh->Positions.back() = vertex.Position;
                 lists.Normals[corner] = vertex.Normal;
-                std::copy_n(vertex.Uvs.begin(), layerCount, lists.Uvs.begin() + s64(corner) * layerCount);
+                std::copy_n(vertex.Uvs.begin(), layerCount, lists.UvsByCorner.begin() + s64(corner) * layerCount);
             }
         }
     }

@@ -19,7 +19,7 @@ CCrystalVertices CCrystalVertexCells::FindAll(const GmVec3& position)
     return m_Found;
 }
 
-CCrystalVertex* CCrystalVertexCells::FindFirst(const GmVec3& position)
+CCrystalVertex* CCrystalVertexCells::FindExactOrFirst(const GmVec3& position)
 {
     const auto rank = [&](const CCrystalVertex* vertex) { return std::pair(vertex->Position != position, vertex->Id); };
     const CCrystalVertices found = FindAll(position);

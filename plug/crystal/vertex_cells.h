@@ -12,7 +12,8 @@ public:
     // Returns the living vertices that lie exactly at `position` or nearer than the reach. The list is valid until the
     // next search.
     CCrystalVertices FindAll(const GmVec3& position);
-    CCrystalVertex* FindFirst(const GmVec3& position); // prefers vertices exactly at `position`, then the lowest id
+    // prefers vertices exactly at `position`, then the lowest id
+    CCrystalVertex* FindExactOrFirst(const GmVec3& position);
 
 private:
     const float m_SquaredReach;

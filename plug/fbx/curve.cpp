@@ -89,8 +89,8 @@ CFbxCurve::CFbxCurve(const CFbxDocument& document, const CFbxRecord& record, dou
     for (size_t i = 0; i < m_Keys.size(); ++i) {
         const u32 flags = m_Keys[i].Flags;
         if (!(flags & kCubic) || !(flags & (kAutomatic | kTension)) || (flags & kUser)) continue;
-        m_Keys[i].Slopes[0] = GetAutomaticSlope(i);
-        if (i > 0) m_Keys[i - 1].Slopes[1] = m_Keys[i].Slopes[0];
+        m_Keys[i].SpanSlopes[0] = GetAutomaticSlope(i);
+        if (i > 0) m_Keys[i - 1].SpanSlopes[1] = m_Keys[i].SpanSlopes[0];
     }
 
     for (const auto& [name, extension] :
@@ -119,10 +119,10 @@ void CFbxCurve::ReadKeys(const CFbxDocument& document, const CFbxRecord& record)
             constexpr double kWholeWeight = 9999;
             const u32 weights = std::bit_cast<u32>(data[4 * run + 2]);
             key->Flags = u32(flags[run]) & ~kFlatEnds;
-            key->Slopes[0] = data[4 * run];
-            key->Slopes[1] = data[4 * run + 1];
-            if (key->Flags & kLeavingWeight) key->Weights[0] = (weights & 0xFFFF) / kWholeWeight;
-            if (key->Flags & kArrivingWeight) key->Weights[1] = (weights >> 16) / kWholeWeight;
+            key->SpanSlopes[0] = data[4 * run];
+            key->SpanSlopes[1] = data[4 * run + 1];
+            if (key->Flags & kLeavingWeight) key->SpanWeights[0] = (weights & 0xFFFF) / kWholeWeight;
+            if (key->Flags & kArrivingWeight) key->SpanWeights[1] = (weights >> 16) / kWholeWeight;
         }
 }
 
@@ -144,10 +144,10 @@ void CFbxCurve::ReadOldKeys(const CFbxDocument& document, const CFbxRecord& keys
         if (!tangent) return;
         key.Flags = kCubic | (tangent == 'a' ? kAutomatic | kFlatEnds : kUser);
         if (tangent != 'a')
-            for (double& slope : key.Slopes) slope = values.TakeNumber();
+            for (double& slope : key.SpanSlopes) slope = values.TakeNumber();
         const char weights = values.TakeLetter("narl");
-        if (weights == 'a' || weights == 'r') key.Weights[0] = values.TakeNumber();
-        if (weights == 'a' || weights == 'l') key.Weights[1] = values.TakeNumber();
+        if (weights == 'a' || weights == 'r') key.SpanWeights[0] = values.TakeNumber();
+        if (weights == 'a' || weights == 'l') key.SpanWeights[1] = values.TakeNumber();
     }
 }
 
@@ -179,10 +179,10 @@ double CFbxCurve::EvalWithin(double time) const
     if (key.Flags & kConstant) return key.Flags & kHoldsNext ? next->Value : key.Value;
     const double length = next->Time - key.Time, passed = (time - key.Time) / length;
     if (!(key.Flags & kCubic)) return std::lerp(key.Value, next->Value, passed);
-    const auto [leaving, arriving] = key.Weights;
+    const auto [leaving, arriving] = key.SpanWeights;
     const bool hasWeights = leaving != 1. / 3 || arriving != 1. / 3;
-    return Bezier(key.Value, key.Value + key.Slopes[0] * leaving * length,
-                  next->Value - key.Slopes[1] * arriving * length, next->Value,
+    return Bezier(key.Value, key.Value + key.SpanSlopes[0] * leaving * length,
+                  next->Value - key.SpanSlopes[1] * arriving * length, next->Value,
                   hasWeights ? FindBezierParameter(passed, leaving, arriving) : passed);
 }
 
@@ -198,7 +198,7 @@ double CFbxCurve::EvalOutside(double time, bool isAfter) const
     if (type == 'K') {
         const size_t span = isAfter ? m_Keys.size() - 2 : 0;
         const SKey& key = m_Keys[span];
-        const double slope = key.Flags & kCubic    ? key.Slopes[isAfter]
+        const double slope = key.Flags & kCubic    ? key.SpanSlopes[isAfter]
                              : key.Flags & kLinear ? GetSecant(span, span + 1)
                                                    : 0;
         return end.Value + slope * (time - end.Time);

@@ -17,8 +17,8 @@ private:
         u32 Flags = 0; // how the curve goes on to the next key
         // The slopes and weights of the span to the next key: where the curve leaves this key, and where it arrives at
         // the next.
-        double Slopes[2] = {};
-        double Weights[2] = { 1. / 3, 1. / 3 };
+        double SpanSlopes[2] = {};
+        double SpanWeights[2] = { 1. / 3, 1. / 3 };
     };
     // How the curve goes on before its first key, or after its last one.
     struct SExtension {

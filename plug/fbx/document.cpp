@@ -142,7 +142,10 @@ private:
     const char* const m_End;
 };
 
-bool CFbxDocument::HasMark(std::string_view file) { return file.starts_with(kBinaryMark) || file.starts_with("; FBX"); }
+bool CFbxDocument::HasFbxMark(std::string_view file)
+{
+    return file.starts_with(kBinaryMark) || file.starts_with("; FBX");
+}
 
 CFbxDocument::CFbxDocument(std::string_view file) : m_RoomForArrays((64 << 20) + u64(64) * file.size())
 {

@@ -49,7 +49,7 @@ public:
     // CClassicBufferException with the reason.
     explicit CFbxDocument(std::string_view file);
     // Whether `file` begins with the mark of FBX, which files in text form may lack.
-    static bool HasMark(std::string_view file);
+    static bool HasFbxMark(std::string_view file);
     CFbxDocument(const CFbxDocument&) = delete;
 
     s64 GetVersion() const; // 7400 for 7.4; 0 if the file names none

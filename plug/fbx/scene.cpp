@@ -234,9 +234,9 @@ bool ReadFbxScene(std::string_view file, std::u16string_view path, CFastStringIn
     try {
         const CFbxDocument document(file);
         const CFbxScene scene(document);
-        if (!scene.IsEmpty() || CFbxDocument::HasMark(file)) return read(scene);
+        if (!scene.IsEmpty() || CFbxDocument::HasFbxMark(file)) return read(scene);
     } catch (const CClassicBufferException& failure) {
-        if (CFbxDocument::HasMark(file)) return fail("Unable to import file %1 .Error reported:%2", failure.Text);
+        if (CFbxDocument::HasFbxMark(file)) return fail("Unable to import file %1 .Error reported:%2", failure.Text);
     }
     return fail("Unable to initialize import for %1", {});
 }

@@ -103,7 +103,7 @@ const SFbxTake* CFbxTakes::Find(std::string_view name) const
     return found == List.end() ? nullptr : &*found;
 }
 
-const SFbxTake* CFbxTakes::GetCurrent() const
+const SFbxTake* CFbxTakes::GetCurrentOrFirst() const
 {
     const CFbxRecord* const name = FindPath(Scene.GetDocument().Root, { "Takes", "Current" });
     const SFbxTake* const current = name ? Find(Scene.GetDocument().DecodeEntities(name->GetText(0))) : nullptr;
@@ -159,7 +159,7 @@ void CFbxPlayer::ReadLayers(const SFbxObject& stack)
             if (property == "Weight")
                 layer.WeightCurve = ReadCurve(*curveNode, "d|Weight");
             else
-                m_LayerOf.emplace(curveNode, u32(m_Layers.size()));
+                m_LayerOfCurveNode.emplace(curveNode, u32(m_Layers.size()));
         m_Layers.push_back(std::move(layer));
     }
 }
@@ -167,9 +167,9 @@ void CFbxPlayer::ReadLayers(const SFbxObject& stack)
 void CFbxPlayer::ReadChannels(const SFbxObject& model, SNode& node) const
 {
     for (const auto& [curveNode, property] : model.Children) {
-        const auto layer = m_LayerOf.find(curveNode);
+        const auto layer = m_LayerOfCurveNode.find(curveNode);
         const auto part = std::ranges::find(kParts, property, [](const auto& row) { return row.Property; });
-        if (layer == m_LayerOf.end() || part == std::end(kParts)) continue;
+        if (layer == m_LayerOfCurveNode.end() || part == std::end(kParts)) continue;
         SChannel& channel = node.Channels.emplace_back(SChannel{ layer->second, part->Part });
         for (u32 axis = 0; axis < 3; ++axis) {
             channel.WithoutKeys[axis] =

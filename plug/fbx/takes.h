@@ -18,7 +18,7 @@ public:
     explicit CFbxTakes(const CFbxScene& scene);
 
     const SFbxTake* Find(std::string_view name) const;
-    const SFbxTake* GetCurrent() const; // the one that the file calls current, else the first; or null
+    const SFbxTake* GetCurrentOrFirst() const; // null if the file has no takes
 
     const CFbxScene& Scene;
     const s64 TicksPerSecond;
@@ -65,8 +65,9 @@ private:
 
     const CFbxTakes& m_Takes;
     std::vector<SLayer> m_Layers;
-    std::map<const SFbxObject*, u32> m_LayerOf; // for each "AnimationCurveNode", the place of its layer in m_Layers
-    std::vector<SNode> m_PlayedNodes;           // the wanted nodes and those above them, parents first
+    // for each "AnimationCurveNode", the place of its layer in m_Layers
+    std::map<const SFbxObject*, u32> m_LayerOfCurveNode;
+    std::vector<SNode> m_PlayedNodes; // the wanted nodes and those above them, parents first
     // for each node of the scene, its place in m_PlayedNodes; 0 for the root and for nodes that do not play
     std::vector<u32> m_SceneToPlayedNode;
 };

@@ -123,7 +123,7 @@ SFbxPlace SFbxPlace::PlaceChild(const SFbxTransform& child) const
         break;
     case 2: {
         CFbxVector without;
-        for (u32 i = 0; i < 3; ++i) without[i] = Scaling[i] == 0 ? 1 : 1 / Scaling[i];
+        for (u32 i = 0; i < 3; ++i) without[i] = OwnScaling[i] == 0 ? 1 : 1 / OwnScaling[i];
         linear = linear * MakeScale(without) * turn * scale;
         break;
     }

@@ -36,7 +36,7 @@ struct SFbxTransform {
 struct SFbxPlace {
     SFbxMatrix Global;
     SFbxMatrix Turn; // rotation of this node and all above it, without scales
-    CFbxVector Scaling{ 1, 1, 1 };
+    CFbxVector OwnScaling{ 1, 1, 1 };
 
     SFbxPlace PlaceChild(const SFbxTransform& child) const;
 };

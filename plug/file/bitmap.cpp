@@ -46,7 +46,7 @@ MW_CLASS_TABLE(CPlugBitmap) = {
         FLAG_AT(0x1F, ForceBorderAlpha),
         FLAG_AT(0x2C, CanBeDeletedFromSystemMemory),
         {.Owner = &ClassInfo, .Name = "PixelUpdate", .Type = EMwParam::Enum, .FixedId = 0x09011047,
-         .Values = {"None", "Copy", "Blend", "Owner", "Render"}, GET(GetPixelUpdate), SET(SetPixelUpdateKind)},
+         .Values = {"None", "Copy", "Blend", "Owner", "Render"}, GET(GetPixelUpdate), SET(SetPixelUpdateForTools)},
     },
     .Chunks = {
         {0x000, kSaved, [](Self& bitmap, CClassicArchive& archive) {
@@ -54,10 +54,10 @@ MW_CLASS_TABLE(CPlugBitmap) = {
             if (!CheckChunkVersion(archive, &version)) return;
             archive.DoNodRef(&bitmap.Image);
             archive.DoNat32(&bitmap.Usage);
-            archive.DoEnum(&bitmap.TexAddressU);
-            archive.DoEnum(&bitmap.TexAddressV);
-            archive.DoEnum(&bitmap.TexAddressW);
-            archive.DoEnum(&bitmap.WantedColorDepth);
+            archive.DoUncheckedEnum(&bitmap.TexAddressU);
+            archive.DoUncheckedEnum(&bitmap.TexAddressV);
+            archive.DoUncheckedEnum(&bitmap.TexAddressW);
+            archive.DoUncheckedEnum(&bitmap.WantedColorDepth);
             archive.DoNat32(&bitmap.TexFilter);
             archive.DoNat32(&bitmap.MipLevelSkipCountMax);
             DoBits(archive, &bitmap.Flags);

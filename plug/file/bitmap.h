@@ -103,7 +103,7 @@ class CPlugBitmap : public CPlug {
 
 private:
     void InitAsTarget(CPlugFileGen* image, EUsage usage, bool isNonPow2);
-    void SetPixelUpdateKind(EPixelUpdate update) { SetPixelUpdate(update); }
+    void SetPixelUpdateForTools(EPixelUpdate update) { SetPixelUpdate(update); }
     void OnBitFieldSet() { SetChanged(); }
 
     EPixelUpdate m_PixelUpdate = kNoUpdate;

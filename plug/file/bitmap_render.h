@@ -30,7 +30,7 @@ class CPlugBitmapRenderCamera : public CPlugBitmapRender {
     CPlugBitmapRenderCamera() : CPlugBitmapRender(EKind::Camera) {}
 
     CMwNodLink<CHmsCamera> Camera;
-    u32 Flags = 0, Flags2 = 0; // for the renderer
+    u32 RendererFlags = 0, RendererFlags2 = 0;
 };
 
 // Tells a renderer to draw `Bitmap`, `Shader` (over the whole picture) and `Solids` (with their own shaders). Each of

@@ -48,7 +48,7 @@ void CompressRow(const CPlugFileImg& source, const SPlugImgMip& in, u32 row, con
         for (u32 k = 0; k < 4; ++k) { // the edges repeat where the picture ends inside a block
             const u32 fromTop = std::min(row * 4 + k, in.Height - 1);
             const u32 y = source.IsTopFirst ? fromTop : in.Height - 1 - fromTop;
-            const u8* line = &source.Pixels()[in.Offset + size_t(y) * in.Pitch];
+            const u8* line = &source.Pixels()[in.OffsetInFace + size_t(y) * in.Pitch];
             for (u32 x = 0; x < 4; ++x) {
                 const u8* pixel = line + std::min(left + x, in.Width - 1) * nbComp;
                 colors[k][x][0] = pixel[order.Red];
@@ -63,14 +63,14 @@ void CompressRow(const CPlugFileImg& source, const SPlugImgMip& in, u32 row, con
 
 } // namespace
 
-bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFileImg& target, u32 effort)
+bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFileImg& target, u32 speed)
 {
     const SPlugImgLayout& from = source.Layout();
     const bool isNormalMap = format == EPlugImgFormat::Bc5Ati2n;
     int flags = LibraryFormat(format);
     if (!flags || from.Format != EPlugImgFormat::Bgra || from.Shape != SPlugImgLayout::Plane) return false;
     if (from.NbComp == 2 || (isNormalMap && from.NbComp < 3)) return false;
-    flags |= effort == 0 ? squish::kColourClusterFit : squish::kColourRangeFit;
+    flags |= speed == 0 ? squish::kColourClusterFit : squish::kColourRangeFit;
 
     SPlugImgLayout layout = from;
     layout.Format = format;
@@ -83,7 +83,7 @@ bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFi
         u32 Level, Row;
     };
     std::vector<SRow> rows;
-    const std::vector<SPlugImgMip> mips = layout.Mips();
+    const std::vector<SPlugImgMip> mips = layout.MipsOfOneFace();
     for (u32 level = 0; level < layout.MipCount; ++level)
         for (u32 row = 0; row < mips[level].Rows; ++row) rows.push_back({ level, row });
 
@@ -91,8 +91,8 @@ bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFi
     const SOrder order = OrderFor(format, from.NbComp);
     ParallelFor(u32(rows.size()), [&](u32 i) {
         const auto [level, row] = rows[i];
-        u8* const block = &blocks[mips[level].Offset + size_t(row) * mips[level].Pitch];
-        CompressRow(source, source.Mips()[level], row, order, flags, block, BytesPerBlock(format));
+        u8* const block = &blocks[mips[level].OffsetInFace + size_t(row) * mips[level].Pitch];
+        CompressRow(source, source.Mips()[level], row, order, flags, block, BytesPerBlockOrZero(format));
     });
     target.SetPixels(layout, std::move(blocks));
     target.IsTopFirst = true; // the top row comes first, because compressed images cannot always be flipped later
@@ -140,9 +140,9 @@ void DecodeLevel(const CPlugFileImg& source, const SPlugImgMip& in, u32 nbComp, 
 {
     const EPlugImgFormat format = source.Layout().Format;
     const u32 filling = CountFillingRows(source, in);
-    const u8* block = &source.Pixels()[in.Offset];
+    const u8* block = &source.Pixels()[in.OffsetInFace];
     for (u32 row = 0; row < in.Rows; ++row)
-        for (u32 left = 0; left < in.Width; left += 4, block += BytesPerBlock(format)) {
+        for (u32 left = 0; left < in.Width; left += 4, block += BytesPerBlockOrZero(format)) {
             const SBlockPixels pixels = DecodeBlock(format, block);
             for (u32 i = 0; i < 16; ++i)
                 if (const u32 x = left + i % 4, y = row * 4 + i / 4 - filling; x < in.Width && y < in.Height)
@@ -160,13 +160,13 @@ bool DecodeToBgra(const CPlugFileImg& source, CPlugFileImg& target)
     std::vector<u8> pixels;
     if (layout.Format == Bgra) {
         pixels = source.Pixels();
-    } else if (BytesPerBlock(layout.Format)) {
+    } else if (BytesPerBlockOrZero(layout.Format)) {
         layout.NbComp = layout.Format == Bc4Ati1n ? 1 : layout.Format == Bc5Ati2n ? 3 : 4;
         layout.Format = Bgra;
         pixels.resize(layout.ByteCount());
-        const std::vector<SPlugImgMip> mips = layout.Mips();
+        const std::vector<SPlugImgMip> mips = layout.MipsOfOneFace();
         for (u32 level = 0; level < layout.MipCount; ++level)
-            DecodeLevel(source, source.Mips()[level], layout.NbComp, &pixels[mips[level].Offset]);
+            DecodeLevel(source, source.Mips()[level], layout.NbComp, &pixels[mips[level].OffsetInFace]);
     } else {
         return false;
     }
@@ -180,7 +180,7 @@ bool DecodeLevelToBgra(const CPlugFileImg& source, u32 level, CPlugFileImg& targ
     const SPlugImgLayout& layout = source.Layout();
     if (level >= layout.MipCount || !source.IsInSystemMemory()) return false;
     const SPlugImgMip& mip = source.Mips()[level];
-    const u8* const first = &source.Pixels()[mip.Offset];
+    const u8* const first = &source.Pixels()[mip.OffsetInFace];
     CPlugFileImg single;
     single.SetPixels({ layout.Format, layout.NbComp, mip.Width, mip.Height }, { first, first + mip.Pitch * mip.Rows });
     single.IsTopFirst = source.IsTopFirst;
@@ -192,7 +192,7 @@ std::optional<u32> DecodePixel(const CPlugFileImg& source, u32 x, u32 y)
     const SPlugImgLayout& layout = source.Layout();
     if (!source.IsInSystemMemory() || x >= layout.Width || y >= layout.Height) return {};
     if (layout.Format == EPlugImgFormat::Bgra) return source.GetPixel(x, y);
-    const u32 size = BytesPerBlock(layout.Format);
+    const u32 size = BytesPerBlockOrZero(layout.Format);
     if (!size) return {};
     const SPlugImgMip& mip = source.Mips()[0];
     y += CountFillingRows(source, mip);

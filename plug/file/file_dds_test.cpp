@@ -42,7 +42,7 @@ static u32 Decode(const CPlugFileImg& image, u32 x, u32 y, u32 level = 0)
 {
     const SPlugImgMip& mip = image.Mips()[level];
     const EPlugImgFormat format = image.Layout().Format;
-    const u8* block = &image.Pixels()[mip.Offset + y / 4 * mip.Pitch + x / 4 * BytesPerBlock(format)];
+    const u8* block = &image.Pixels()[mip.OffsetInFace + y / 4 * mip.Pitch + x / 4 * BytesPerBlockOrZero(format)];
     const u32 pixel = y % 4 * 4 + x % 4;
     switch (format) {
     case Bc1Dxt1:

@@ -30,7 +30,7 @@ CPlugFileGen::CPlugFileGen(EKind kind, const SPlugImgLayout& layout) : Kind(kind
     if (kind == kPlain)
         SetPixels(layout, {});
     else
-        SetLayoutWithoutPixels(layout);
+        SetLayoutAndDropPixels(layout);
 }
 
 void CPlugFileGen::ArchiveImage(CClassicArchive& archive)
@@ -48,7 +48,7 @@ void CPlugFileGen::ArchiveImage(CClassicArchive& archive)
     if (Kind == kPlain)
         SetPixels(layout, std::move(pixels));
     else
-        SetLayoutWithoutPixels(layout);
+        SetLayoutAndDropPixels(layout);
 }
 
 void CPlugFileGen::SetFlatColor(const GmVec4& color)

@@ -14,7 +14,7 @@ MW_CLASS_TABLE(CPlugFileImg) = {
 
 constexpr u32 kMaxSide = 16384;
 
-u32 BytesPerBlock(EPlugImgFormat format)
+u32 BytesPerBlockOrZero(EPlugImgFormat format)
 {
     using enum EPlugImgFormat;
     switch (format) {
@@ -48,10 +48,10 @@ bool SPlugImgLayout::IsValid() const
            NbComp >= 1 && NbComp <= 4;
 }
 
-std::vector<SPlugImgMip> SPlugImgLayout::Mips() const
+std::vector<SPlugImgMip> SPlugImgLayout::MipsOfOneFace() const
 {
     std::vector<SPlugImgMip> mips;
-    const u32 blockSize = BytesPerBlock(Format);
+    const u32 blockSize = BytesPerBlockOrZero(Format);
     size_t offset = 0;
     for (u32 level = 0; level < MipCount; ++level) {
         const auto side = [level](u32 full) { return std::max(full >> level, 1u); };
@@ -66,22 +66,22 @@ std::vector<SPlugImgMip> SPlugImgLayout::Mips() const
 
 size_t SPlugImgLayout::ByteCount() const
 {
-    const SPlugImgMip smallest = Mips().back();
-    return (smallest.Offset + smallest.Size()) * FaceCount();
+    const SPlugImgMip smallest = MipsOfOneFace().back();
+    return (smallest.OffsetInFace + smallest.Size()) * FaceCount();
 }
 
 void CPlugFileImg::SetPixels(const SPlugImgLayout& layout, std::vector<u8> pixels)
 {
     m_Layout = layout;
-    m_Mips = layout.Mips();
+    m_Mips = layout.MipsOfOneFace();
     m_Pixels = std::move(pixels);
     m_Pixels.resize(layout.ByteCount());
 }
 
-void CPlugFileImg::SetLayoutWithoutPixels(const SPlugImgLayout& layout)
+void CPlugFileImg::SetLayoutAndDropPixels(const SPlugImgLayout& layout)
 {
     m_Layout = layout;
-    m_Mips = layout.Mips();
+    m_Mips = layout.MipsOfOneFace();
     m_Pixels = {};
 }
 
@@ -89,7 +89,7 @@ u32 CPlugFileImg::GetPixel(u32 x, u32 y, u32 level) const
 {
     const SPlugImgMip& mip = m_Mips[level];
     const u32 count = m_Layout.NbComp;
-    const u8* pixel = &m_Pixels[mip.Offset + size_t(y) * mip.Pitch + size_t(x) * count];
+    const u8* pixel = &m_Pixels[mip.OffsetInFace + size_t(y) * mip.Pitch + size_t(x) * count];
     if (count == 1) return 0xFF000000 | pixel[0] * 0x010101u;
     u32 color = count == 4 ? 0 : 0xFF000000;
     for (u32 i = 0; i < count; ++i) color |= u32(pixel[i]) << 8 * i;
@@ -120,8 +120,8 @@ template <u32 NbComp> static void HalveLevel(const SPlugImgMip& from, const SPlu
     constexpr u32 kBand = 64;
     ParallelFor((to.Height + kBand - 1) / kBand, [&](u32 band) {
         for (u32 y = band * kBand; y < std::min((band + 1) * kBand, to.Height); ++y) {
-            const u8* in = pixels + from.Offset + size_t(y) * 2 * below;
-            u8* out = pixels + to.Offset + size_t(y) * to.Pitch;
+            const u8* in = pixels + from.OffsetInFace + size_t(y) * 2 * below;
+            u8* out = pixels + to.OffsetInFace + size_t(y) * to.Pitch;
             for (u32 x = 0; x < to.Width; ++x, in += 2 * right, out += NbComp)
                 for (u32 i = 0; i < NbComp; ++i)
                     out[i] = u8((in[i] + in[i + right] + in[i + below] + in[i + right + below] + 2) / 4);
@@ -146,15 +146,15 @@ void CPlugFileImg::DropLargestMips(u32 count)
     layout.Width = first.Width;
     layout.Height = first.Height;
     layout.MipCount -= count;
-    SetPixels(layout, { m_Pixels.begin() + ptrdiff_t(first.Offset), m_Pixels.end() });
+    SetPixels(layout, { m_Pixels.begin() + ptrdiff_t(first.OffsetInFace), m_Pixels.end() });
 }
 
-void CPlugFileImg::Swizzle(std::string_view pattern)
+void CPlugFileImg::Swizzle(std::string_view rgbaSources)
 {
     constexpr std::string_view kOrder = "BGRA";
     constexpr size_t kNothing = 4, kOpaque = 5;
     const u32 count = m_Layout.NbComp;
-    const char inOrder[] = { pattern[2], pattern[1], pattern[0], pattern[3] };
+    const char inOrder[] = { rgbaSources[2], rgbaSources[1], rgbaSources[0], rgbaSources[3] };
     size_t from[4];
     std::ranges::transform(inOrder, from, [&](char letter) {
         const size_t component = kOrder.find(letter);
@@ -217,11 +217,11 @@ static void FlipBlock(EPlugImgFormat format, u8* block, u32 rows)
 void CPlugFileImg::SwitchRowOrder()
 {
     IsTopFirst = !IsTopFirst;
-    const u32 blockSize = BytesPerBlock(m_Layout.Format);
+    const u32 blockSize = BytesPerBlockOrZero(m_Layout.Format);
     const size_t faceSize = m_Pixels.size() / m_Layout.FaceCount();
     for (size_t face = 0; face < m_Pixels.size(); face += faceSize)
         for (const SPlugImgMip& mip : m_Mips) {
-            u8* slice = &m_Pixels[face + mip.Offset];
+            u8* slice = &m_Pixels[face + mip.OffsetInFace];
             for (u32 z = 0; z < mip.Depth; ++z, slice += size_t(mip.Pitch) * mip.Rows) {
                 for (u32 row = 0; row < mip.Rows / 2; ++row)
                     std::swap_ranges(slice + size_t(row) * mip.Pitch, slice + size_t(row + 1) * mip.Pitch,

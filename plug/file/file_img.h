@@ -18,12 +18,12 @@ enum class EPlugImgFormat : u32 {
     Bc5Ati2n,
     None,
 };
-u32 BytesPerBlock(EPlugImgFormat format); // 0 for a format without blocks
+u32 BytesPerBlockOrZero(EPlugImgFormat format); // 0 for a format without blocks
 
 struct SPlugImgMip {
     u32 Width, Height, Depth;
-    u32 Pitch, Rows; // Pitch is the size of a row in bytes; a row is one of pixels or of blocks
-    size_t Offset;   // in bytes, from the beginning of each face
+    u32 Pitch, Rows;     // Pitch is the size of a row in bytes; a row is one of pixels or of blocks
+    size_t OffsetInFace; // in bytes
 
     size_t Size() const { return size_t(Pitch) * Rows * Depth; }
 };
@@ -42,7 +42,7 @@ struct SPlugImgLayout {
     bool IsValid() const; // false if a size or a count is 0 or too large, as in a damaged file
     u32 FullMipCount() const;
     u32 FaceCount() const { return Shape == Cube ? 6 : 1; }
-    std::vector<SPlugImgMip> Mips() const;
+    std::vector<SPlugImgMip> MipsOfOneFace() const;
     size_t ByteCount() const;
 };
 
@@ -53,8 +53,8 @@ class CPlugFileImg : public CPlugFile {
     bool ReadFromBuffer(CClassicBuffer&) override { return false; } // kinds of files that can be read override this
 
     void SetPixels(const SPlugImgLayout& layout, std::vector<u8> pixels);
-    // keeps no pixels: they are not needed any more, or only a graphics device has them
-    void SetLayoutWithoutPixels(const SPlugImgLayout& layout);
+    // for pixels that are not needed any more, or that only a graphics device has
+    void SetLayoutAndDropPixels(const SPlugImgLayout& layout);
     bool IsInSystemMemory() const { return !m_Pixels.empty(); }
     const SPlugImgLayout& Layout() const { return m_Layout; }
     const std::vector<SPlugImgMip>& Mips() const { return m_Mips; }
@@ -64,7 +64,7 @@ class CPlugFileImg : public CPlugFile {
     // For pictures in Bgra:
     void BuildMips(); // makes every smaller version, down to one pixel
     void DropLargestMips(u32 count);
-    void Swizzle(std::string_view pattern); // the new red, green, blue and alpha: "RG0B" moves blue to alpha
+    void Swizzle(std::string_view rgbaSources); // the new red, green, blue and alpha: "RG0B" moves blue to alpha
     void SetPixel(u32 x, u32 y, u32 argb);
     // Copies `source` into the largest level. Returns false if it does not fit, or is no Bgra image with pixels in
     // memory.

@@ -19,8 +19,8 @@ struct SPlugFontTextState {
         bool HasShadow = false;
     };
     struct SLink {
-        u32 Kind = 0;          // 0, 1, 2 for "$l", "$h", "$p"
-        CFastStringInt Target; // if empty, the link's own text is the target
+        u32 Kind = 0;                  // 0, 1, 2 for "$l", "$h", "$p"
+        CFastStringInt ExplicitTarget; // if empty, the link's own text is the target
         bool HasArea = false;
     };
 

@@ -31,13 +31,13 @@ void CUrlLinks::OnCharacter(char16_t character, const GmRect& rect, CPlugTree* t
     if (!goesOn || isOnNewLine) {
         if (tree && !std::ranges::count(m_Trees, tree, &SWatchedTree::Tree))
             m_Trees.push_back({ tree, CMwNodWatch<CPlugTree>(MwBind<&CUrlLinks::OnTreeEnds, CMwNod*>(*this), tree) });
-        m_LinkAreas.push_back({ rect, tree, m_Owner, goesOn ? u"" : link.Target, link.Kind, goesOn });
+        m_LinkAreas.push_back({ rect, tree, m_Owner, goesOn ? u"" : link.ExplicitTarget, link.Kind, goesOn });
         m_IsChanged = true;
     }
     GmRect& area = m_LinkAreas.back().Rect;
     area = { std::min(area.XMin, rect.XMin), std::min(area.YMin, rect.YMin), std::max(area.XMax, rect.XMax),
              std::max(area.YMax, rect.YMax) };
-    if (!link.Target.empty()) return;
+    if (!link.ExplicitTarget.empty()) return;
     const auto first =
         std::find_if(m_LinkAreas.rbegin(), m_LinkAreas.rend(), [](auto& each) { return !each.IsContinuation; });
     if (first != m_LinkAreas.rend()) first->Target += character;

@@ -7,12 +7,12 @@
 #include <algorithm>
 #include <set>
 
-void NormalizeLightMapUvs(std::span<const SPlugVisualUvLayer> layers)
+void NormalizeLightMapUvs(std::span<const SPlugVisualUvLayer> layersToShrink)
 {
-    std::set<GmVec2*> seen; // `layers` may hold the same layer twice
+    std::set<GmVec2*> seen; // `layersToShrink` may hold the same layer twice
     std::vector<SPlugVertexValues<GmVec2>> all;
     float largest = 0;
-    for (const auto& [visual, layer] : layers) {
+    for (const auto& [visual, layer] : layersToShrink) {
         if (layer >= kMaxTexCoordLayers || visual->IsKindOf(ClassIdOf<CPlugVisualSprite>)) continue;
         const auto uvs = visual->FindVertexData<GmVec2>(TexCoordUsage(layer));
         if (!uvs || !seen.insert(&uvs[0]).second) continue;

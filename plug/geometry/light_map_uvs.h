@@ -16,7 +16,7 @@ struct SPlugVisualUvLayer {
 
 // Scales the light-map coordinates of several visuals so that they fit into the texture which the visuals share: all by
 // the same factor, and only if some reach beyond it. Sprites are left out, because they have no such coordinates.
-void NormalizeLightMapUvs(std::span<const SPlugVisualUvLayer> layers);
+void NormalizeLightMapUvs(std::span<const SPlugVisualUvLayer> layersToShrink);
 
 // Returns the sampler through which a shader reads its baked light, or null if it has none: the one for surfaces if the
 // shader has VIdLightGenP, otherwise the one for sprites.

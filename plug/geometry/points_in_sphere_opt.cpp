@@ -22,12 +22,13 @@ MW_CLASS_TABLE(CPlugPointsInSphereOpt) = {
 };
 // clang-format on
 
-std::span<const GmVec3> CPlugPointsInSphereOpt::GetPoints(u32 wantedCount, u32 step) const
+std::span<const GmVec3> CPlugPointsInSphereOpt::GetPoints(u32 wantedCount, u32 countDivisor) const
 {
     const auto distanceOf = [&](const SSet& set) { return std::abs(s64(set.PointCount) - wantedCount); };
     const SSet* nearest = nullptr;
     for (const SSet& set : Sets)
-        if ((step == 0 || set.PointCount % step == 0) && (!nearest || distanceOf(set) < distanceOf(*nearest)))
+        if ((countDivisor == 0 || set.PointCount % countDivisor == 0) &&
+            (!nearest || distanceOf(set) < distanceOf(*nearest)))
             nearest = &set;
     return nearest ? std::span(Points).subspan(nearest->FirstPoint, nearest->PointCount) : std::span<const GmVec3>();
 }

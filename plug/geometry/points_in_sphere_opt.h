@@ -13,9 +13,9 @@ class CPlugPointsInSphereOpt : public CPlug {
     };
 
     u32 GetMaxPointCount() const { return Sets.empty() ? 0 : Sets.back().PointCount; }
-    // Returns the set whose size is nearest to `wantedCount`, among those whose size is a multiple of `step`. If two
-    // are equally near, returns the smaller one. Returns no points if there is no such set.
-    std::span<const GmVec3> GetPoints(u32 wantedCount, u32 step = 1) const;
+    // Returns the set whose size is nearest to `wantedCount`, among those whose size is a multiple of `countDivisor`.
+    // If two are equally near, returns the smaller one. Returns no points if there is no such set.
+    std::span<const GmVec3> GetPoints(u32 wantedCount, u32 countDivisor = 1) const;
     std::span<const GmVec3> FindSet(u32 count) const;
 
     CFastBuffer<SSet> Sets; // the smallest set first

@@ -21,7 +21,7 @@ void SPlugPreLight::Archive(CClassicArchive& archive, std::optional<SPlugPreLigh
     }
     archive.DoNat32(&light.SpriteBlockWidth);
     archive.DoNat32(&light.SpriteBlockHeight);
-    archive.DoArray(&light.LitBoxes);
+    archive.DoArray(&light.BoxesLitAsSprites);
 }
 
 bool SPlugPreLight::SetUp(std::span<const SGeom> geoms, CFastString* error)

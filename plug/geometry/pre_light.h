@@ -17,7 +17,7 @@ struct SPlugPreLight {
     SRect FirstUvRect, SecondUvRect;
     // The size in texels of the object's block in the atlas for the baked light of sprites; 0 if it has none.
     u32 SpriteBlockWidth = 0, SpriteBlockHeight = 0;
-    CFastBuffer<GmBoxAligned> LitBoxes;
+    CFastBuffer<GmBoxAligned> BoxesLitAsSprites;
 
     // A visual with the layer of texture coordinates that the baked light uses.
     struct SGeom {

@@ -94,9 +94,9 @@ void CPlugSolid::SetVisualFlags(bool packsNormals)
     }
 }
 
-CMwNodRef<CPlugSolid> CPlugSolid::CreateFromModel(CMwNod* model)
+CMwNodRef<CPlugSolid> CPlugSolid::CreateFromModel(CMwNod* modelSolid)
 {
-    auto* const source = NodAs<CPlugSolid>(model);
+    auto* const source = NodAs<CPlugSolid>(modelSolid);
     if (!source) return nullptr;
     CMwNodRef<CPlugSolid> solid = new CPlugSolid;
     solid->Model = source;

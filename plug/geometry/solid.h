@@ -21,8 +21,8 @@ class CPlugSolid : public CPlug {
     // space. A vehicle without them counts as imported by an older program, and may have to be imported again.
     void SetVisualFlags(bool packsNormals);
 
-    // Returns a new solid with a copy of the model's tree, or null if `model` is no solid.
-    static CMwNodRef<CPlugSolid> CreateFromModel(CMwNod* model);
+    // Returns a new solid with a copy of the model's tree, or null if `modelSolid` is no solid.
+    static CMwNodRef<CPlugSolid> CreateFromModel(CMwNod* modelSolid);
     void DropModel(); // forgets the model, but keeps the copy of its tree
 
     // Sounds or particles that are placed in the solid. Place i has the object Models[ModelIndexs[i]] and the location
@@ -43,8 +43,8 @@ class CPlugSolid : public CPlug {
     CFastBuffer<float> LodDistances;
     std::optional<SPlugPreLight> PreLight;
     u64 ImportTime = 0;
-    CHmsItem* Item = nullptr;                         // the item that shows the solid in a scene
-    std::unique_ptr<CPlugSolid_HmsData> LightMapMesh; // made when it is first needed
+    CHmsItem* Item = nullptr;                            // the item that shows the solid in a scene
+    std::unique_ptr<CPlugSolid_HmsData> LightMappedMesh; // made when it is first needed
 
 private:
     void SoundAdd() {}

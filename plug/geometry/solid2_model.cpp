@@ -75,7 +75,7 @@ void CPlugSolid2Model::ArchiveBody(CClassicArchive& archive, u32 version)
     archive.DoStringInt(&ImportString);
     SPlugPreLight::Archive(archive, &PreLight);
     archive.DoNat64(&ImportTime);
-    if (version >= 2) archive.DoEnum(&Kind);
+    if (version >= 2) archive.DoUncheckedEnum(&Kind);
     if (archive.IsWriting) return;
 
     std::erase_if(ShadedGeoms, [](const SShadedGeom& geom) { return !geom.Visual; });

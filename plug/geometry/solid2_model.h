@@ -14,7 +14,7 @@ class CPlugSolid2Model : public CMwNod {
 
     struct SFlags {
         bool HasCustomBox : 1 = false;
-        bool HasJointFlags : 1 = false;
+        bool CanHideJoints : 1 = false;
         bool IsVehiclePart : 1 = false;
         bool CanHideGeoms : 1 = false;
         u32 Unnamed : 28 = 0;

@@ -23,8 +23,8 @@ void CPlugSolid_HmsData::Build(const CPlugTree* root)
                      &c = Vertices[indices[2]].Position;
         items.push_back({ GmBoxAligned().SetMinMax(Min(Min(a, b), c), Max(Max(a, b), c)), u32(items.size()) });
     }
-    constexpr u32 kLeafSize = 2;
-    TriangleTree.Build(items, kLeafSize);
+    constexpr u32 kMaxUnsplitItems = 2;
+    TriangleTree.Build(items, kMaxUnsplitItems);
 }
 
 void CPlugSolid_HmsData::CollectTree(const CPlugTree& tree, GmIso4 place)

@@ -72,7 +72,7 @@ TEST(Solid, SavesWhatItLoads)
 {
     const CMwNodRef<CPlugSolid> solid = MakeHouse();
     solid->PreLight.emplace().UnitsPerUv = 3;
-    solid->PreLight->LitBoxes.resize(2);
+    solid->PreLight->BoxesLitAsSprites.resize(2);
     solid->LodDistances = { 50 };
     const std::vector<u8> file = SaveFile(*solid);
     const CMwNodRef<CPlugSolid> loaded = LoadFile<CPlugSolid>(file);
@@ -187,7 +187,7 @@ TEST(Tree, GeneratorFlagsDecideWhetherItsChildrenAreSaved)
     const auto E = CClassicArchive::E, R = CClassicArchive::R;
     const struct {
         bool IsSaveGenerated, IsToKeepInSaveAsRelease;
-        CClassicArchive::EChunkSet ChunkSet;
+        CClassicArchive::EChunkAudience ChunkAudience;
         bool KeepsGenerator, KeepsContent;
     } cases[] = {
         { false, false, E, true, false }, { true, false, E, true, true }, { false, false, R, false, true },

@@ -70,12 +70,13 @@ void SetTexCoords(CPlugVisual& visual, u32 vertex, const GmRect& rect, GmVec2 sh
 
 void BuildQuad(CPlugTree& tree, const SPlugSprite& sprite)
 {
-    auto& visual = PrepareVisual<CPlugVisualQuads2D>(tree, sprite.Slot, kQuadVertexCount);
-    visual.SetQuad(sprite.Slot, { sprite.Position.x, sprite.Position.y }, sprite.GetSize(), sprite.Color, sprite.Skew);
+    auto& visual = PrepareVisual<CPlugVisualQuads2D>(tree, sprite.SlotInVisual, kQuadVertexCount);
+    visual.SetQuad(sprite.SlotInVisual, { sprite.Position.x, sprite.Position.y }, sprite.GetSize(), sprite.Color,
+                   sprite.Skew);
     // The left side of the picture, at 0, is shown on the left of the screen, which is +x.
     constexpr GmVec2 kShares[] = { { 0, 0 }, { 0, 1 }, { 1, 0 }, { 1, 1 } };
     for (u32 i = 0; i < kQuadVertexCount; ++i)
-        SetTexCoords(visual, sprite.Slot * kQuadVertexCount + i, GetTextureRect(sprite), kShares[i]);
+        SetTexCoords(visual, sprite.SlotInVisual * kQuadVertexCount + i, GetTextureRect(sprite), kShares[i]);
 }
 
 // Where the four lines of a frame lie along one axis: Places from the middle of the frame, Shares as shares of the
@@ -96,14 +97,14 @@ struct SFrameLines {
 
 void BuildFrame(CPlugTree& tree, const SPlugSprite& sprite)
 {
-    auto& visual = PrepareVisual<CPlugVisualIndexedTriangles>(tree, sprite.Slot, kFrameVertexCount);
+    auto& visual = PrepareVisual<CPlugVisualIndexedTriangles>(tree, sprite.SlotInVisual, kFrameVertexCount);
     const SFrameLines x(sprite.GetSize().x, sprite.BorderSize.x, sprite.TextureBordersPercentX);
     const SFrameLines y(sprite.GetSize().y, sprite.BorderSize.y, sprite.TextureBordersPercentY);
-    visual.GetIndices().resize((sprite.Slot + 1) * kFrameIndexCount);
-    u16* index = &visual.GetIndices()[sprite.Slot * kFrameIndexCount];
+    visual.GetIndices().resize((sprite.SlotInVisual + 1) * kFrameIndexCount);
+    u16* index = &visual.GetIndices()[sprite.SlotInVisual * kFrameIndexCount];
     for (u32 row = 0; row < 4; ++row)
         for (u32 column = 0; column < 4; ++column) {
-            const u32 vertex = sprite.Slot * kFrameVertexCount + 4 * row + column;
+            const u32 vertex = sprite.SlotInVisual * kFrameVertexCount + 4 * row + column;
             const GmVec3 position = sprite.Position + GmVec3{ x.Places[column], y.Places[row], 0 };
             visual.GetVertexArray()[vertex] = { position, { 0, 0, 1 }, sprite.Color };
             SetTexCoords(visual, vertex, GetTextureRect(sprite), { x.Shares[column], y.Shares[row] });
@@ -118,7 +119,7 @@ void BuildFrame(CPlugTree& tree, const SPlugSprite& sprite)
 
 GmVec2 SPlugSprite::GetSize() const
 {
-    const auto spelt = [](float size) { return size == kUsualSize ? 0.1f : size; };
+    const auto spelt = [](float size) { return size == kDefaultSize ? 0.1f : size; };
     return { spelt(Size.x), spelt(Size.y) };
 }
 
@@ -138,7 +139,7 @@ bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSpri
         return true;
     }
     const bool isFrame = sprite.TextureBordersPercentX != 0 || sprite.TextureBordersPercentY != 0;
-    if (sprite.Slot >= kMaxVertexCount / (isFrame ? kFrameVertexCount : kQuadVertexCount)) return false;
+    if (sprite.SlotInVisual >= kMaxVertexCount / (isFrame ? kFrameVertexCount : kQuadVertexCount)) return false;
     isFrame ? BuildFrame(shown, sprite) : BuildQuad(shown, sprite);
     shown.SetVisualAndShading(*shown.Visual, *shading);
     shown.Visual->SetIsGeometryStatic(sprite.IsStatic);

@@ -5,10 +5,10 @@
 
 // A flat picture, as menus and controls show it.
 struct SPlugSprite {
-    static constexpr float kUsualSize = -1;
-    GmVec2 GetSize() const; // returns `Size`, with 0.1 in place of kUsualSize
+    static constexpr float kDefaultSize = -1;
+    GmVec2 GetSize() const; // returns `Size`, with 0.1 in place of kDefaultSize
 
-    GmVec2 Size{ kUsualSize, kUsualSize };
+    GmVec2 Size{ kDefaultSize, kDefaultSize };
     GmVec3 Position = {}; // where the middle of the picture is
     GmVec4 Color{ 1, 1, 1, 1 };
     float Skew = 0;
@@ -24,7 +24,7 @@ struct SPlugSprite {
     u32 TextureBordersPercentX = 0, TextureBordersPercentY = 0;
     GmVec2 BorderSize = {}; // width of the left or right border, height of the top or bottom one
 
-    u32 Slot = 0; // the sprite's place in the visual, which can hold many sprites; those after it are removed
+    u32 SlotInVisual = 0; // a visual can hold many sprites; those after this one are removed
     bool IsStatic = false;
     CPlugVisual* CustomVisual = nullptr; // if set, the tree shows this visual, whatever the fields above say
 };

@@ -43,7 +43,8 @@ TEST(SpriteTree, BordersShrinkIfTheFrameIsTooSmall)
                           .TextureBordersPercentX = 40,
                           .TextureBordersPercentY = 40,
                           .BorderSize = { 1, 1 } };
-    for (frame.Slot = 0; frame.Slot < 2; ++frame.Slot) ASSERT_TRUE(BuildSpriteTree(&tree, shader.Get(), frame));
+    for (frame.SlotInVisual = 0; frame.SlotInVisual < 2; ++frame.SlotInVisual)
+        ASSERT_TRUE(BuildSpriteTree(&tree, shader.Get(), frame));
     auto& visual = dynamic_cast<CPlugVisualIndexedTriangles&>(*tree->Visual);
     ASSERT_EQ(visual.GetVertexCount(), 32u);
     ASSERT_EQ(visual.GetIndexCount(), 108u);
@@ -54,7 +55,7 @@ TEST(SpriteTree, BordersShrinkIfTheFrameIsTooSmall)
         EXPECT_NEARLY(GetUv(*tree, vertex), (GmVec2{ 0.2f, 0.1f }));
     }
 
-    frame.Slot = 4096;
+    frame.SlotInVisual = 4096;
     EXPECT_FALSE(BuildSpriteTree(&tree, shader.Get(), frame));
     ASSERT_TRUE(BuildSpriteTree(&tree, shader.Get(), { .Size = {}, .TextureBordersPercentX = 40 }));
     EXPECT_EQ(visual.GetVertexCount(), 16u);

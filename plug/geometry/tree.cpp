@@ -267,19 +267,19 @@ void CPlugTree::SetGenerator(CPlugTreeGenerator* generator, bool generateNow)
     UpdateBBoxesAbove();
 }
 
-void CPlugTree::CopyFrom(const CPlugTree& source)
+void CPlugTree::CopyFrom(const CPlugTree& contentSource)
 {
-    if (&source == this) return;
+    if (&contentSource == this) return;
     if (m_Generator) m_Generator->ClearGenerated(*this);
-    Visual = source.Visual;
-    Shader = source.Shader;
-    Surface = source.Surface;
-    m_Generator = source.m_Generator;
+    Visual = contentSource.Visual;
+    Shader = contentSource.Shader;
+    Surface = contentSource.Surface;
+    m_Generator = contentSource.m_Generator;
     if (!m_Generator) {
-        Material = source.Material;
+        Material = contentSource.Material;
         return;
     }
-    for (const auto& child : source.m_Childs)
+    for (const auto& child : contentSource.m_Childs)
         if (!child->Flags.IsRooted) AddChild(child->Copy(true).Get());
 }
 
@@ -306,7 +306,7 @@ CMwNodRef<CPlugTree> CPlugTree::DeepCopy() const
 }
 
 // Leaves out content that a generator makes again after loading, unless the generator's IsSaveGenerated is set.
-// Archives whose ChunkSet is R, as that of most files is, hold this content itself and no generator, unless the
+// Archives whose ChunkAudience is R, as that of most files is, hold this content itself and no generator, unless the
 // generator's IsToKeepInSaveAsRelease is set.
 void CPlugTree::ArchiveContent(CClassicArchive& archive)
 {
@@ -319,7 +319,7 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     archive.DoNat32(&SplitVisualCount);
 
     CMwNodRef<CPlugTreeGenerator> generator = m_Generator;
-    if (generator && archive.ChunkSet == CClassicArchive::R && !generator->Flags.IsToKeepInSaveAsRelease)
+    if (generator && archive.ChunkAudience == CClassicArchive::R && !generator->Flags.IsToKeepInSaveAsRelease)
         generator = {};
     const bool isAllSaved = !generator || generator->Flags.IsSaveGenerated;
     CMwNodRef<CPlugVisual> visual = isAllSaved ? Visual : nullptr;

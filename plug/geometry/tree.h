@@ -106,9 +106,9 @@ class CPlugTree : public CPlug {
     // If `generator` is null and `generateNow` is false, what the old generator made stays as the tree's own content.
     // Otherwise it is removed. A generator that would put the tree into itself is ignored.
     void SetGenerator(CPlugTreeGenerator* generator, bool generateNow);
-    // Takes over the visual, the shader, the surface and the generator of `source`. With a generator, also copies the
-    // children that it has made; without one, also takes over the material.
-    void CopyFrom(const CPlugTree& source);
+    // Takes over the visual, the shader, the surface and the generator of `contentSource`. With a generator, also
+    // copies the children that it has made; without one, also takes over the material.
+    void CopyFrom(const CPlugTree& contentSource);
 
     // Returns a copy of this tree and those below it, the generated ones only if `withGenerated` is set. The copies
     // share the visuals, shadings and surfaces, except for the grids of a CPlugTreeFrustum. A tree whose class has no

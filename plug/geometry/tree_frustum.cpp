@@ -65,7 +65,7 @@ void CPlugTreeFrustum::OnArchiveRead()
         if (child->Visual && !child->Visual->GetTexCoordLayerCount()) child->Visual->AddTexCoordLayer();
 }
 
-void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 pointsZ)
+void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 totalPointsX, u32 totalPointsZ)
 {
     // The limits along each side of the grid: for its visuals, for the points of one visual, and for the points of all.
     // Indices have to name all points of a visual, and all points may be written again for each view.
@@ -75,7 +75,7 @@ void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 po
     const auto share = [&](u32 points, u32 visuals) {
         return std::clamp(std::min(points, kMaxPointsOfAll) / visuals, 2u, kMaxPoints);
     };
-    const u32 ownX = share(pointsX, NbVisualX), ownZ = share(pointsZ, NbVisualZ);
+    const u32 ownX = share(totalPointsX, NbVisualX), ownZ = share(totalPointsZ, NbVisualZ);
     NbPointX = NbVisualX * ownX;
     NbPointZ = NbVisualZ * ownZ;
 
@@ -109,7 +109,7 @@ void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 po
 void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
 {
     if (!Update) return;
-    if (ViewHook) return ViewHook(*this, view);
+    if (CustomUpdateForView) return CustomUpdateForView(*this, view);
 
     GmFrustum wider = view.Frustum;
     wider.ScaleWindow(1.02f, 1.2f);

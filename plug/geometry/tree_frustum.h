@@ -14,15 +14,15 @@ class CPlugTreeFrustum : public CPlugTree {
 
     // Sets how many visuals share how many points along each side. Each side has 1 to 64 visuals with 2 to 256 points
     // each, and at most 1024 points in all. The number of points becomes a multiple of the number of visuals. A grid of
-    // several visuals only follows the view if ViewHook is set and moves it.
-    void ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 pointsZ);
+    // several visuals only follows the view if CustomUpdateForView is set and moves it.
+    void ResetGrid(u32 visualsX, u32 visualsZ, u32 totalPointsX, u32 totalPointsZ);
     void UpdateForView(SPlugTreeView& view) override; // clears `view.IsShown` if no ground is in view
     void OnArchiveRead() override;
     float GetFarZ() const { return FarZ; }
 
-    // Functions that the owner of the tree may set. ViewHook replaces the whole update. The other two are called before
-    // and after the points are written.
-    std::function<void(CPlugTreeFrustum&, SPlugTreeView&)> ViewHook;
+    // Functions that the owner of the tree may set. CustomUpdateForView replaces the whole update. The other two are
+    // called before and after the points are written.
+    std::function<void(CPlugTreeFrustum&, SPlugTreeView&)> CustomUpdateForView;
     std::function<void(CPlugTreeFrustum&)> BeforeFillHook, AfterFillHook;
 
 private:

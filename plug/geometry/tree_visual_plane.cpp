@@ -35,7 +35,7 @@ CPlugTreeVisualPlane::CPlugTreeVisualPlane() : m_Lines(new CPlugVisualLines), m_
     AddVisualChild(m_Lines.Get())->Shader = m_LineShader.Get();
 }
 
-void CPlugTreeVisualPlane::SetQuadColor(const GmVec4& color) { m_QuadColor = Replaced(m_QuadColor, color); }
+void CPlugTreeVisualPlane::SetQuadColor(const GmVec4& vertexColor) { m_QuadColor = Replaced(m_QuadColor, vertexColor); }
 
 void CPlugTreeVisualPlane::SetQuadShaderColor(const GmVec4& color)
 {

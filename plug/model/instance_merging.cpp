@@ -13,7 +13,7 @@ bool IsMergeable(const CPlugTree* tree)
     const CPlugVisual* const visual = tree->Visual.Get();
     if (!visual) return true;
     const bool hasTriangles = visual->IsKindOf(ClassIdOf<CPlugVisual3D>) && visual->GetIndexCount() > 0;
-    const bool hasFrames = !visual->IndexRanges.empty();
+    const bool hasFrames = !visual->FrameIndexRanges.empty();
     return !hasFrames && (hasTriangles || visual->IsKindOf(ClassIdOf<CPlugVisualSprite>));
 }
 

@@ -71,7 +71,7 @@ void DoPolygons(CPlugModelMesh& mesh, CClassicArchive& archive, EPolyTangents ta
         archive.DoArray(&group.VertexIndices);
         if (format.IsVertexNormal) archive.DoArray(&group.Normals);
         if (format.IsVertexColor) archive.DoArray(&group.Colors);
-        if (format.UvLayerCount()) archive.DoArray(&group.Uvs);
+        if (format.UvLayerCount()) archive.DoArray(&group.UvsByCorner);
         if (format.IsVertexTangent && tangents == kTangents) archive.DoArray(&group.Tangents);
         if (format.IsVertexTangent && tangents == kTangentPairs) {
             struct SPair {
@@ -244,7 +244,7 @@ void ReadOldestPolygon(CPlugModelMesh& mesh, CClassicArchive& archive)
         lists.VertexIndices[place + i] = corners[i].Vertex;
         lists.Normals[place + i] = corners[i].Normal;
         lists.Colors[place + i] = corners[i].Color;
-        lists.Uvs[place + i] = corners[i].Uv;
+        lists.UvsByCorner[place + i] = corners[i].Uv;
     }
 }
 
@@ -413,7 +413,7 @@ void CPlugModelMesh::OnArchiveRead()
         checkBelow(group.VertexIndices, vertices);
         check(group.Normals.size() == (format.IsVertexNormal ? corners : 0));
         check(group.Colors.size() == (format.IsVertexColor ? corners : 0));
-        check(group.Uvs.size() == corners * format.UvLayerCount());
+        check(group.UvsByCorner.size() == corners * format.UvLayerCount());
         check(group.Tangents.size() == (format.IsVertexTangent ? corners : 0));
     }
     // for each group, which of its polygons PolyMap lists: each must be there exactly once

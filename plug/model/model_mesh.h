@@ -39,7 +39,7 @@ struct SPlugModelMeshPolyGroup {
     std::vector<u32> VertexIndices;
     std::vector<GmVec3> Normals;
     std::vector<GmVec4> Colors;
-    std::vector<GmVec2> Uvs; // all layers of the first corner, then all of the next one
+    std::vector<GmVec2> UvsByCorner; // all layers of the first corner, then all of the next one
     std::vector<SPlugModelMeshTangent> Tangents;
 
     u32 PolyCount() const { return u32(VertexIndices.size()) / CornerCount; }

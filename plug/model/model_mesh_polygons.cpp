@@ -38,7 +38,7 @@ template <class Do> static void ForCornerLists(const SPlugModelMeshPolyFormat& f
 {
     using Group = SPlugModelMeshPolyGroup;
     call(&Group::VertexIndices, 1);
-    if (format.UvLayerCount()) call(&Group::Uvs, format.UvLayerCount());
+    if (format.UvLayerCount()) call(&Group::UvsByCorner, format.UvLayerCount());
     if (format.IsVertexNormal) call(&Group::Normals, 1);
     if (format.IsVertexColor) call(&Group::Colors, 1);
     if (format.IsVertexTangent) call(&Group::Tangents, 1);
@@ -187,9 +187,9 @@ void CPlugModelMesh::SetPolyFormat(const SPlugModelMeshPolyFormat& format)
         if (layers == oldLayers) continue;
         std::vector<GmVec2> uvs(corners * layers, { 1, 0 });
         for (size_t corner = 0; corner < corners; ++corner)
-            std::copy_n(group.Uvs.data() + corner * oldLayers, std::min(oldLayers, layers),
+            std::copy_n(group.UvsByCorner.data() + corner * oldLayers, std::min(oldLayers, layers),
                         uvs.data() + corner * layers);
-        group.Uvs = std::move(uvs);
+        group.UvsByCorner = std::move(uvs);
     }
     PolyFormat.IsVertexNormal = format.IsVertexNormal;
     PolyFormat.IsVertexColor = format.IsVertexColor;
@@ -203,9 +203,9 @@ void CPlugModelMesh::RemapUvLayers(std::span<const u32> layers)
     for (SPlugModelMeshPolyGroup& group : PolyGroups) {
         std::vector<GmVec2> uvs;
         uvs.reserve(group.VertexIndices.size() * layers.size());
-        for (size_t first = 0; first < group.Uvs.size(); first += oldLayers)
-            for (u32 layer : layers) uvs.push_back(group.Uvs[first + layer - 1]);
-        group.Uvs = std::move(uvs);
+        for (size_t first = 0; first < group.UvsByCorner.size(); first += oldLayers)
+            for (u32 layer : layers) uvs.push_back(group.UvsByCorner[first + layer - 1]);
+        group.UvsByCorner = std::move(uvs);
     }
     PolyFormat.UvLayerIds.resize(layers.size());
 }
@@ -223,7 +223,7 @@ void CPlugModelMesh::ComputeTangents()
             std::array<GmVec2, 3> uvs;
             for (u32 i = 0; i < 3; ++i) {
                 positions[i] = Positions[group.VertexIndices[first + i]];
-                if (layers) uvs[i] = group.Uvs[(first + i) * layers];
+                if (layers) uvs[i] = group.UvsByCorner[(first + i) * layers];
             }
             GmUvGradients gradients;
             SPlugModelMeshTangent tangent{ {}, {}, 0 };

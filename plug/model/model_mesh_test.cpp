@@ -15,7 +15,7 @@ TEST(ModelMesh, GroupsPolygonsByCornerCount)
     EXPECT_EQ(poly.First, 3u);
     EXPECT_EQ(poly.End, 6u);
     EXPECT_EQ(poly.Lists.VertexIndices.size(), 6u);
-    EXPECT_EQ(poly.Lists.Uvs.size(), 12u);
+    EXPECT_EQ(poly.Lists.UvsByCorner.size(), 12u);
     EXPECT_EQ(mesh.PolyMaterialIndices.size(), 3u);
     EXPECT_EQ(Member<u32>(mesh, "PolyCount"), 3u);
     EXPECT_EQ(Member<u32>(mesh, "TriCount"), 2u);
@@ -28,7 +28,7 @@ TEST(ModelMesh, SetPolyFormatAddsAndRemovesCornerValues)
     CPlugModelMesh mesh;
     mesh.PolyFormat.UvLayerIds.resize(1);
     mesh.AddPolygon(3);
-    std::vector<GmVec2>& uvs = mesh.PolyGroups[0].Uvs;
+    std::vector<GmVec2>& uvs = mesh.PolyGroups[0].UvsByCorner;
     uvs = { { 1, 2 }, { 3, 4 }, { 5, 6 } };
 
     SPlugModelMeshPolyFormat format;
@@ -114,7 +114,7 @@ TEST(ModelMesh, RefusesFilesWithInvalidIndices)
         { "group", [](CPlugModelMesh& mesh) { mesh.PolyMap[0].Group = 1; } },
         { "polygon", [](CPlugModelMesh& mesh) { mesh.PolyMap[0].Index = 1; } },
         { "corners", [](CPlugModelMesh& mesh) { mesh.PolyGroups[0].CornerCount = 0; } },
-        { "UVs", [](CPlugModelMesh& mesh) { mesh.PolyGroups[0].Uvs.pop_back(); } },
+        { "UVs", [](CPlugModelMesh& mesh) { mesh.PolyGroups[0].UvsByCorner.pop_back(); } },
         { "a second group of triangles",
           [](CPlugModelMesh& mesh) {
               mesh.PolyGroups.push_back(mesh.PolyGroups[0]);
@@ -176,6 +176,6 @@ TEST(ModelMesh, ReadsTheOldestFiles)
         01 DE CA FA)"));
     EXPECT_EQ(mesh.InfluenceIndices, (std::vector<u32>{ 1, 2, 0 }));
     EXPECT_EQ(mesh.InfluenceWeights, (std::vector<float>{ 0.5f, 0.25f }));
-    EXPECT_EQ(mesh.PolyGroups[0].Uvs, (std::vector<GmVec2>{ { 1, 2 } }));
+    EXPECT_EQ(mesh.PolyGroups[0].UvsByCorner, (std::vector<GmVec2>{ { 1, 2 } }));
     EXPECT_EQ(mesh.PolyGroups[0].Normals, (std::vector<GmVec3>{ { 0, 1, 0 } }));
 }

@@ -40,7 +40,7 @@ void DoChildGens(CPlugModelTree& tree, CClassicArchive& archive, bool withIds)
     archive.DoCount(&tree.ChildGens, 52);
     for (SPlugModelChildGen& child : tree.ChildGens) {
         child.Location.Archive(archive);
-        archive.DoNodRef(&child.Generator);
+        archive.DoNodRef(&child.GeneratorOrLight);
         if (withIds) child.Id.Archive(archive);
     }
 }
@@ -93,7 +93,7 @@ MW_CLASS_TABLE(CPlugModelTree) = {
         FIELD(RotationPivot),
         FIELD(ScalePivot),
         FIELD(Location),
-        NODE_COLUMN(ChildGens, ChildGens, Generator, CMwNod),
+        NODE_COLUMN(ChildGens, ChildGens, GeneratorOrLight, CMwNod),
         COLUMN(ChildGensLocs, ChildGens, Location),
         COLUMN(ChildGensIds, ChildGens, Id),
         BITS(OptimIsKeepTree, Flags),

@@ -8,7 +8,7 @@ class CPlugModelMesh;
 
 // A tree generator or a light, and its place below a node.
 struct SPlugModelChildGen {
-    CMwNodRef<CMwNod> Generator;
+    CMwNodRef<CMwNod> GeneratorOrLight;
     GmIso4 Location;
     CMwId Id;
 };

@@ -135,7 +135,7 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const SObjGroup& group, const CValues& values
         const auto [position, uv, normal] = group.Corners[i];
         const u32 vertex = indexIn(positions, position);
         triangles.VertexIndices[i] = group.CountsThroughFile ? copyVertex(vertex) : vertex;
-        if (uv && !uvs.empty()) triangles.Uvs[i] = { uvs[indexIn(uvs, uv)].x, uvs[indexIn(uvs, uv)].y };
+        if (uv && !uvs.empty()) triangles.UvsByCorner[i] = { uvs[indexIn(uvs, uv)].x, uvs[indexIn(uvs, uv)].y };
         if (normal && !normals.empty()) triangles.Normals[i] = normals[indexIn(normals, normal)];
     }
     return mesh;

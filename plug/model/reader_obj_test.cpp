@@ -54,7 +54,7 @@ TEST(ObjReader, ReadsGroupNamesPositionsUvsAndNormals)
     EXPECT_EQ(root->Childs[0]->GetIdName(), "my_part");
     const auto mesh = MeshOf(root);
     EXPECT_EQ(mesh->Positions, (std::vector<GmVec3>{ { 1, 2, 3 }, { 4, 2, 3 }, { 12345, 0.1f, 0 } }));
-    EXPECT_EQ(mesh->PolyGroups[0].Uvs, (std::vector<GmVec2>{ { 0, 2 }, { 0.5f, 1 }, { 0.5f, 1 } }));
+    EXPECT_EQ(mesh->PolyGroups[0].UvsByCorner, (std::vector<GmVec2>{ { 0, 2 }, { 0.5f, 1 }, { 0.5f, 1 } }));
     EXPECT_EQ(mesh->PolyGroups[0].Normals, (std::vector<GmVec3>{ { 1, 0, 0 }, { 0, 1, 0 }, { 1, 0, 0 } }));
 }
 

@@ -138,23 +138,24 @@ void CPlugTreeGenSolid::Generate(CPlugTree& tree)
         AddCopy(tree, source.DeepCopy());
 }
 
-void CPlugTreeGenSolid::GenerateForAllInstances(CPlugTree& tree, const CPlugTree& source)
+void CPlugTreeGenSolid::GenerateForAllInstances(CPlugTree& oneInstance, const CPlugTree& source)
 {
-    CPlugTree* top = &tree;
+    CPlugTree* top = &oneInstance;
     while (top->GetParent()) top = top->GetParent();
     std::vector<CPlugTree*> instances;
     if (!CollectEmptyInstances(*top, *this, instances)) return;
-    if (!std::ranges::count(instances, &tree)) instances = { &tree };
+    if (!std::ranges::count(instances, &oneInstance)) instances = { &oneInstance };
 
     const size_t otherCount = instances.size() - 1;
-    const CMwNodRef<CPlugTree> merged = otherCount ? MergeInstances(source, instances, tree) : nullptr;
-    if (otherCount && !merged && !CTreeGenerationScope::ReserveForOtherTrees(*this, otherCount)) instances = { &tree };
+    const CMwNodRef<CPlugTree> merged = otherCount ? MergeInstances(source, instances, oneInstance) : nullptr;
+    if (otherCount && !merged && !CTreeGenerationScope::ReserveForOtherTrees(*this, otherCount))
+        instances = { &oneInstance };
     const CMwNodRef<CPlugTree> lights = merged ? CopyLights(*merged) : nullptr;
     for (CPlugTree* instance : instances) {
         if (!merged)
             AddCopy(*instance, source.DeepCopy());
-        else if (instance == &tree)
-            AddCopy(tree, merged);
+        else if (instance == &oneInstance)
+            AddCopy(oneInstance, merged);
         else if (lights)
             AddAsGenerated(*instance, lights->Copy(true));
         instance->UpdateBBox();

@@ -32,7 +32,7 @@ class CPlugTreeGenSolid : public CPlugTreeGenerator {
 
 private:
     bool IsUsedBy(const CPlugSolid* solid) const;
-    void GenerateForAllInstances(CPlugTree& tree, const CPlugTree& source);
+    void GenerateForAllInstances(CPlugTree& oneInstance, const CPlugTree& source);
     void AddCopy(CPlugTree& tree, const CMwNodRef<CPlugTree>& copy) const;
 
     CMwNodRef<CPlugSolid> Solid;

@@ -138,7 +138,7 @@ float CPlugTreeGenText::GetOffsetY(const GmBoxAligned& box) const
 
 // Returns how far a single line has to move up. Centered lines go by the measures of the font, if these are known, so
 // that labels side by side share a base line.
-float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& box) const
+float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& lineBox) const
 {
     if (const auto* const font = dynamic_cast<CPlugFontBitmap*>(Font.Get())) {
         const GmVec2 low = font->BBoxCapitalMin, high = font->BBoxCapitalMax;
@@ -146,7 +146,7 @@ float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& box) const
         if (AlignVertical == EAlignVertical::VCenter2 && high.x >= low.x && high.y >= low.y)
             return -((low.y + high.y) * Height * 0.5f);
     }
-    return GetOffsetY(box);
+    return GetOffsetY(lineBox);
 }
 
 void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
@@ -289,7 +289,7 @@ void CPlugTreeGenText::PlaceLines(std::span<CPlugTree* const> lines) const
 }
 
 void CreateTextTree(CPlugTree& tree, CFastStringInt text, CPlugFont* font, SPlugFontSize size, const GmVec4& color,
-                    float maxWidth)
+                    float squeezeAboveWidth)
 {
     const CMwNodRef<CPlugTreeGenText> generator = new CPlugTreeGenText;
     generator->Text = std::move(text);
@@ -298,6 +298,6 @@ void CreateTextTree(CPlugTree& tree, CFastStringInt text, CPlugFont* font, SPlug
     generator->RatioXY = size.RatioXY;
     generator->Color = { color.x, color.y, color.z };
     generator->Alpha = color.w;
-    generator->ClipLength = maxWidth;
+    generator->ClipLength = squeezeAboveWidth;
     tree.SetGenerator(generator.Get(), true);
 }

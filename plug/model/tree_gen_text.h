@@ -48,7 +48,7 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
 
 private:
     void BuildSingleLine(CPlugTree& tree, CUrlLinks* links);
-    float GetSingleLineOffsetY(const GmBoxAligned& box) const;
+    float GetSingleLineOffsetY(const GmBoxAligned& lineBox) const;
     struct SRow {
         CFastStringInt Text;
         bool ContinuesLine = false; // whether the row continues the one above
@@ -71,4 +71,4 @@ inline constexpr SMwEnum EnumOf<CPlugTreeGenText::EAlignVertical> = {
 
 // Gives the node a generator for one line, and runs it.
 void CreateTextTree(CPlugTree& tree, CFastStringInt text, CPlugFont* font, SPlugFontSize size, const GmVec4& color,
-                    float maxWidth = -1);
+                    float squeezeAboveWidth = -1);

@@ -45,7 +45,7 @@ private:
         const auto [known, isNew] = m_Known.try_emplace(tree, std::numeric_limits<double>::infinity());
         if (!isNew) return known->second;
         double count = 1;
-        for (const SPlugModelChildGen& child : tree->ChildGens) count += 1 + CountOf(child.Generator.Get());
+        for (const SPlugModelChildGen& child : tree->ChildGens) count += 1 + CountOf(child.GeneratorOrLight.Get());
         for (const auto& child : tree->Childs) count += CountIn(child.Get());
         return m_Known[tree] = count;
     }

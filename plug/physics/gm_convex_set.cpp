@@ -42,13 +42,12 @@ struct SReach {
 };
 } // namespace
 
-bool GmConvexSeparatingAxisTest(const SGmConvexSet& a, const SGmConvexSet& b, float tolerance, GmVec3* axis,
-                                float* depth)
+bool GmConvexSeparatingAxisTest(const SGmConvexSet& a, const SGmConvexSet& b, float maxGap, GmVec3* axis, float* depth)
 {
     *depth = std::numeric_limits<float>::max();
     return PassesAllAxes(a, b, [&](const GmVec3& dir) {
         const SReach ofA(a.Vertices, dir), ofB(b.Vertices, dir);
-        const float minA = ofA.Min - tolerance, maxA = ofA.Max + tolerance;
+        const float minA = ofA.Min - maxGap, maxA = ofA.Max + maxGap;
         if (ofB.Min > maxA || minA > ofB.Max) return false;
         const float along = ofB.Max - minA, against = maxA - ofB.Min;
         if (std::min(along, against) < *depth) {
@@ -70,7 +69,7 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
         if (time <= Begin) return true;
         Begin = time;
         Normal = normal;
-        ForemostPointOfA = point;
+        ForemostPointAtStart = point;
         return Begin <= End;
     };
 
@@ -98,10 +97,12 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
     return isLeaving || begin(0, out, isAlong ? axis.LowestPointOfA : axis.HighestPointOfA);
 }
 
-bool GmConvexSweepTest(const SGmConvexSet& a, const SGmConvexSet& b, const GmVec3& motion, SGmSweptOverlap* overlap)
+bool GmConvexSweepTest(const SGmConvexSet& a, const SGmConvexSet& b, const GmVec3& motionPerStep,
+                       SGmSweptOverlap* overlap)
 {
     return PassesAllAxes(a, b, [&](const GmVec3& dir) {
         const SReach ofA(a.Vertices, dir), ofB(b.Vertices, dir);
-        return overlap->Update({ dir, ofA.Min, ofA.Max, ofB.Min, ofB.Max, Dot(dir, motion), ofA.Lowest, ofA.Highest });
+        return overlap->Update(
+            { dir, ofA.Min, ofA.Max, ofB.Min, ofB.Max, Dot(dir, motionPerStep), ofA.Lowest, ofA.Highest });
     });
 }

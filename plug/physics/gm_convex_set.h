@@ -37,10 +37,9 @@ private:
     std::array<GmVec3, 3> m_Edges;
 };
 
-// Returns true if the bodies are nearer to each other than `tolerance`. Then a leaves b when it moves by `depth` along
+// Returns true if the bodies are nearer to each other than `maxGap`. Then a leaves b when it moves by `depth` along
 // `axis`.
-bool GmConvexSeparatingAxisTest(const SGmConvexSet& a, const SGmConvexSet& b, float tolerance, GmVec3* axis,
-                                float* depth);
+bool GmConvexSeparatingAxisTest(const SGmConvexSet& a, const SGmConvexSet& b, float maxGap, GmVec3* axis, float* depth);
 
 // How far the moving body a and the resting body b reach along an axis.
 struct SGmSweptAxis {
@@ -66,9 +65,10 @@ struct SGmSweptOverlap {
     GmVec3 Normal; // the normal of the surface where they meet; it points towards a
     // The point of body a that reaches farthest towards b, where it is at the start of the step. It need not touch b.
     // For some axes of a cylinder, it is the middle of the cylinder instead.
-    GmVec3 ForemostPointOfA;
+    GmVec3 ForemostPointAtStart;
 };
 
-// Finds when body a meets body b if it goes on with `motion`. Returns false only if it never does. They only meet
-// during the step if `overlap->Begin` is at most 1 and not above `overlap->End`.
-bool GmConvexSweepTest(const SGmConvexSet& a, const SGmConvexSet& b, const GmVec3& motion, SGmSweptOverlap* overlap);
+// Finds when body a meets body b if it goes on with `motionPerStep`. Returns false only if it never does. They only
+// meet during the step if `overlap->Begin` is at most 1 and not above `overlap->End`.
+bool GmConvexSweepTest(const SGmConvexSet& a, const SGmConvexSet& b, const GmVec3& motionPerStep,
+                       SGmSweptOverlap* overlap);

@@ -119,9 +119,9 @@ bool SCylinderSweep::PassesRoundAxes() const
 
 } // namespace
 
-bool GmCylinderSweepTest(const GmCylinder& cylinder, const GmVec3& motion, const std::array<GmVec3, 3>& corners,
+bool GmCylinderSweepTest(const GmCylinder& cylinder, const GmVec3& motionPerStep, const std::array<GmVec3, 3>& corners,
                          const GmVec3& normal, SGmSweptOverlap* overlap)
 {
-    const SCylinderSweep sweep = { cylinder, motion, corners, *overlap };
+    const SCylinderSweep sweep = { cylinder, motionPerStep, corners, *overlap };
     return sweep.PassesFlatAxes(normal) && sweep.PassesCornerAxes() && sweep.PassesRoundAxes();
 }

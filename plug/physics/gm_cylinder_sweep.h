@@ -7,7 +7,7 @@ struct GmCylinder {
     float Radius, Height;
 };
 
-// Finds when the cylinder meets the triangle if it goes on with `motion`. Returns false only if it never does. They
-// only meet during the step if `overlap->Begin` is at most 1 and not above `overlap->End`.
-bool GmCylinderSweepTest(const GmCylinder& cylinder, const GmVec3& motion, const std::array<GmVec3, 3>& corners,
+// Finds when the cylinder meets the triangle if it goes on with `motionPerStep`. Returns false only if it never does.
+// They only meet during the step if `overlap->Begin` is at most 1 and not above `overlap->End`.
+bool GmCylinderSweepTest(const GmCylinder& cylinder, const GmVec3& motionPerStep, const std::array<GmVec3, 3>& corners,
                          const GmVec3& normal, SGmSweptOverlap* overlap);

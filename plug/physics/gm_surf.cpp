@@ -43,7 +43,7 @@ GmSurfRef GmSurf::CreateByType(EGmSurfType type)
 void GmSurf::ArchiveByType(CClassicArchive& archive, GmSurfRef* surf, u32 depth)
 {
     EGmSurfType type = *surf ? (*surf)->Type : EGmSurfType::None;
-    archive.DoEnum(&type);
+    archive.DoUncheckedEnum(&type);
     if (!archive.IsWriting) {
         *surf = CreateByType(type);
         if (type > EGmSurfType::CompoundInstance && type != EGmSurfType::None) // only a newer program knows the type

@@ -9,7 +9,7 @@
 
 using Corners = std::array<GmVec3, 3>;
 
-void SGmSurfHitSet::Add(const SGmSurfHit& hit)
+void SGmSurfHitSet::AddOrReplace(const SGmSurfHit& hit)
 {
     if (KeepsNearest) Hits.clear();
     Hits.push_back(hit);
@@ -57,7 +57,8 @@ static void SpheresSpheres(const SGmSurfFilter& filter, const SGmSurfMoving& mov
             if (!FindSphere(from, motion, radius + other.Radius, *hits, &time)) continue;
             GmVec3 normal = from + motion * time;
             normal.Normalize();
-            hits->Add({ time, center + moving.Motion * time - normal * radius, normal, surfaceId, &target, 0 });
+            hits->AddOrReplace(
+                { time, center + moving.Motion * time - normal * radius, normal, surfaceId, &target, 0 });
         }
 }
 
@@ -73,7 +74,7 @@ static void RaySpheres(const SGmSurfFilter& filter, const SGmRay& ray, const SGm
         if (FindSphere(from, motion, radius, *hits, &time)) {
             GmVec3 normal = from + motion * time;
             normal.Normalize();
-            hits->Add({ time, ray.Origin + ray.Displacement * time, normal, surfaceId, &target, index });
+            hits->AddOrReplace({ time, ray.Origin + ray.Displacement * time, normal, surfaceId, &target, index });
         }
         ++index;
     }
@@ -86,8 +87,8 @@ static void Record(const SGmSweptOverlap& overlap, const GmIso4& place, const Gm
     if (overlap.IsFromStart) hits->AddPenetration((overlap.DepthAxis * overlap.Depth).MultMat3(place));
     const float time = overlap.Begin;
     if (overlap.End < time || time > 1 || time < 0 || time >= hits->GetBestTime()) return;
-    hits->Add({ time, GmVec3(overlap.ForemostPointOfA).MultIso4(place) + motion * time,
-                GmVec3(overlap.Normal).MultMat3(place), surfaceId, &target, index });
+    hits->AddOrReplace({ time, GmVec3(overlap.ForemostPointAtStart).MultIso4(place) + motion * time,
+                         GmVec3(overlap.Normal).MultMat3(place), surfaceId, &target, index });
 }
 
 static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
@@ -117,7 +118,7 @@ static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& m
         overlap.Begin = begin;
         overlap.Normal = aside + asideMotion * begin;
         overlap.Normal.Normalize();
-        overlap.ForemostPointOfA = middle;
+        overlap.ForemostPointAtStart = middle;
     }
     // Seen from above, the cylinders part again at `end`. If they do not move sideways, they never part, and `end` is
     // not above `begin`.
@@ -235,7 +236,8 @@ static void SpheresMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving
                 return;
             GmVec3 away = center + sweep.Motion * time - point;
             if (!away.Normalize()) away = normal;
-            hits->Add({ time, point.MultIso4(place), away.MultMat3(place), triangle.SurfaceId, &target, index });
+            hits->AddOrReplace(
+                { time, point.MultIso4(place), away.MultMat3(place), triangle.SurfaceId, &target, index });
         };
         sweep.ForEachTriangle({ center, { radius, radius, radius } }, meet);
     }
@@ -259,8 +261,8 @@ static void CapsuleMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving
     const auto meet = [&](const GmSurfMesh::STriangle& triangle, const Corners& corners, u32 index) {
         const auto add = [&](float time, const GmVec3& point, const GmVec3& normal) {
             if (Dot(dir, normal) < -0.00001f)
-                hits->Add({ time, GmVec3(point).MultIso4(place), GmVec3(normal).MultMat3(place), triangle.SurfaceId,
-                            &target, index });
+                hits->AddOrReplace({ time, GmVec3(point).MultIso4(place), GmVec3(normal).MultMat3(place),
+                                     triangle.SurfaceId, &target, index });
         };
         const auto meetFace = [&](const Corners& face, const GmVec3& normal) {
             if (const auto touch = GmTouchTriangle(start, radius, face, normal)) {
@@ -359,8 +361,9 @@ static void RayMesh(const SGmSurfFilter& filter, const SGmRay& ray, const SGmSur
         if (!crosses || !SafeDivide(&time, height, approach) || time > hits->GetBestTime() ||
             !IsInTriangle(origin + dir * time, mesh.GetCorners(triangle), triangle.Plane.Normal))
             continue;
-        hits->Add({ time, ray.Origin + ray.Displacement * time, GmVec3(triangle.Plane.Normal).MultMat3(target.Location),
-                    triangle.SurfaceId, &target, query.Current });
+        hits->AddOrReplace({ time, ray.Origin + ray.Displacement * time,
+                             GmVec3(triangle.Plane.Normal).MultMat3(target.Location), triangle.SurfaceId, &target,
+                             query.Current });
     }
 }
 
@@ -409,8 +412,8 @@ void GmSurfCastRay(const SGmSurfFilter& filter, const SGmRay& ray, const SGmSurf
     if (target.Surf->Type == Mesh) RayMesh(filter, ray, target, targetMotion, hits);
 }
 
-bool GmSurfFindSphereDistance(const SGmSurfFilter& filter, const GmSegment& segment, float maxDistance,
-                              const SGmSurfPlaced& target, float* distance)
+bool GmSurfFindDistanceToSpheres(const SGmSurfFilter& filter, const GmSegment& segment, float maxDistance,
+                                 const SGmSurfPlaced& target, float* distance)
 {
     if (!HasSpheres(*target.Surf) || target.As<GmSurfPrimitive>().SurfaceId == filter.IgnoredSurfaceId) return false;
     bool isFound = false;

@@ -30,7 +30,7 @@ struct SGmSurfHit {
 // Collects what one query or several find.
 struct SGmSurfHitSet {
     float GetBestTime() const { return KeepsNearest && !Hits.empty() ? Hits[0].Time : kBeyond; }
-    void Add(const SGmSurfHit& hit);
+    void AddOrReplace(const SGmSurfHit& hit);
     void AddPenetration(const GmVec3& pushOut);
 
     // The time of a miss: a little more than 1, so that a hit at the very end of the motion counts.
@@ -46,5 +46,5 @@ void GmSurfSweep(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const
 void GmSurfCastRay(const SGmSurfFilter& filter, const SGmRay& ray, const SGmSurfPlaced& target,
                    const GmVec3& targetMotion, SGmSurfHitSet* hits);
 // Finds the distance from the segment to the nearest sphere of `target`. Returns false if none is within `maxDistance`.
-bool GmSurfFindSphereDistance(const SGmSurfFilter& filter, const GmSegment& segment, float maxDistance,
-                              const SGmSurfPlaced& target, float* distance);
+bool GmSurfFindDistanceToSpheres(const SGmSurfFilter& filter, const GmSegment& segment, float maxDistance,
+                                 const SGmSurfPlaced& target, float* distance);

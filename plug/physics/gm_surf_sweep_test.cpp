@@ -321,6 +321,6 @@ TEST(GmSurfCastRay, ReportsTheIndexOfTheHitSphere)
     EXPECT_FLOAT_EQ(hits.Hits[0].Time, 0.5f);
     EXPECT_EQ(hits.Hits[0].Index, 1u);
     float distance = 0;
-    EXPECT_TRUE(GmSurfFindSphereDistance({}, { { 0, 3, 0 }, { 1, 0, 0 }, 1 }, 2, target, &distance));
+    EXPECT_TRUE(GmSurfFindDistanceToSpheres({}, { { 0, 3, 0 }, { 1, 0, 0 }, 1 }, 2, target, &distance));
     EXPECT_FLOAT_EQ(distance, 2);
 }

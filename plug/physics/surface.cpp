@@ -131,9 +131,9 @@ float CPlugSurface::GetRadius() const
     const auto* sphere = As<GmSurfSphere>(GetGmSurf());
     return sphere ? sphere->Radius : 1;
 }
-void CPlugSurface::SetRadius(float radius)
+void CPlugSurface::SetRadius(float sphereRadius)
 {
-    if (auto* sphere = As<GmSurfSphere>(GetGmSurf())) sphere->Radius = radius;
+    if (auto* sphere = As<GmSurfSphere>(GetGmSurf())) sphere->Radius = sphereRadius;
 }
 
 GmVec3 CPlugSurface::GetRadii() const

@@ -28,7 +28,7 @@ private:
     EGmSurfType GetSurfType() const { return m_Surf ? m_Surf->Type : EGmSurfType::None; }
     void SetSurfType(EGmSurfType type);
     float GetRadius() const;
-    void SetRadius(float radius);
+    void SetRadius(float sphereRadius);
     GmVec3 GetRadii() const;
     void SetRadii(const GmVec3& radii);
     GmVec3 GetAabbCenter() const;

@@ -17,7 +17,7 @@ static void ReadSurf(CClassicArchive& archive, GmSurfRef& surf, bool knowsAllKin
 {
     using enum EGmSurfType;
     EGmSurfType type = None;
-    archive.DoEnum(&type);
+    archive.DoUncheckedEnum(&type);
     const bool isStored =
         type == Sphere || type == Ellipsoid || type == Aabb || type == Mesh || (type == MultiSphere && knowsAllKinds);
     const bool isKept = !isStored && !knowsAllKinds;
@@ -30,7 +30,7 @@ static void ReadSurf(CClassicArchive& archive, GmSurfRef& surf, bool knowsAllKin
 static GmSurfRef ReadSurfWithoutMaterial(CClassicArchive& archive)
 {
     EGmSurfType type = EGmSurfType::None;
-    archive.DoEnum(&type);
+    archive.DoUncheckedEnum(&type);
     if (type == EGmSurfType::Sphere) {
         const auto sphere = std::make_shared<GmSurfSphere>();
         archive.DoReal(&sphere->Radius);

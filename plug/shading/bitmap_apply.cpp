@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CPlugBitmapApply) = {
         {0x000, kSaved, [](Self& apply, CClassicArchive& archive) {
             u32 version = 0;
             if (!CheckChunkVersion(archive, &version)) return;
-            archive.DoEnum(&apply.TextureOp);
+            archive.DoUncheckedEnum(&apply.TextureOp);
             archive.DoNat32(&apply.TexArg);
             archive.DoNat32(&apply.TexOutput);
         }},

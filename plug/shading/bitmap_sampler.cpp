@@ -29,10 +29,10 @@ MW_CLASS_TABLE(CPlugBitmapSampler) = {
             if (!CheckChunkVersion(archive, &version)) return;
             sampler.Name.Archive(archive);
             archive.DoNodRef(&sampler.Bitmap);
-            archive.DoEnum(&sampler.WantedFiltering);
-            archive.DoEnum(&sampler.TexAddressU);
-            archive.DoEnum(&sampler.TexAddressV);
-            archive.DoEnum(&sampler.TexAddressW);
+            archive.DoUncheckedEnum(&sampler.WantedFiltering);
+            archive.DoUncheckedEnum(&sampler.TexAddressU);
+            archive.DoUncheckedEnum(&sampler.TexAddressV);
+            archive.DoUncheckedEnum(&sampler.TexAddressW);
             archive.DoReal(&sampler.FixedLodBias);
             DoBits(archive, &sampler.Flags);
         }},

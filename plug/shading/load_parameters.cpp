@@ -31,7 +31,7 @@ bool SPlugShaderFlagChanges::operator==(const SPlugShaderFlagChanges& other) con
            ((RenderFlags2 ^ other.RenderFlags2) & 0x000400F0) == 0;
 }
 
-s32 CPlugParameterReader::ReadNumber(std::string_view name, std::vector<u32> classIds)
+s32 CPlugParameterReader::ReadNumberOrZero(std::string_view name, std::vector<u32> classIds)
 {
     using SParam_Id = CSystemFidParameters::SParam_Id;
     const CMwId id(name);
@@ -40,7 +40,7 @@ s32 CPlugParameterReader::ReadNumber(std::string_view name, std::vector<u32> cla
     return found ? found->Value : 0;
 }
 
-s32 CPlugParameterReader::ReadNumberForShaders(std::string_view name)
+s32 CPlugParameterReader::ReadShaderNumberOrZero(std::string_view name)
 {
-    return ReadNumber(name, GetLoadParameterClasses(SPlugGpuParamSkipSampler::kKind));
+    return ReadNumberOrZero(name, GetLoadParameterClasses(SPlugGpuParamSkipSampler::kKind));
 }

@@ -35,7 +35,7 @@ struct SPlugShaderFlagChanges {
         kIsDoubleSided = 1 << 2,
         kIsFogEyeZEnable = 1 << 3,
         kShadowRecvGrps = 1 << 4,
-        kTransient = 1 << 5,
+        kUnnamed = 1 << 5,
         kTransTreeMip = 1 << 6,
         kAlpha01SoftEdges = 1 << 7,
         kAlphaTest = 1 << 8,
@@ -49,7 +49,7 @@ struct SPlugShaderFlagChanges {
     bool IsSet() const { return !(Override & kNone); }
     bool Has(EOverride change) const { return IsSet() && Override & change; }
     u32 GetAlphaRef() const { return Override >> 10 & 0xFF; }
-    u32 GetExtraState() const { return (Override >> 18 & 0xFF) | (Override2 & 0x7FFF) << 8; }
+    u32 GetStoredState() const { return (Override >> 18 & 0xFF) | (Override2 & 0x7FFF) << 8; }
 
     u32 Override = kNone | 0x01FC0000, Override2 = 0x7F00;
     u16 VIdMask = 0, VIdValue = 0;
@@ -92,8 +92,8 @@ public:
         m_Used.SetParam(param);
         return param.Value;
     }
-    s32 ReadNumber(std::string_view name, std::vector<u32> classIds = {});
-    s32 ReadNumberForShaders(std::string_view name); // for a value on which only shaders, passes and programs depend
+    s32 ReadNumberOrZero(std::string_view name, std::vector<u32> classIds = {});
+    s32 ReadShaderNumberOrZero(std::string_view name); // for a value on which only shaders, passes and programs depend
 
 private:
     const CSystemFidParameters& m_Source;
@@ -101,32 +101,32 @@ private:
 };
 
 // The named values by which the rest of the engine asks to leave out a sampler.
-struct SPlugSkipId {
+struct SPlugEngineSkipId {
     const char *Id, *Sampler;
 };
-inline constexpr SPlugSkipId kSkipIds[] = {
+inline constexpr SPlugEngineSkipId kEngineSkipIds[] = {
     { "Skip_PreLightGen", "PreLightGen" }, { "Skip_PreLightGenTyTz", "PreLightGenTyTz" },
     { "Skip_LightIndex", "LM_LIndex" },    { "Skip_LightFromMap", "LightFromMap" },
     { "Skip_DirtMarks", "DirtMarks" },     { "Skip_CarDamage", "CarDamage" },
     { "Skip_SkelIndex", "SkelIndex" },
 };
 
-// For each of kSkipIds whose value in `source` is not 0, adds a parameter to `destination` that skips the sampler.
+// For each of kEngineSkipIds whose value in `source` is not 0, adds a parameter to `skips` that skips the sampler.
 template <class Skip>
-void TranslateSkipIdsToSkipSamplers(const CSystemFidParameters& source, CSystemFidParameters& destination)
+void TranslateSkipIdsToSkipSamplers(const CSystemFidParameters& source, CSystemFidParameters& skips)
 {
-    for (const auto& [id, sampler] : kSkipIds)
-        if (source.GetIdParamValue(CMwId(id))) destination.SetParam(Skip(CMwId(sampler), true));
+    for (const auto& [id, sampler] : kEngineSkipIds)
+        if (source.GetIdParamValue(CMwId(id))) skips.SetParam(Skip(CMwId(sampler), true));
 }
 
 // Does the reverse of TranslateSkipIdsToSkipSamplers, for an object that uses a loaded file. If the parameters of that
-// file, `ofFile`, say whether a sampler of kSkipIds is skipped, adds the sampler's id to `used`, because the object
-// depends on it, too. Leaves out samplers that the object itself has asked to skip (`asked`).
+// file, `ofFile`, say whether a sampler of kEngineSkipIds is skipped, adds the sampler's id to `used`, because the
+// object depends on it, too. Leaves out samplers that the object itself has asked to skip (`asked`).
 template <class Skip>
 void RecordSkipIdsFromProgramParams(const CSystemFidParameters& ofFile, const CSystemFidParameters& asked,
                                     CSystemFidParameters& used)
 {
-    for (const auto& [id, sampler] : kSkipIds) {
+    for (const auto& [id, sampler] : kEngineSkipIds) {
         const u64 key = CMwId(sampler).Value;
         const Skip* skip = asked.GetParam<Skip>(key) ? nullptr : ofFile.GetParam<Skip>(key);
         if (skip) used.SetParam(CSystemFidParameters::SParam_Id(CMwId(id), skip->Value));

@@ -25,7 +25,7 @@ class CPlugMaterial : public CPlug {
         SVariant Day, Night; // a shader that is stored in the material itself stands in Day, and is also used at night
     };
 
-    const std::vector<SEntry>& GetEntries() const { return m_Entries; }
+    const std::vector<SEntry>& GetShaderEntries() const { return m_Entries; }
     // returns false if the new shader replaces one that needs the same device
     bool AddShader(CPlugShader* shader, u32 minMajor = 0, u32 minQuality = 0);
     // Returns the index of the last entry that the device can take, or 0 if it can take none. Returns -1 without

@@ -65,7 +65,7 @@ MW_CLASS_TABLE(CPlugMaterialFxs) = {
     .Chunks = {
         {0x000, kSaved, [](Self& fxs, CClassicArchive& archive) {
             archive.DoUnversionedNodList(&fxs.MaterialFxs);
-            if (!archive.IsWriting) fxs.Flatten(archive);
+            if (!archive.IsWriting) fxs.ReplaceListsByTheirEffects(archive);
         }},
     },
 };
@@ -154,7 +154,7 @@ void CPlugMaterialFxFur::BuildForTree(CPlugTree& tree)
 
 // Replaces each list of effects inside this list by its effects, because a list that held itself would never end. A
 // file may name the same list many times: its effects are taken over once.
-void CPlugMaterialFxs::Flatten(CClassicArchive& archive)
+void CPlugMaterialFxs::ReplaceListsByTheirEffects(CClassicArchive& archive)
 {
     std::unordered_set<const CPlugMaterialFx*> taken;
     for (const auto& fx : std::exchange(MaterialFxs, {})) {

@@ -57,7 +57,7 @@ class CPlugMaterialFxs : public CPlugMaterialFx {
     CFastArray<CMwNodRef<CPlugMaterialFx>> MaterialFxs;
 
 private:
-    void Flatten(CClassicArchive& archive);
+    void ReplaceListsByTheirEffects(CClassicArchive& archive);
     void Add(CPlugMaterialFx* fx); // does nothing if `fx` is a list of effects
     std::vector<CPlugMaterialFx*> GetEffects() const;
 };

@@ -20,7 +20,7 @@ TEST(Material, ChoosesTheShaderForTheDevice)
             03 00 00 04  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // PC3_0 at the best quality
             00 00 00 00
         01 DE CA FA)"));
-    EXPECT_EQ(material->GetEntries()[1].Level.GetName(true), "PC3_0_VLow");
+    EXPECT_EQ(material->GetShaderEntries()[1].Level.GetName(true), "PC3_0_VLow");
 
     const SPlugDeviceLevel full = { 3, 16, 4 };
     EXPECT_EQ(SPlugDeviceLevel::GetCurrent(), full);

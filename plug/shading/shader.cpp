@@ -60,7 +60,7 @@ void ReadOld(CPlugShader& shader, CClassicArchive& archive, const SOldFlags& for
     for (u32 i = 0; i < former.WordCount; ++i) archive.DoNat32(&words[i]);
     float dropped;
     if (former.More >= SOldFlags::Real) archive.DoReal(&dropped);
-    if (former.More >= SOldFlags::RealNod) SkipNods(archive, 1);
+    if (former.More >= SOldFlags::RealNod) DoUnusedNods(archive, 1);
     if (former.More >= SOldFlags::RealNodVIds) DoBits(archive, &shader.VIdFlags);
 
     const u64 from = (u64(words[1]) << 32 | words[0]) ^ former.Inverted;
@@ -89,7 +89,7 @@ void DoFlags(CPlugShader& shader, CClassicArchive& archive)
     DoBits(archive, &shader.RenderFlags2);
     float unused = 1;
     archive.DoReal(&unused);
-    SkipNods(archive, 1);
+    DoUnusedNods(archive, 1);
     DoBits(archive, &shader.VIdFlags);
 }
 
@@ -387,7 +387,7 @@ void CPlugShader::ArchivePasses(CClassicArchive& archive)
         Passes = passes;
         m_SkippedPass = nullptr;
     }
-    SkipNods(archive, 1);
+    DoUnusedNods(archive, 1);
 }
 
 void CPlugShader::ArchiveCustoms(CClassicArchive& archive)
@@ -410,7 +410,7 @@ bool CPlugShader::SaveToFid(CSystemFid& fid)
 
 void CPlugShader::OnArchiveRead()
 {
-    RenderFlags.Transient = false;
+    RenderFlags.Unnamed = false;
     RenderFlags.StaticLighting = true;
     VIdFlags.VIdReflected = !VIdFlags.VIdRefracted;
     RenderFlags.Changed = SRenderFlags().Changed;

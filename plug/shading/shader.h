@@ -32,7 +32,7 @@ class CPlugShader : public CPlug {
         ESortPosition SortPosition : 2 = Beginning;
         bool SortZTest : 1 = true;
         bool SortZWrite : 1 = true;
-        bool Transient : 1 = false;
+        bool Unnamed : 1 = false;
         bool Alpha01SoftEdges : 1 = true;
     };
     static constexpr u32 kAllShadowGroups = 0xFFF;
@@ -122,9 +122,8 @@ class CPlugShader : public CPlug {
     // without programs is removed.
     void SetPassVertexShader(u32 passIndex, CPlugFileGPUV* program);
     void SetPassPixelShader(u32 passIndex, CPlugFileGPUP* program);
-    // Returns whether the load parameter `param` gives another variant of this shader. Returns false for any shader
-    // with two passes.
-    bool HasGpuParam(std::string_view param) const;
+    // Returns whether `loadParam` gives another variant of this shader. Returns false for any shader with two passes.
+    bool HasGpuParam(std::string_view loadParam) const;
     bool UsesSpriteExpand() const;
     // Returns the values of the parameter `name`: a span for each program that has it.
     std::vector<std::span<GmVec4>> CollectPassGpuParams(CMwId name) const;
@@ -203,7 +202,7 @@ private:
     CMwNodRef<CPlugShader> LoadVariant(CSystemFid& fid, const CSystemFidParameters& parameters) const;
     CMwNodRef<CPlugShader> LoadCustomShaderFromFid(ECustomPass index) const;
     CMwNodRef<CPlugShader> BuildCustomShaderVariant(ECustomPass index) const;
-    CMwNodRef<CPlugShader> BuildLightMapVariant(ECustomPass index) const;
+    CMwNodRef<CPlugShader> LoadSharedLightMapShader(ECustomPass index) const;
 
     void ArchivePasses(CClassicArchive& archive);
     void ArchiveCustoms(CClassicArchive& archive);

@@ -22,7 +22,7 @@ MW_CLASS_TABLE(CPlugShaderApply) = {
         FIELD(BlendConstant, .Min = 0, .Max = 1),
         BITS(AlphaCmpPass, BlendFlags),
         BITS(AlphaRef, BlendFlags),
-        NODE(BitmapApply, CPlugBitmapApply, .Access = kReadWrite | kNeverNull),
+        NODE(BitmapApply, CPlugBitmapApply, .Access = kReadWrite | kRefusesNull),
         VALUE(GmColor, TexOpConstRGB, GET(GetTexOpConstRGB), SET(SetTexOpConstRGB)),
         VALUE(float, TexOpConstAlpha, GET(GetTexOpConstAlpha), SET(SetTexOpConstAlpha)),
         BITS(StencilToFillOnce, BlendFlags),
@@ -54,7 +54,7 @@ MW_CLASS_TABLE(CPlugShaderApply) = {
         {0x009, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldBlend(archive, 9); }},
         {0x00A, kSaved, [](Self& shader, CClassicArchive& archive) {
             DoBits(archive, &shader.BlendFlags);
-            archive.DoNat32(&shader.m_ExtraState);
+            archive.DoNat32(&shader.m_StoredState);
             DoBits(archive, &shader.AlphaBlendFlags);
         }},
         {0x00B, kReadOnly},
@@ -91,7 +91,7 @@ void CPlugShaderApply::ReadOldFactors(CClassicArchive& archive)
 void CPlugShaderApply::ReadOldBlend(CClassicArchive& archive, u32 chunk)
 {
     DoBits(archive, &BlendFlags);
-    if (chunk >= 8) archive.DoNat32(&m_ExtraState);
+    if (chunk >= 8) archive.DoNat32(&m_StoredState);
     if (chunk >= 9) DoBits(archive, &AlphaBlendFlags);
     BlendFlags.ShadingSpace = EGxColorSpace::Srgb;
     if (chunk >= 7) return;

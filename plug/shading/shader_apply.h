@@ -57,7 +57,7 @@ class CPlugShaderApply : public CPlugShaderGeneric {
     // Whether the passes of a light map must compute the normals, because the shader has a sampler for normals, or
     // takes no fitting tangents from the mesh.
     struct SLightMapNormals {
-        bool MustBeComputed = false;
+        bool CannotComeFromMesh = false;
         CPlugBitmapApply* NormalOrDiffuseSampler = nullptr; // the sampler for normals, or the one for colours, or null
     };
     SLightMapNormals GetLightMapNormals() const;
@@ -86,7 +86,7 @@ private:
     void ReconcileSamplers();
     void DeriveFromSamplers();
     void SetUpShadowSamplers(u32 count);
-    u32 SetUpProjectedSampler(u32 index, CMwId name, CPlugBitmapSampler::EFiltering filtering);
+    u32 SetUpOrAddProjectedSampler(u32 index, CMwId name, CPlugBitmapSampler::EFiltering filtering);
     void ParkUndeclaredSamplers();
     void AddAndNameSamplers();
 
@@ -101,7 +101,7 @@ private:
     CFastString GetT3Deferred() const { return "T3Deferred"; }
 
     u32 m_TexOpConst = 0x01010101; // 0xAARRGGBB
-    u32 m_ExtraState = 0x007F007F;
+    u32 m_StoredState = 0x007F007F;
     CFastBuffer<CMwNodRef<CPlugBitmapApply>> m_Parked;
 };
 template <>

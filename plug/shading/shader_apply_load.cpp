@@ -150,7 +150,7 @@ void CPlugShaderApply::CollectDependencies(const CSystemFidParameters& source, C
     CPlugParameterReader parameters(source, used);
     const SPlugShaderFlagChanges changes = parameters.Read<SPlugParamShaderFlags>();
     if (changes.Has(changes.kAlphaTest)) SetAlphaTest(Greater, changes.GetAlphaRef());
-    if (changes.IsSet()) m_ExtraState = changes.GetExtraState();
+    if (changes.IsSet()) m_StoredState = changes.GetStoredState();
     if (changes.Has(changes.kAdditiveBlend)) {
         // IsTranslucent and IsAlphaBlended stay as they are, unlike after a call of SetBlend
         BlendFlags.BlendSrc = BlendFlags.BlendDst = EGxBlendFactor::One;
@@ -158,19 +158,20 @@ void CPlugShaderApply::CollectDependencies(const CSystemFidParameters& source, C
     }
 
     const CPlugFileGPU* const pixels = GetPixelProgram();
-    if (HasShadowPrograms()) SetUpShadowSamplers(u32(parameters.ReadNumberForShaders("Shadow")) & kShadowCountMask);
-    if (const u32 projector = HasProjectorProgram() ? u32(parameters.ReadNumberForShaders("Projector")) : 0)
-        SetUpProjectedSampler(u32(pixels->Compiled.IndexOfSamplerDecl(CMwId("Projector"))), CMwId("Projector"),
-                              projector & kProjectorIsDeferred ? CPlugBitmapSampler::Point
-                                                               : CPlugBitmapSampler::Bilinear);
-    if (pixels && pixels->DependsOnParam("Opacity") && parameters.ReadNumberForShaders("Opacity")) {
+    if (HasShadowPrograms()) SetUpShadowSamplers(u32(parameters.ReadShaderNumberOrZero("Shadow")) & kShadowCountMask);
+    if (const u32 projector = HasProjectorProgram() ? u32(parameters.ReadShaderNumberOrZero("Projector")) : 0)
+        SetUpOrAddProjectedSampler(u32(pixels->Compiled.IndexOfSamplerDecl(CMwId("Projector"))), CMwId("Projector"),
+                                   projector & kProjectorIsDeferred ? CPlugBitmapSampler::Point
+                                                                    : CPlugBitmapSampler::Bilinear);
+    if (pixels && pixels->DependsOnParam("Opacity") && parameters.ReadShaderNumberOrZero("Opacity")) {
         ParkUndeclaredSamplers();
         SetBlendFromOpacityMap(false);
     }
     for (const char* param : { "SpecIntens", "LightFromMap" })
-        if (HasGpuParam(param) && parameters.ReadNumberForShaders(param)) SetBlendFromOpacityMap(false);
+        if (HasGpuParam(param) && parameters.ReadShaderNumberOrZero(param)) SetBlendFromOpacityMap(false);
     if (pixels && pixels->DependsOnParam("LightOcc")) {
-        parameters.ReadNumberForShaders("LightOcc"); // records that the shader depends on it; the value does not matter
+        parameters.ReadShaderNumberOrZero(
+            "LightOcc"); // records that the shader depends on it; the value does not matter
         ParkUndeclaredSamplers();
     }
     AddAndNameSamplers();
@@ -191,7 +192,7 @@ void CPlugShaderApply::SetUpShadowSamplers(u32 count)
             const s32 declared = program->Compiled.IndexOfSamplerDecl(ShadowSamplerName(i));
             if (declared < 0) break;
             const u32 index =
-                SetUpProjectedSampler(first + u32(declared), ShadowSamplerName(i), CPlugBitmapSampler::Bilinear);
+                SetUpOrAddProjectedSampler(first + u32(declared), ShadowSamplerName(i), CPlugBitmapSampler::Bilinear);
             if (i < kMaxIndexCount) ShadowSamplerIndexes.push_back(index);
         }
         return;
@@ -200,7 +201,7 @@ void CPlugShaderApply::SetUpShadowSamplers(u32 count)
 
 // Sets up the sampler at `index`. If the list ends before that, adds a sampler called `name`. Returns the sampler's
 // index.
-u32 CPlugShaderApply::SetUpProjectedSampler(u32 index, CMwId name, CPlugBitmapSampler::EFiltering filtering)
+u32 CPlugShaderApply::SetUpOrAddProjectedSampler(u32 index, CMwId name, CPlugBitmapSampler::EFiltering filtering)
 {
     if (index >= BitmapApply.size()) {
         index = u32(BitmapApply.size());

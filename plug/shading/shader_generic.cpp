@@ -198,7 +198,7 @@ void CPlugShaderGeneric::CollectDependencies(const CSystemFidParameters& source,
                                              std::vector<SFidDependency>& files)
 {
     CPlugShader::CollectDependencies(source, used, files);
-    if (!UsesPreLightV() || !CPlugParameterReader(source, used).ReadNumber("PreLightV")) return;
+    if (!UsesPreLightV() || !CPlugParameterReader(source, used).ReadNumberOrZero("PreLightV")) return;
     SLighting& use = Colors.Lighting;
     use.UseAmbient = use.UseDiffuse = use.UseEmissive = use.UseEmissiveCV = false;
     Colors.DiffuseRGB = {};

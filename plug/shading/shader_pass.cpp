@@ -55,23 +55,23 @@ MW_CLASS_TABLE(CPlugShaderPass) = {
             pass.ReadConstants(archive, kVertex);
         }},
         {0x001, kReadOnly, [](Self& pass, CClassicArchive& archive) {
-            SkipNods(archive, 1);
+            DoUnusedNods(archive, 1);
             pass.ReadPrograms(archive);
             pass.ReadConstants(archive, kVertex);
         }},
         {0x002, kReadOnly, [](Self& pass, CClassicArchive& archive) {
             pass.ReadBlend(archive, false);
-            SkipNods(archive, 1);
+            DoUnusedNods(archive, 1);
             pass.ReadPrograms(archive);
         }},
         {0x003, kReadOnly, [](Self& pass, CClassicArchive& archive) {
             pass.ReadBlend(archive, true);
-            SkipNods(archive, 1);
+            DoUnusedNods(archive, 1);
             pass.ReadPrograms(archive);
         }},
         {0x004, kReadOnly, [](Self& pass, CClassicArchive& archive) {
             pass.ReadBlend(archive, true);
-            SkipNods(archive, 1);
+            DoUnusedNods(archive, 1);
             pass.ReadPrograms(archive);
             pass.ReadConstants(archive, kPixel);
         }},
@@ -122,7 +122,7 @@ void CPlugShaderPass::ReadBlend(CClassicArchive& archive, bool hasCullMode)
     Flags.CullMode = ECullMode(words[2] & 3);
 }
 
-void CPlugShaderPass::ArchiveSource(CClassicArchive& archive, EStage stage)
+void CPlugShaderPass::ArchiveStageProgram(CClassicArchive& archive, EStage stage)
 {
     CMwNod* source = Stages[stage].IsSaved() ? Stages[stage].Source.Nod() : nullptr;
     archive.DoNodPtr(&source, stage == kVertex ? ClassIdOf<CPlugFileGPUV> : ClassIdOf<CPlugFileGPUP>);
@@ -131,7 +131,7 @@ void CPlugShaderPass::ArchiveSource(CClassicArchive& archive, EStage stage)
 
 void CPlugShaderPass::ReadPrograms(CClassicArchive& archive)
 {
-    for (EStage stage : { kVertex, kPixel }) ArchiveSource(archive, stage);
+    for (EStage stage : { kVertex, kPixel }) ArchiveStageProgram(archive, stage);
 }
 
 // Reads the values of a program's parameters from an older file, which does not name the parameters. If there are
@@ -151,7 +151,7 @@ void CPlugShaderPass::ReadConstants(CClassicArchive& archive, EStage index)
 void CPlugShaderPass::ReadStages(CClassicArchive& archive)
 {
     for (EStage stage : { kVertex, kPixel }) {
-        ArchiveSource(archive, stage);
+        ArchiveStageProgram(archive, stage);
         if (Stages[stage].Source) DoValues(archive, Stages[stage]);
     }
 }
@@ -165,12 +165,12 @@ void CPlugShaderPass::ArchiveStages(CClassicArchive& archive)
         if (hasFid)
             archive.DoFid(&stage.Fid);
         else
-            ArchiveSource(archive, index);
+            ArchiveStageProgram(archive, index);
         if (hasFid || stage.IsSaved()) DoValues(archive, stage);
     }
 }
 
-std::span<GmVec4> CPlugShaderPass::FindConstants(std::string_view param)
+std::span<GmVec4> CPlugShaderPass::FindConstantsFrom(std::string_view param)
 {
     for (SStage& stage : Stages)
         for (const SGpuParam& known : stage.Params)
@@ -239,7 +239,7 @@ void CPlugShaderPass::ResolvePrograms(std::span<const CMwId> extraSkipNames)
 {
     for (EStage index : { kVertex, kPixel }) {
         SStage& stage = Stages[index];
-        if (!stage.HasProgram()) continue;
+        if (!stage.HasProgramOrFile()) continue;
         const CMwNodRef<CPlugFileGPU> program =
             stage.Fid ? LoadProgram(*stage.Fid, extraSkipNames, &stage.SkippedSamplers) : stage.Source;
         if (!program || !UseProgram(index, program.Get())) {
@@ -271,7 +271,7 @@ void CPlugShaderPass::SetStageProgram(EStage index, CPlugFileGPU* program)
     stage.Source = program;
     stage.Fid = program && program->Fid ? &program->Fid->GetMaster() : nullptr;
     const auto isSame = [](const SGpuParam& a, const SGpuParam& b) {
-        return a.HasSameForm(b) && a.FirstValue == b.FirstValue;
+        return a.HasSameNameAndSize(b) && a.FirstValue == b.FirstValue;
     };
     if (!program || !std::ranges::equal(stage.Params, program->Compiled.Params, isSame)) {
         stage.Params.clear();
@@ -303,7 +303,7 @@ void CPlugShaderPass::UpdateStageConstants(EStage index)
     const SGpuCompiledProgram& compiled = stage.Program->Compiled;
     CFastBuffer<GmVec4> constants = compiled.ParamValues;
     for (const SGpuParam& old : stage.Params)
-        if (const SGpuParam* param = compiled.FindParam(old.Name); param && param->HasSameForm(old))
+        if (const SGpuParam* param = compiled.FindParam(old.Name); param && param->HasSameNameAndSize(old))
             std::copy_n(stage.Constants.begin() + old.FirstValue, old.ValueCount,
                         constants.begin() + param->FirstValue);
     stage.Params.assign(compiled.Params.begin(), compiled.Params.end());

@@ -28,8 +28,8 @@ class CPlugShaderPass : public CPlug {
         CFastBuffer<GmVec4> Constants;        // the value of each register
         CSystemFidParameters SkippedSamplers; // the samplers that SkipSamplers or the shader leaves out
 
-        bool HasProgram() const { return Fid || Source; }
-        bool IsSaved() const { return HasProgram() && !(Source && Source->IsGeneratedFromFixedPipe); }
+        bool HasProgramOrFile() const { return Fid || Source; }
+        bool IsSaved() const { return HasProgramOrFile() && !(Source && Source->IsGeneratedFromFixedPipe); }
     };
     enum EStage { kVertex, kPixel, kStageCount };
 
@@ -42,7 +42,7 @@ class CPlugShaderPass : public CPlug {
     bool DependsOnParam(EStage stage, std::string_view param) const;
     // The values of the first program that has `param`, from that parameter's first register on. Empty if no program
     // has it.
-    std::span<GmVec4> FindConstants(std::string_view param);
+    std::span<GmVec4> FindConstantsFrom(std::string_view param);
 
     // If the program cannot be compiled, or is for the other stage, the old one stays in use, and IsValid returns false
     // from then on.
@@ -85,7 +85,7 @@ private:
     void ReadStages(CClassicArchive& archive);
     void CheckSkipSamplerCount(CClassicArchive& archive) const;
     void ArchiveStages(CClassicArchive& archive);
-    void ArchiveSource(CClassicArchive& archive, EStage stage);
+    void ArchiveStageProgram(CClassicArchive& archive, EStage stage);
 
     CMwNodLink<CPlugShader> m_Owner;
     std::vector<SGpuFx> m_GpuFxs;

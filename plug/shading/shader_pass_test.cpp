@@ -70,7 +70,7 @@ TEST(Material, SwitchesBetweenDayAndNight)
                 isDayStored ? CMwNodRef<CPlugShaderApply>(new CPlugShaderApply)
                             : LoadNodRefFromFid<CPlugShaderApply>(*files->GetFidByPath(u":data:\\Day.Kvz"));
             const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(day.Get());
-            const_cast<CPlugMaterial::SEntry&>(material->GetEntries()[0]).Night.Fid =
+            const_cast<CPlugMaterial::SEntry&>(material->GetShaderEntries()[0]).Night.Fid =
                 files->GetFidByPath(u":data:\\Night.Kvz"); // CPlugMaterial has no function that sets Night.Fid
             material->SelectVariant(true);
             ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Sky.Material.Kvz", *material));

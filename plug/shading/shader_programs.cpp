@@ -78,7 +78,7 @@ void CPlugShader::SetPassProgram(u32 passIndex, bool isPixelProgram, CPlugFileGP
     if (passIndex >= Passes.size()) return;
     CPlugShaderPass& pass = *Passes[passIndex];
     pass.SetStageProgram(isPixelProgram ? pass.kPixel : pass.kVertex, program);
-    if (std::ranges::none_of(pass.Stages, &CPlugShaderPass::SStage::HasProgram))
+    if (std::ranges::none_of(pass.Stages, &CPlugShaderPass::SStage::HasProgramOrFile))
         Passes.erase(Passes.begin() + passIndex);
     for (u32 i = 0; i < Passes.size(); ++i) Passes[i]->SetOwner(*this, i);
     MarkChanged();
@@ -120,13 +120,13 @@ bool CPlugShader::CanUseVisualBBox() const
 
 bool CPlugShader::UsesSpriteExpand() const { return GetVertexProgram() && !GetVertexProgram()->TakesPositions(); }
 
-bool CPlugShader::HasGpuParam(std::string_view param) const
+bool CPlugShader::HasGpuParam(std::string_view loadParam) const
 {
-    if (Passes.size() != 1 || (param == "LightFromMap" && !VIdFlags.VIdLightGenP)) return false;
-    const bool ofVertices = Passes[0]->DependsOnParam(CPlugShaderPass::kVertex, param);
-    const bool ofPixels = Passes[0]->DependsOnParam(CPlugShaderPass::kPixel, param);
-    if (param == "PlaneDToAlpha" || param == "VSelfIllum" || param == "VSplitIndex") return ofVertices;
-    return ofPixels && (ofVertices || param == "DblSideBlackBack");
+    if (Passes.size() != 1 || (loadParam == "LightFromMap" && !VIdFlags.VIdLightGenP)) return false;
+    const bool ofVertices = Passes[0]->DependsOnParam(CPlugShaderPass::kVertex, loadParam);
+    const bool ofPixels = Passes[0]->DependsOnParam(CPlugShaderPass::kPixel, loadParam);
+    if (loadParam == "PlaneDToAlpha" || loadParam == "VSelfIllum" || loadParam == "VSplitIndex") return ofVertices;
+    return ofPixels && (ofVertices || loadParam == "DblSideBlackBack");
 }
 
 std::vector<std::span<GmVec4>> CPlugShader::CollectPassGpuParams(CMwId name) const

@@ -226,7 +226,7 @@ TEST_F(ShaderPrograms, CustomVariantsAreLoadedOnRequest)
 
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(shader.Get());
     EXPECT_EQ(material->GetAllShaders().at(1)->Fid, &Fid("Deferred.Kvz"));
-    EXPECT_EQ(material->GetEntries()[0].Level.Major, 3u);
+    EXPECT_EQ(material->GetShaderEntries()[0].Level.Major, 3u);
 
     shader->Customs[CPlugShader::kDepthToAlpha] = {};
     // The variant for kDblSideBlackBack comes from the shader's own file. It is not saved, because a file that needs
@@ -393,7 +393,7 @@ TEST_F(ShaderPrograms, SamplersDecideHowLightMapsAreComputed)
     SaveShader(stored);
     const Shader shader = LoadShader();
     EXPECT_TRUE(shader->VIdFlags.VIdLightGenP);
-    EXPECT_FALSE(shader->GetLightMapNormals().MustBeComputed);
+    EXPECT_FALSE(shader->GetLightMapNormals().CannotComeFromMesh);
     shader->BitmapApply[1]->SetBitmapFromNod(*CMwNodRef<CPlugFileImg>(new CPlugFileImg));
     EXPECT_EQ(shader->GetLightMapNormals().NormalOrDiffuseSampler, shader->BitmapApply[1].Get());
 

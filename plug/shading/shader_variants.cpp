@@ -49,11 +49,11 @@ void CPlugShader::CollectDependencies(const CSystemFidParameters& source, CSyste
 {
     CPlugParameterReader parameters(source, used);
     ApplyFlagChanges(parameters.Read<SPlugParamShaderFlags>());
-    RenderFlags2.ComputeFillValue = parameters.ReadNumberForShaders("FillValue") != 0;
+    RenderFlags2.ComputeFillValue = parameters.ReadShaderNumberOrZero("FillValue") != 0;
     if (RenderFlags2.ComputeFillValue) SetSort({ .Position = BeforeTrans, .Index = 63, .IsCustom = false });
-    if (const s32 bits = parameters.ReadNumberForShaders("VisibleMaxDist"))
+    if (const s32 bits = parameters.ReadShaderNumberOrZero("VisibleMaxDist"))
         VisibleMaxDistAtFov90 = std::bit_cast<float>(bits);
-    if (const s32 bits = parameters.ReadNumberForShaders("VisibleMinScreenHeight"))
+    if (const s32 bits = parameters.ReadShaderNumberOrZero("VisibleMinScreenHeight"))
         VisibleMinScreenHeight01 = std::bit_cast<float>(bits);
     for (const CMwNodRef<CSystemFid>& fid : parameters.Read<SPlugParamFuncShaders>())
         if (const auto func = fid ? LoadNodRefFromFid<CFuncShader>(*fid) : nullptr) MergeFuncShader(*func);
@@ -84,7 +84,7 @@ void CPlugShader::ApplyFlagChanges(const SPlugShaderFlagChanges& changes)
     if (changes.Has(kIsDoubleSided)) RenderFlags.IsDoubleSided = flags.IsDoubleSided;
     if (changes.Has(kIsFogEyeZEnable)) RenderFlags.IsFogEyeZEnable = flags.IsFogEyeZEnable;
     if (changes.Has(kShadowRecvGrps)) RenderFlags2.ShadowRecvGrps = flags2.ShadowRecvGrps;
-    if (changes.Has(kTransient)) RenderFlags.Transient = flags.Transient;
+    if (changes.Has(kUnnamed)) RenderFlags.Unnamed = flags.Unnamed;
     if (changes.Has(kTransTreeMip)) RenderFlags.TransTreeMip = flags.TransTreeMip;
     if (changes.Has(kAlpha01SoftEdges)) RenderFlags.Alpha01SoftEdges = flags.Alpha01SoftEdges;
     if (changes.Has(kShadowCasterDisable)) RenderFlags2.ShadowCasterDisable = flags2.ShadowCasterDisable;
@@ -159,7 +159,7 @@ CMwNodRef<CPlugShader> CPlugShader::LoadCustomShaderFromFid(ECustomPass index) c
 CMwNodRef<CPlugShader> CPlugShader::BuildCustomShaderVariant(ECustomPass index) const
 {
     if ((index == kLightFromMap || index == kPeelDepthDiffuse) && s_LightMapShaderFids[index])
-        return BuildLightMapVariant(index);
+        return LoadSharedLightMapShader(index);
 
     CSystemFidParameters parameters = ParametersOf(*this);
     if (index == kLIndxWithoutInput && Customs[kLIndxMDiffuse].Fid) {
@@ -179,7 +179,7 @@ CMwNodRef<CPlugShader> CPlugShader::BuildCustomShaderVariant(ECustomPass index) 
 // Loads the shader that all surfaces share in the pass `index` for light maps. Its parameters say which texture layer
 // has this surface's light map, and give it the bitmaps that it needs. Returns null for a surface without a light map,
 // or if UsesSpriteExpand is true.
-CMwNodRef<CPlugShader> CPlugShader::BuildLightMapVariant(ECustomPass index) const
+CMwNodRef<CPlugShader> CPlugShader::LoadSharedLightMapShader(ECustomPass index) const
 {
     const CPlugBitmapApply* const plain = FindSampler("PreLightGen");
     const CPlugBitmapApply* const lightMap = plain ? plain : FindSampler("PreLightGenTx");

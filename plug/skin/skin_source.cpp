@@ -9,9 +9,9 @@
 CSystemFid* CPlugSkinSource::FindFile(std::string_view names, u32 classId) const
 {
     if (m_Content && CSystemPackManager::s_Instance)
-        return FindShownFid(*CSystemPackManager::s_Instance, *m_Content, names, classId);
+        return FindFidToShow(*CSystemPackManager::s_Instance, *m_Content, names, classId);
     const SSystemWantedFile wanted(names, classId);
-    if (m_Folder) return wanted.FindIn(*m_Folder);
+    if (m_Folder) return wanted.FindByPathAndClass(*m_Folder);
     return m_File && wanted.AcceptsSingleFile(m_File->GetContentClassId()) ? m_File : nullptr;
 }
 

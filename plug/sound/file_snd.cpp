@@ -117,11 +117,11 @@ bool CPlugFileSnd::SaveAsWav(std::u16string_view path)
 
 CMwNodRef<CMwNod> CPlugFileSnd::CreateFallback() const { return new CPlugFileSndGen; }
 
-// Returns the mean volume in decibels, or -100 if the file is too large or has no format: see IsSmall. For quiet sounds
-// the result is too high, because each sum starts with a value of -3 decibels instead of silence.
+// Returns the mean volume in decibels, or -100 if the file is too large or has no format: see CanAnalyzeSamples. For
+// quiet sounds the result is too high, because each sum starts with a value of -3 decibels instead of silence.
 float CPlugFileSnd::GetVolumeRms() const
 {
-    if (!IsSmall()) return -100;
+    if (!CanAnalyzeSamples()) return -100;
     const std::unique_ptr<CPlugSndStream> stream = const_cast<Self*>(this)->OpenStream();
     if (!stream) return LinearToDecibels(0);
 
@@ -147,7 +147,8 @@ float CPlugFileSnd::GetVolumeRms() const
 
 u32 CPlugFileSnd::GetCrc32() const
 {
-    const std::unique_ptr<CPlugSndStream> stream = IsSmall() ? const_cast<Self*>(this)->OpenStream() : nullptr;
+    const std::unique_ptr<CPlugSndStream> stream =
+        CanAnalyzeSamples() ? const_cast<Self*>(this)->OpenStream() : nullptr;
     if (!stream) return 0;
     std::vector<u8> samples(DataSize);
     stream->Read(0, samples);

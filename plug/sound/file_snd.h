@@ -49,7 +49,8 @@ protected:
     void SetPcmFormat(u32 channels, u32 bitsPerSample, u32 samplesPerSec);
 
 private:
-    bool IsSmall() const { return HasFormat() && DataSize < 0x25A000; } // small enough to look at every sample
+    // whether the sound is small enough to look at every sample
+    bool CanAnalyzeSamples() const { return HasFormat() && DataSize < 0x25A000; }
     float GetVolumeRms() const;
     u32 GetCrc32() const;
 };

@@ -186,6 +186,6 @@ TEST(MixSoundFiles, AddsUpSamplesAtTheirStartTimes)
     std::vector<u8> late(2 * 441);
     late.insert(late.end(), { 0xFF, 0x7F });
     SPlugMixEntry entry = { Make(late, true, 44100), 0 };
-    ASSERT_TRUE(MixSoundFiles({ &entry, 1 }, 0, 1, { .SamplesPerSec = 2, .TrimsLeadingSilence = true }));
+    ASSERT_TRUE(MixSoundFiles({ &entry, 1 }, 0, 1, { .SamplesPerSec = 2, .TrimsSilentStartOfEachFile = true }));
     EXPECT_FLOAT_EQ(entry.Start, -0.01f);
 }

@@ -10,6 +10,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     CClassicBufferMemory buffer(std::vector<u8>(data, data + size));
     if (!sound->ReadFromBuffer(buffer)) return 0;
     SPlugMixEntry entry = { CMwNodRef<CPlugFileSnd>(sound.Get()) };
-    MixSoundFiles({ &entry, 1 }, 0, 0.01f, { .SamplesPerSec = 8000, .IsStereo = true, .TrimsLeadingSilence = true });
+    MixSoundFiles({ &entry, 1 }, 0, 0.01f,
+                  { .SamplesPerSec = 8000, .IsStereo = true, .TrimsSilentStartOfEachFile = true });
     return 0;
 }

@@ -100,7 +100,7 @@ CMwNodRef<CPlugFileSndGen> MixSoundFiles(std::span<SPlugMixEntry> entries, float
         if (!entry.File) continue;
         if (!sources.emplace_back(entry).IsHeard())
             sources.pop_back();
-        else if (options.TrimsLeadingSilence)
+        else if (options.TrimsSilentStartOfEachFile)
             sources.back().TrimSilence();
     }
     u8* out = sound->Samples.data();

@@ -12,7 +12,7 @@ struct SPlugMixOptions {
     bool IsStereo = false;
     bool Is16Bit = true;
     // moves the `Start` of each entry earlier, by the silence at the beginning of its file
-    bool TrimsLeadingSilence = false;
+    bool TrimsSilentStartOfEachFile = false;
 };
 
 // Mixes the entries into a new sound, which lasts from `start` to `end`. Returns null if that time is empty, endless or

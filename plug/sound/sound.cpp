@@ -18,7 +18,7 @@ void ReadOldKind(CPlugSound& sound, CClassicArchive& archive)
 {
     ReadOldMode(archive, &sound.Mode);
     archive.SkipData(4);
-    archive.DoEnum(&sound.SoundKind);
+    archive.DoUncheckedEnum(&sound.SoundKind);
     archive.SkipData(4);
 }
 
@@ -36,7 +36,7 @@ void ReadOldDistances(CPlugSound& sound, CClassicArchive& archive)
 
 void ArchivePlaying(CPlugSound& sound, CClassicArchive& archive)
 {
-    archive.DoEnum(&sound.Mode);
+    archive.DoUncheckedEnum(&sound.Mode);
     archive.DoReal(&sound.Volume);
     archive.DoBool(&sound.IsLooping);
     archive.DoBool(&sound.IsContinuous);
@@ -44,7 +44,7 @@ void ArchivePlaying(CPlugSound& sound, CClassicArchive& archive)
 
 void ArchiveCone(CPlugSound& sound, CClassicArchive& archive)
 {
-    archive.DoEnum(&sound.SoundKind);
+    archive.DoUncheckedEnum(&sound.SoundKind);
     archive.DoNat32(&sound.InsideConeAngle);
     archive.DoNat32(&sound.OutsideConeAngle);
     archive.DoReal(&sound.ConeOutsideAttenuation);
@@ -126,7 +126,7 @@ MW_CLASS_TABLE(CPlugSound) = {
         {0x006, kReadOnly, [](Self& sound, CClassicArchive& archive) {
             ReadOldMode(archive, &sound.Mode);
             archive.SkipData(8);
-            archive.DoEnum(&sound.SoundKind);
+            archive.DoUncheckedEnum(&sound.SoundKind);
         }},
         {0x007, kReadOnly, [](Self& sound, CClassicArchive& archive) { ReadOldKind(sound, archive); }},
         {0x008, kReadOnly, [](Self& sound, CClassicArchive& archive) { ReadOldKind(sound, archive); }},
@@ -162,7 +162,7 @@ MW_CLASS_TABLE(CPlugSound) = {
             archive.DoReal(&sound.Priority);
             if (version >= 1) archive.DoBool(&sound.UseLowPassFilter);
             if (version >= 2) archive.DoInteger(&sound.MaxDuplicates);
-            if (version >= 3) archive.DoEnum(&sound.BalanceGroup);
+            if (version >= 3) archive.DoUncheckedEnum(&sound.BalanceGroup);
             if (version >= 4) archive.DoInteger(&sound.DuplicatesIntervalMin);
             if (version >= 5) archive.DoReal(&sound.FadeStopDuration);
             if (version >= 6) archive.DoReal(&sound.Pitch);
@@ -203,7 +203,7 @@ void CPlugSound::ArchiveDistances(CClassicArchive& archive)
     if (version >= 1) archive.DoReal(&RolloffFactor);
     if (version >= 2) archive.DoNodRef(&VolumeFromDistance);
     if (version >= 5)
-        archive.DoEnum(&RoomFxSend);
+        archive.DoUncheckedEnum(&RoomFxSend);
     else if (version >= 3)
         ReadOldRoomFx(archive, &RoomFxSend);
     else

@@ -116,15 +116,15 @@ void CPlugSoundMulti::OnArchiveRead()
 {
     CPlugSound::OnArchiveRead();
     if (PreferedDistances.size() <= AdditionalSounds.size())
-        PreferedDistances.resize(AdditionalSounds.size() + 1, kAnyDistance);
+        PreferedDistances.resize(AdditionalSounds.size() + 1, kUnsetDistances);
 }
 
 void CPlugSoundMulti::AddSound(CPlugFileSnd* file)
 {
     if (!file) return;
-    PreferedDistances.resize(AdditionalSounds.size() + 1, kAnyDistance);
+    PreferedDistances.resize(AdditionalSounds.size() + 1, kUnsetDistances);
     AdditionalSounds.emplace_back(file);
-    PreferedDistances.push_back(kAnyDistance);
+    PreferedDistances.push_back(kUnsetDistances);
 }
 
 void CPlugSoundMulti::RemoveSound(u32 index)
@@ -147,7 +147,7 @@ std::vector<CPlugFileSnd*> CPlugSoundMulti::GetFiles() const
 
 float CPlugSoundMulti::GetWeight(u32 sound, float distance) const
 {
-    const GmVec3 prefered = sound < PreferedDistances.size() ? PreferedDistances[sound] : kAnyDistance;
+    const GmVec3 prefered = sound < PreferedDistances.size() ? PreferedDistances[sound] : kUnsetDistances;
     if (!UseDistances) return prefered.z;
     const float narrowness = 1 / (0.2f * std::fabs(prefered.x - prefered.y) + 1e-6f);
     const float away = (distance - (prefered.x + prefered.y) / 2) * narrowness;

@@ -27,10 +27,10 @@ class CPlugSoundMulti : public CPlugSound {
     bool UseDistances = false;
     // For each file, its weight (z) and, for UseDistances, the distances between which it is preferred (x and y). The
     // first element is for PlugFile, the others are for AdditionalSounds.
-    CFastBuffer<GmVec3> PreferedDistances = { kAnyDistance };
+    CFastBuffer<GmVec3> PreferedDistances = { kUnsetDistances };
 
 private:
-    static constexpr GmVec3 kAnyDistance = { -1, -1, 1 };
+    static constexpr GmVec3 kUnsetDistances = { -1, -1, 1 };
 
     void AddSound(CPlugFileSnd* file);
     void RemoveSound(u32 index);

@@ -24,7 +24,7 @@ MW_CLASS_TABLE(CPlugSpline3D) = {
             if (version == 0) DoFields(archive, OldNod());
             if (version <= 1) DoFields(archive, CMwId());
             if (version >= 3) archive.DoArray(&spline.ExtraValues);
-            if (!archive.IsWriting) spline.OnPointsChanged(isClosed);
+            if (!archive.IsWriting) spline.ResetTimesAndSamples(isClosed);
         }},
     },
 };
@@ -40,7 +40,7 @@ void CPlugSpline3D::ArchivePoints(CClassicArchive& archive)
     for (const GmVec3& point : points) Points().push_back({ 0, point });
 }
 
-void CPlugSpline3D::OnPointsChanged(bool isClosed)
+void CPlugSpline3D::ResetTimesAndSamples(bool isClosed)
 {
     float time = 0;
     for (SPoint& point : Points()) point.Time = time++;
@@ -57,7 +57,7 @@ void CPlugSpline3D::AddPoint(GmVec3 point)
 {
     if (IsClosed() || (GetPointCount() > 0 && PointsAreNearlyEqual(point, Points().back().Trans))) return;
     Points().push_back({ 0, point });
-    OnPointsChanged(DoEndsMeet());
+    ResetTimesAndSamples(DoEndsMeet());
 }
 
 void CPlugSpline3D::CloseLoop()
@@ -69,7 +69,7 @@ void CPlugSpline3D::RemoveLastPoint()
 {
     if (GetPointCount() == 0) return;
     Points().pop_back();
-    OnPointsChanged(false);
+    ResetTimesAndSamples(false);
 }
 
 void CPlugSpline3D::MovePoint(u32 index, const GmVec3& to)
@@ -78,19 +78,19 @@ void CPlugSpline3D::MovePoint(u32 index, const GmVec3& to)
     if (index > last || GetPointCount() == 0) return;
     const bool isSeam = IsClosed() && (index == 0 || index == last);
     for (const u32 moved : { isSeam ? 0 : index, isSeam ? last : index }) Points()[moved].Trans = to;
-    OnPointsChanged(IsClosed());
+    ResetTimesAndSamples(IsClosed());
 }
 
 void CPlugSpline3D::Translate(GmVec3 offset)
 {
     for (SPoint& point : Points()) point.Trans += offset;
-    OnPointsChanged(IsClosed());
+    ResetTimesAndSamples(IsClosed());
 }
 
 void CPlugSpline3D::CopyFrom(const CPlugSpline3D& other)
 {
     Points() = other.Points();
-    OnPointsChanged(other.IsClosed());
+    ResetTimesAndSamples(other.IsClosed());
 }
 
 void CPlugSpline3D::PrependSpline(const CPlugSpline3D& other, bool isReversed) { Join(other, isReversed, true); }
@@ -105,7 +105,7 @@ void CPlugSpline3D::Join(const CPlugSpline3D& other, bool isReversed, bool isInF
         Points().insert(Points().begin(), added.begin(), added.end() - 1);
     else
         Points().insert(Points().end(), added.begin() + 1, added.end());
-    OnPointsChanged(DoEndsMeet());
+    ResetTimesAndSamples(DoEndsMeet());
 }
 
 CMwNodRef<CPlugSpline3D> CPlugSpline3D::SplitAt(u32 index)
@@ -114,10 +114,10 @@ CMwNodRef<CPlugSpline3D> CPlugSpline3D::SplitAt(u32 index)
     if (index < GetPointCount()) {
         rest = new CPlugSpline3D;
         rest->Points().assign(Points().begin() + index, Points().end());
-        rest->OnPointsChanged(false);
+        rest->ResetTimesAndSamples(false);
         Points().resize(index);
     }
-    OnPointsChanged(false);
+    ResetTimesAndSamples(false);
     return rest;
 }
 

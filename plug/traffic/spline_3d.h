@@ -45,7 +45,7 @@ private:
     // Returns what tools read as the member Translate: always 0. So a tool that sets only Translate.y moves the spline
     // only along y.
     GmVec3 GetNoOffset() const { return {}; }
-    void OnPointsChanged(bool isClosed);
+    void ResetTimesAndSamples(bool isClosed);
     void Join(const CPlugSpline3D& other, bool isReversed, bool isInFront);
     void TrimClosingSamples();
 

@@ -12,10 +12,10 @@ MW_CLASS_TABLE(CPlugTrafficPathSquares) = {
         FIELD(Squares),
     },
     .Chunks = {
-        {0x000, kSaved, RUNS(it.ArchiveSquares(archive))},
+        {0x000, kSaved, RUNS(it.ArchiveCommonFields(archive))},
         {0x001, kSaved, [](Self& path, CClassicArchive& archive) {
             const u32 version = DoKnownVersion(archive, 1);
-            path.ArchiveSquares(archive);
+            path.ArchiveCommonFields(archive);
             if (version == 0) DoFields(archive, u32());
         }},
     },
@@ -40,12 +40,12 @@ MW_CLASS_TABLE(CPlugTrafficZoneSquares) = {
         FIELD(YawSpeed),
     },
     .Chunks = {
-        {0x000, kSaved, RUNS(it.ArchiveSquares(archive))},
+        {0x000, kSaved, RUNS(it.ArchiveCommonFields(archive))},
     },
 };
 // clang-format on
 
-void CPlugTrafficSquares::ArchiveSquares(CClassicArchive& archive)
+void CPlugTrafficSquares::ArchiveCommonFields(CClassicArchive& archive)
 {
     DoFields(archive, Id);
     archive.DoArray(&Squares);

@@ -18,7 +18,7 @@ public:
 
 protected:
     CFastString GetName() const { return Id.GetText(); }
-    void ArchiveSquares(CClassicArchive& archive);
+    void ArchiveCommonFields(CClassicArchive& archive);
 };
 
 // Squares that traffic follows in their order.

@@ -170,7 +170,8 @@ void AddPartGeometry(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry
     visual.ComputeBBox();
 }
 
-template <class Vertex> void WriteVertices(const SSource source, const GmIso4 location, u8 entry, Vertex* rows)
+template <class Vertex>
+void WriteVertices(const SSource source, const GmIso4 location, u8 visualJointIndex, Vertex* rows)
 {
     const GmMat3 forNormals = GmMat3().SetForNormals(location);
     for (u32 i = 0; i < source.Intact.size(); ++i) {
@@ -178,7 +179,7 @@ template <class Vertex> void WriteVertices(const SSource source, const GmIso4 lo
         row.Pos = GmVec3(source.Intact[i].Pos).MultIso4(location);
         row.Normal = TurnNormal(source.Intact[i].Normal, forNormals);
         row.Uv = source.GetUv(i);
-        row.Entry = entry;
+        row.VisualJointIndex = visualJointIndex;
         if constexpr (std::is_same_v<Vertex, SPlugVehicleDamageVertex>) {
             row.DamageOffset = GmVec3(source.Damaged[i].Pos).MultIso4(location) - row.Pos;
             row.DamagedNormal = TurnNormal(source.Damaged[i].Normal, forNormals);
@@ -302,7 +303,7 @@ bool BuildQualityFromSolid(const CPlugVehicleVisModelShared* shared, const CPlug
     record.Solid = new CPlugSolid2Model;
     record.Solid->Name.SetName(kQualityNames[options.Quality]);
     record.Solid->Kind = CPlugSolid2Model::kCar;
-    record.Solid->Flags.HasJointFlags = true;
+    record.Solid->Flags.CanHideJoints = true;
     record.DamperMinLen = options.DamperMinLen;
     record.WheelOffsetY = options.WheelOffsetY;
     std::ranges::copy(shared->PartMotions, record.PartMotions);
@@ -312,8 +313,8 @@ bool BuildQualityFromSolid(const CPlugVehicleVisModelShared* shared, const CPlug
     if (!BuildSkeletonAndMerge(record, trees.Lists, options.WithDamage, messages)) return false;
 
     const CPlugSkel& skel = *record.Solid->Skel;
-    if (const u16 wheel = skel.GetJointIndex("FRWheel"); trees.MaxWheelHeight && wheel != kNoJoint)
-        record.DamperMinLen = skel.RefGlobalJoints[wheel].Transl.y - *trees.MaxWheelHeight;
+    if (const u16 wheel = skel.GetJointIndex("FRWheel"); trees.FullyRaisedWheelHeight && wheel != kNoJoint)
+        record.DamperMinLen = skel.RefGlobalJoints[wheel].Transl.y - *trees.FullyRaisedWheelHeight;
     target = std::move(record);
     return true;
 }

@@ -22,4 +22,4 @@ bool BuildQualityFromSolid(const CPlugVehicleVisModelShared* shared, const CPlug
 
 // Tells why a skin's solid cannot be the body called `name` at the quality that this name stands for. The text is empty
 // if it can. Returns nothing if no body has that name.
-std::optional<CFastString> FindVehicleBodyFaults(std::u16string_view name, const CPlugSolid& solid);
+std::optional<CFastString> FindFaultsIfVehicleBody(std::u16string_view name, const CPlugSolid& solid);

@@ -31,7 +31,7 @@ static SCarTree MakeTree(const u8* bytes)
     if (bytes[1] & 32) tree.Visual->RemoveTexCoordLayers();
     const u32 indexCount = tree.Visual->GetIndexCount(), frameCount = bytes[2] % 4;
     for (u32 first = bytes[2] >> 7, i = 0; i < frameCount && first + 8 <= count; ++i, first += 8 + bytes[2] / 4 % 4)
-        tree.Visual->IndexRanges.push_back({ first, 0, indexCount });
+        tree.Visual->FrameIndexRanges.push_back({ first, 0, indexCount });
     return tree;
 }
 
@@ -48,7 +48,7 @@ static void CheckBody(const SPlugVehicleVisQuality& body)
     }
     for (const SPlugVehicleGlassPart& part : body.GlassParts) {
         const SPlugVehicleGlassGeometry pane = body.GetGlassGeometry(part);
-        for (const u16 index : pane.Indices) Require(index < pane.VisualVertices.Count);
+        for (const u16 index : pane.Indices) Require(index < pane.VerticesOfWholeVisual.Count);
     }
 }
 

@@ -51,8 +51,8 @@ TEST_F(VehicleBody, HasAVisualForEachMaterialAndAJointForEachPiece)
     EXPECT_EQ(Visual(2).GetSkin()->Joints[1].Index, 0);
 
     const SPlugVehicleGlassGeometry pane = Body.GetGlassGeometry(Body.GlassParts[0]);
-    EXPECT_EQ(pane.VisualVertices.Stride, 36u);
-    EXPECT_EQ(pane.VisualVertices.Count, 8u);
+    EXPECT_EQ(pane.VerticesOfWholeVisual.Stride, 36u);
+    EXPECT_EQ(pane.VerticesOfWholeVisual.Count, 8u);
     EXPECT_EQ(pane.Indices.data(), Visual(1).GetIndexArray().data());
     EXPECT_EQ(pane.Indices.size(), 36u);
     EXPECT_TRUE(Body.GetGlassGeometry(Body.GlassParts[1]).Indices.empty());
@@ -183,7 +183,7 @@ TEST_F(VehicleBody, JointsAndExhaustsHaveNoScale)
 TEST_F(VehicleBody, SecondFrameOfAVisualIsItsDamagedShape)
 {
     const auto visual = MakeBoxVisual({ {}, { 1, 1, 1 } }, 16);
-    visual->IndexRanges = { { 0, 0, 36 }, { 8, 0, 36 } };
+    visual->FrameIndexRanges = { { 0, 0, 36 }, { 8, 0, 36 } };
     visual->GetVertexArray()[11].Pos.y -= 0.25f;
     ASSERT_TRUE(Build({ { "sBody", visual } }));
     EXPECT_EQ(Visual(0).GetVertexCount(), 8u);

@@ -111,7 +111,7 @@ bool CPlugVehicleBodyTrees::AddChildsOf(const CPlugTree* root)
     for (const auto& list : Lists)
         for (const SPlugVehicleGeomEntry& entry : list)
             if (!entry.NormalVisual) return Fail(Complaint(entry.TreeName, kOtherCounts));
-    SetUpProjector();
+    StoreMiddleToLeftFrontLight();
     return true;
 }
 
@@ -126,7 +126,7 @@ bool CPlugVehicleBodyTrees::AddTree(const CPlugTree& tree)
         if (m_Record.ExhaustLocations.size() < kMax)
             m_Record.ExhaustLocations.push_back(GetPlaceWithoutScale(tree.Location));
     } else if (text == "WheelMin")
-        MaxWheelHeight = tree.Location.Transl.y;
+        FullyRaisedWheelHeight = tree.Location.Transl.y;
     else
         return AddLightTree(tree, name) || AddGeometryTree(tree, name);
     return true;
@@ -188,12 +188,12 @@ void CPlugVehicleBodyTrees::AddFakeShadow(const CPlugTree& tree, CMwId name, con
     m_Record.FakeShadowLightIndex = AddLight(name, location, light);
 }
 
-void CPlugVehicleBodyTrees::SetUpProjector()
+void CPlugVehicleBodyTrees::StoreMiddleToLeftFrontLight()
 {
     if (!m_LeftLight || !m_RightLight || m_Projector < 0) return;
     const GmVec3 middle = (*m_LeftLight + *m_RightLight) * 0.5f;
     const GmMat3& turn = m_Record.Solid->Lights[u32(m_Projector)].Location;
-    m_Record.LeftFrontLightOffset = (*m_LeftLight - middle).MultMat3Transposed(turn);
+    m_Record.MiddleToLeftFrontLight = (*m_LeftLight - middle).MultMat3Transposed(turn);
     m_Record.ProjectorLightIndex = m_Projector;
 }
 

@@ -15,7 +15,7 @@ struct SPlugVehicleGeomEntry {
 using SPlugVehicleGeomLists = std::array<std::vector<SPlugVehicleGeomEntry>, kVehicleSlotCount>;
 
 // A visual of two frames holds its vertices twice: intact, then damaged. GetIntactFrame returns any other visual whole.
-inline bool HasDamageFrame(const CPlugVisual& visual) { return visual.IndexRanges.size() == 2; }
+inline bool HasDamageFrame(const CPlugVisual& visual) { return visual.FrameIndexRanges.size() == 2; }
 SPlugVisualFrame GetIntactFrame(const CPlugVisual& visual);
 
 // Today's name of a tree: "sRRWheel" for the "WheelRRs" of older cars.
@@ -38,7 +38,7 @@ public:
     bool AddChildsOf(const CPlugTree* root); // stops at the first tree that fails, and returns false
 
     SPlugVehicleGeomLists Lists;
-    std::optional<float> MaxWheelHeight;
+    std::optional<float> FullyRaisedWheelHeight;
 
 private:
     bool AddTree(const CPlugTree& tree);
@@ -47,7 +47,7 @@ private:
     void AddFakeShadow(const CPlugTree& tree, CMwId name, const CMwNodRef<CPlugLight>& light);
     bool AddGeometryTree(const CPlugTree& tree, CMwId name);
     bool AddEntry(const SPlugVehicleGeomEntry& entry, EVehicleMaterialSlot slot);
-    void SetUpProjector();
+    void StoreMiddleToLeftFrontLight();
     bool Fail(const CFastString& reason);
     bool FailWithOnly(const CFastString& reason); // replaces the messages so far by `reason`
 

@@ -69,8 +69,8 @@ void CPlugVehicleMaterial::DoFactors(CClassicArchive& archive)
     DoFields(archive, Speed, Grip, AccelerationCoef, BrakeCoef);
 }
 
-void CPlugVehicleMaterial::ReadVibration(CClassicArchive& archive, u32 oldNodCount)
+void CPlugVehicleMaterial::ReadVibration(CClassicArchive& archive, u32 skippedNodCount)
 {
     DoFields(archive, MaterialId, VibrationSpeedCoef, VibrationMax, bool());
-    SkipNods(archive, oldNodCount);
+    DoUnusedNods(archive, skippedNodCount);
 }

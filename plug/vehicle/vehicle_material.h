@@ -24,7 +24,7 @@ private:
     void SetMaterialIdForTools(EMaterialIdForTools id) { MaterialId = u8(id); }
 
     void DoFactors(CClassicArchive& archive);
-    void ReadVibration(CClassicArchive& archive, u32 oldNodCount);
+    void ReadVibration(CClassicArchive& archive, u32 skippedNodCount);
 };
 
 // Surfaces that a vehicle's effects treat alike.

@@ -125,7 +125,7 @@ void CPlugVehiclePhyModel::UpdateCache()
 {
     if (m_UseSimplifiedCarModel) SetSimplifiedWheels();
     for (SPlugVehicleWheel& wheel : Wheels) wheel.SurfacePartIndex = SPlugVehicleWheel::kNoPart;
-    WheelOfPart.clear();
+    WheelOfSurfacePart.clear();
     const CPlugTree* const root = SurfSolid ? SurfSolid->GetTree() : nullptr;
     const SPlugTreeSurfaces built = root ? BuildSurfacesOfMovingTree(*root) : SPlugTreeSurfaces();
     Surface = built.Surf;
@@ -134,7 +134,7 @@ void CPlugVehiclePhyModel::UpdateCache()
     const auto compound = std::make_shared<GmSurfCompound>();
     compound->Parts = Surface->GetCompound()->Parts;
     for (u32 part = 0; part < compound->Parts.size(); ++part) {
-        const u32 wheel = WheelOfPart.emplace_back(FindWheel(built.Trees[part]->GetId()));
+        const u32 wheel = WheelOfSurfacePart.emplace_back(FindWheel(built.Trees[part]->GetId()));
         if (wheel == kNoWheel) continue;
         Wheels[wheel].SurfacePartIndex = s32(part);
         if (!m_UseSimplifiedCarModel || wheel >= kSimplifiedWheelCount)

@@ -79,7 +79,7 @@ class CPlugVehiclePhyModel : public CMwNod {
     // Computed from the other fields.
     std::array<u32, kSurfaceNames.size()> MaterialIndexBySurfaceId{};
     std::shared_ptr<GmSurfCompoundInstance> Surface; // null when the solid has nothing to collide with
-    std::vector<u32> WheelOfPart; // the wheel of each part of the surface; kNoWheel for parts of the body
+    std::vector<u32> WheelOfSurfacePart;             // kNoWheel for parts of the body
 
 private:
     const CPlugVehicleMaterial* MaterialAt(u32 index) const;

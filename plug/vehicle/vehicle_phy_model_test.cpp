@@ -113,7 +113,7 @@ TEST(VehiclePhyModel, CarsThatShareASolidHaveTheirOwnWheels)
 
     CPlugVehiclePhyModel loaded;
     ASSERT_TRUE(Load(loaded, Save(small)));
-    EXPECT_EQ(loaded.WheelOfPart, (std::vector<u32>{ loaded.kNoWheel, 0, 1, 2, 3 }));
+    EXPECT_EQ(loaded.WheelOfSurfacePart, (std::vector<u32>{ loaded.kNoWheel, 0, 1, 2, 3 }));
     EXPECT_EQ(loaded.Wheels.at(2).SurfacePartIndex, 3);
     EXPECT_EQ(loaded.Wheels[2].GroundPoint, (GmVec3{ -1, 0, -1 }));
     EXPECT_EQ(loaded.Wheels[0].Center, (GmVec3{ 1, 0.3f, 1 }));

@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CPlugVehicleVisEmitterModel) = {
         {0x000, kReadOnly, RUNS(it.ArchiveSettings(archive, ELayout::PositionOnly))},
         {0x001, kReadOnly, RUNS(it.ArchiveSettings(archive, ELayout::OneModel))},
         {0x002, kSaved, STORES(it.AlignToVelocity)},
-        {0x003, kSaved, STORES(it.PositionIfAligned, it.BoxHalfSize)},
+        {0x003, kSaved, STORES(it.PositionIfVelocityAligned, it.BoxHalfSize)},
         {0x004, kSaved, RUNS(it.ArchiveSettings(archive, ELayout::Current))},
         {0x005, kSaved, STORES(it.NeedsForcedSkid)},
         {0x006, kSaved, STORES(it.VideoParticleModel)},
@@ -30,8 +30,8 @@ void CPlugVehicleVisEmitterModel::ArchiveSettings(CClassicArchive& archive, ELay
         Location = { {}, ReadField<GmVec3>(archive) };
     else {
         DoFields(archive, Location);
-        if (!archive.IsWriting) PositionIfAligned = Location.Transl;
+        if (!archive.IsWriting) PositionIfVelocityAligned = Location.Transl;
     }
-    DoFields(archive, BaseRate, RateFactor, AddsRateInForcedSkid, ParticleVelocity, VelocityFactor,
+    DoFields(archive, BaseRate, RateFactor, AddsOneToRateInForcedSkid, ParticleVelocity, VelocityFactor,
              ForcedSkidVelocityFactor);
 }

@@ -19,14 +19,14 @@ class CPlugVehicleVisEmitterModel : public CMwNod {
     bool NeedsSkid = false, NeedsForcedSkid = false;
 
     GmIso4 Location;
-    // If AlignToVelocity is set, the emitter of a moving vehicle points along the vehicle's velocity, and `Offset` and
-    // not Location says where it is. Loading usually sets Offset to the position in Location.
+    // If AlignToVelocity is set, the emitter of a moving vehicle points along the vehicle's velocity, and is at
+    // PositionIfVelocityAligned. Loading usually sets this to the position in Location.
     bool AlignToVelocity = false;
-    GmVec3 PositionIfAligned, BoxHalfSize;
+    GmVec3 PositionIfVelocityAligned, BoxHalfSize;
 
     float BaseRate = 1;
     GmVec3 RateFactor;
-    float AddsRateInForcedSkid = 0;
+    float AddsOneToRateInForcedSkid = 0;
     GmVec3 ParticleVelocity, VelocityFactor, ForcedSkidVelocityFactor;
 
 private:

@@ -18,7 +18,7 @@ TEST(VehicleVisEmitterModel, SavesALoadedFileUnchanged)
     const std::vector<u8> file = MakeStoredObject(
         0x090E6002,
         AroundReals({ 1,                                            // the value of AlignToVelocity
-                      0x090E6003, 7.f, 8.f, 9.f, 1.f, 2.f, 3.f,     // Offset, BoxHalfSize
+                      0x090E6003, 7.f, 8.f, 9.f, 1.f, 2.f, 3.f,     // PositionIfVelocityAligned, BoxHalfSize
                       0x090E6004, 10, -1, -1, -1, 2, 3, 4, 1, 0, 0, // all values from Kind to NeedsSkid
                                                                     // and, in the next line, Location
                       0, 0, 1.f, 0, 1.f, 0, -1.f, 0, 0, 7.f, 8.f, 9.f },
@@ -27,7 +27,7 @@ TEST(VehicleVisEmitterModel, SavesALoadedFileUnchanged)
     ASSERT_TRUE(Load(emitter, file));
     EXPECT_EQ(emitter.Kind, emitter.Exhaust);
     EXPECT_EQ(GmInt3(emitter.Wheel, emitter.Light, emitter.MaterialGroup), GmInt3(2, 3, 4));
-    EXPECT_EQ(emitter.AddsRateInForcedSkid, 5);
+    EXPECT_EQ(emitter.AddsOneToRateInForcedSkid, 5);
     EXPECT_EQ(emitter.VelocityFactor, GmVec3(9, 10, 11));
     EXPECT_EQ(ToHex(Save(emitter)), ToHex(file));
 }
@@ -36,19 +36,19 @@ TEST(VehicleVisEmitterModel, OldFilesUseOneModelForMediumAndHighQuality)
 {
     const struct {
         std::vector<u8> Chunk;
-        GmVec3 PositionIfAligned;
+        GmVec3 PositionIfVelocityAligned;
     } cases[] = {
         { MakeStoredObject(0x0A010000, AroundReals({ 1, 1, kParticles, kEnd, 2, 3, 4, 1, 0, 0, 7.f, 8.f, 9.f })), {} },
         { MakeStoredObject(0x090E6001, AroundReals({ 1, 1, kParticles, kEnd, 2, 3, 4, 1,   0,   0,   1.f,
                                                      0, 0, 0,          1.f,  0, 0, 0, 1.f, 7.f, 8.f, 9.f })),
           { 7, 8, 9 } },
     };
-    for (const auto& [chunk, positionIfAligned] : cases) {
+    for (const auto& [chunk, positionIfVelocityAligned] : cases) {
         CPlugVehicleVisEmitterModel emitter;
         ASSERT_TRUE(Load(emitter, chunk));
         const auto& [low, medium, high] = emitter.ParticleModels;
         EXPECT_TRUE(!low && medium && medium == high);
         EXPECT_EQ(emitter.Location, GmIso4({}, { 7, 8, 9 }));
-        EXPECT_EQ(emitter.PositionIfAligned, positionIfAligned);
+        EXPECT_EQ(emitter.PositionIfVelocityAligned, positionIfVelocityAligned);
     }
 }

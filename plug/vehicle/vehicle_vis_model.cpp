@@ -204,7 +204,7 @@ void ReloadLights(SPlugVehicleVisQuality& record)
     if (CPlugLight* shadow = TakeOwnProjector(*record.Solid, record.FakeShadowLightIndex))
         static_cast<GxLightFrustum*>(shadow->GetLight())->View = record.FakeShadowFrustum;
     if (CPlugLight* projector = TakeOwnProjector(*record.Solid, record.ProjectorLightIndex))
-        projector->ProjectorExtra = record.LeftFrontLightOffset;
+        projector->ProjectorExtra = record.MiddleToLeftFrontLight;
 }
 
 // Returns the sound that the applied skin has in place of `located`, or `located` if the skin has none. If the skin's
@@ -240,7 +240,7 @@ CMwNodRef<CPlugVehicleVisModel> CPlugVehicleVisModel::CreateInstance(std::span<C
 void CPlugVehicleVisModel::BuildQuality(std::span<CSystemFids* const> skinFolders, EVehicleQuality quality,
                                         SPlugVehicleVisQuality& target, CFastStringInt& log)
 {
-    const auto build = s_WantsExactQuality ? &Self::BuildExactBody : &Self::BuildBestBody;
+    const auto build = s_WantsExactQuality ? &Self::BuildExactBody : &Self::BuildBestBodyWithinLimits;
     const auto folder = std::find_if(skinFolders.rbegin(), skinFolders.rend(),
                                      [&](CSystemFids* it) { return it && (this->*build)(*it, quality, target, log); });
     if (folder == skinFolders.rend())
@@ -271,8 +271,8 @@ bool CPlugVehicleVisModel::BuildExactBody(CSystemFids& folder, EVehicleQuality q
 
 // Builds the finest body in `folder` that is within the limits of `quality`, even if it is made for another quality.
 // For kVehicleLow, only the body "MainBody" is tried.
-bool CPlugVehicleVisModel::BuildBestBody(CSystemFids& folder, EVehicleQuality quality, SPlugVehicleVisQuality& target,
-                                         CFastStringInt& log) const
+bool CPlugVehicleVisModel::BuildBestBodyWithinLimits(CSystemFids& folder, EVehicleQuality quality,
+                                                     SPlugVehicleVisQuality& target, CFastStringInt& log) const
 {
     for (s32 i = quality == kVehicleLow ? kVehicleLow : kVehicleHigh; i >= 0; --i) {
         const CMwNodRef<CPlugSolid> solid = LoadBody(folder, kBodyNames[i]);
@@ -338,7 +338,7 @@ bool CPlugVehicleVisModel::CheckQualityLimits(const SPlugVehicleVisQuality& reco
     return false;
 }
 
-std::optional<CFastString> FindVehicleBodyFaults(std::u16string_view name, const CPlugSolid& solid)
+std::optional<CFastString> FindFaultsIfVehicleBody(std::u16string_view name, const CPlugSolid& solid)
 {
     const auto known =
         std::ranges::find_if(kBodyNames, [&](std::u16string_view body) { return EqualsNoCase(name, body); });

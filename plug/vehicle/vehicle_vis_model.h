@@ -52,8 +52,8 @@ private:
                       SPlugVehicleVisQuality& target, CFastStringInt& log);
     bool BuildExactBody(CSystemFids& folder, EVehicleQuality quality, SPlugVehicleVisQuality& target,
                         CFastStringInt& log) const;
-    bool BuildBestBody(CSystemFids& folder, EVehicleQuality quality, SPlugVehicleVisQuality& target,
-                       CFastStringInt& log) const;
+    bool BuildBestBodyWithinLimits(CSystemFids& folder, EVehicleQuality quality, SPlugVehicleVisQuality& target,
+                                   CFastStringInt& log) const;
     void CopyDefaultBody(EVehicleQuality quality, SPlugVehicleVisQuality& target, CFastStringInt& log);
     bool Convert(const CPlugSolid& solid, EVehicleQuality quality, bool refusesOldGeometry,
                  SPlugVehicleVisQuality& target, CFastString& messages) const;

@@ -113,7 +113,7 @@ void DoLook(SPlugVehicleLook& look, CClassicArchive& archive)
     if (version == 0) return;
     DoBodyMaterials(look, archive);
     DoFields(archive, look.MaterialWheels, look.MaterialLightRear, look.MaterialBrakeDisc);
-    if (version < 2) SkipNods(archive, 7);
+    if (version < 2) DoUnusedNods(archive, 7);
     DoBodyLights(look, archive);
     DoFields(archive, look.ProjWheelShadow, look.FakeShadBottom, look.FakeShadTop);
 }

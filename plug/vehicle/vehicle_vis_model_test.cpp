@@ -225,7 +225,7 @@ TEST_F(VehicleVisModel, InstancesOutliveTheirTemplate)
         const SPlugVehicleGlassGeometry pane = body.GetGlassGeometry(body.GlassParts[0]);
         ASSERT_EQ(pane.Indices.size(), 36u);
         for (const u16 index : pane.Indices)
-            EXPECT_NEAR(std::fabs(pane.VisualVertices.As<GmVec3>()[index].x), 0.1f, 1e-6f);
+            EXPECT_NEAR(std::fabs(pane.VerticesOfWholeVisual.As<GmVec3>()[index].x), 0.1f, 1e-6f);
     }
     EXPECT_NE(first->InstanceQuality.Solid, second->InstanceQuality.Solid);
 }

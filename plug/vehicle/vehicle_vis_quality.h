@@ -16,14 +16,14 @@ enum EVehicleMaterialSlot : u32 { kSlotSkin, kSlotGlass, kSlotDetails, kSlotPilo
 // The vertices of a body, as its vertex streams store them.
 struct SPlugVehicleVertex {
     GmVec3 Pos;
-    u8 Entry, Unused[3]; // `Entry` is an index into the joints of the visual
+    u8 VisualJointIndex, Unused[3];
     GmVec3 Normal;
     GmVec2 Uv;
 };
 struct SPlugVehicleDamageVertex {
     GmVec3 Pos, DamageOffset;
     float Weights[2]; // how much each of the two `Zones` moves the vertex when it is damaged
-    u8 Entry, Zones[2], Unused;
+    u8 VisualJointIndex, Zones[2], Unused;
     GmVec3 Normal, DamagedNormal;
     GmVec2 Uv;
 };
@@ -40,7 +40,7 @@ struct SPlugVehicleGlassPart {
 
 // The vertices and triangles of a pane in memory. They are valid as long as the body is held.
 struct SPlugVehicleGlassGeometry {
-    SPlugVertexData VisualVertices; // of the whole visual; `Indices` tells which belong to the pane
+    SPlugVertexData VerticesOfWholeVisual; // `Indices` tells which belong to the pane
     std::span<const u16> Indices;
 };
 
@@ -70,7 +70,7 @@ struct SPlugVehicleVisQuality {
     GmFrustum FakeShadowFrustum;
     s32 ProjectorLightIndex = -1;
     // from the middle between the front lights to the left one, in the space of the projector
-    GmVec3 LeftFrontLightOffset;
+    GmVec3 MiddleToLeftFrontLight;
 
     std::array<GmVec3, kDamageZoneCount> DamageZonePoints;
     GmIso4 SideLocations[2]; // right, left

@@ -143,9 +143,9 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
     .Chunks = {
         {0x000, kReadOnly, [](Self&, CClassicArchive& archive) {
             const u32 version = DoKnownVersion(archive, 1);
-            SkipNods(archive, 1);
+            DoUnusedNods(archive, 1);
             DoFields(archive, GmVec4(), GmVec4(), 0.f, 0.f, 0.f, 0.f);
-            if (version >= 1) SkipNods(archive, 1);
+            if (version >= 1) DoUnusedNods(archive, 1);
         }},
         {0x001, kSaved, [](Self& bullet, CClassicArchive& archive) {
             const u32 version = DoKnownVersion(archive, 51);
@@ -211,7 +211,7 @@ void DoDamage(CClassicArchive& archive, s32& damage)
 void ReadExplosionMode(CClassicArchive& archive, CPlugBulletModel& bullet)
 {
     enum EMode : u32 { AtEndOfLife, AtImpactToo, Never } mode = {};
-    archive.DoEnum(&mode);
+    archive.DoUncheckedEnum(&mode);
     if (mode > Never) return;
     bullet.ExplosionOnEndLife = mode != Never;
     bullet.ExplosionOnImpactCount = mode == AtImpactToo;
@@ -256,7 +256,7 @@ void CPlugBulletModel::ArchiveSettings(CClassicArchive& archive, u32 version)
     if (version < 14) CreateDefaultEnergyCurve();
     if (version >= 15) DoFields(archive, FireEnergyCost);
     if (version >= 16) DoFields(archive, FireMaxEnergyStorage);
-    if (version >= 17 && version <= 21) SkipNods(archive, 1);
+    if (version >= 17 && version <= 21) DoUnusedNods(archive, 1);
     if (version >= 18) DoFields(archive, ExplosionOccultationTest);
     if (version >= 19) DoFields(archive, HoldTriggerToPower, SpeedFromTriggerDuration);
     if (version >= 20) DoFields(archive, ShowTrajectory);

@@ -68,7 +68,7 @@ void DrawAim(const CSceneMgrBulletPhy& bullets, const SSceneGun& gun, const CPlu
     }
     const SSceneAim aim = bullets.AimTest(zone, gun);
     const bool isPlayer = aim.Item && aim.Item->GetGroup() == CSceneMgrBulletPhy::kPlayerGroup;
-    if (aim) set.Lines1->AddLine(aim.Start, aim.End, isPlayer ? kGreen : kYellow);
+    if (aim) set.Lines1->AddLine(aim.LaserStart, aim.LaserEnd, isPlayer ? kGreen : kYellow);
 }
 
 // Returns the distance to the first thing that lies ahead of `gun`, or kRange if there is none.
@@ -101,7 +101,7 @@ void CSceneHelperMgrBulletPhy::Draw(CScene& scene, const SSceneHelperDrawSet& ov
         if (model && model->BulletType == CPlugBulletModel::Spear)
             cursor.PrintInt("SpearChargeDuration", s32(gun->SpearChargeDuration));
         cursor.PrintInt("Trigger", gun->IsTriggerHeld);
-        if (gun->Index == 0) cursor.PrintFloat("Surface Dist", MeasureDistance(zone, *gun));
+        if (gun->IndexInManager == 0) cursor.PrintFloat("Surface Dist", MeasureDistance(zone, *gun));
     }
 }
 

@@ -20,14 +20,14 @@ MW_CLASS_TABLE(CSceneMgrBulletPhy) = {
 template <class T> static T& Append(std::vector<std::unique_ptr<T>>& list)
 {
     T& element = *list.emplace_back(std::make_unique<T>());
-    element.Index = u32(list.size() - 1);
+    element.IndexInManager = u32(list.size() - 1);
     return element;
 }
 
 // Moves the last element to the place of the removed one.
 template <class T> static void Remove(std::vector<std::unique_ptr<T>>& list, u32 index)
 {
-    list.back()->Index = index;
+    list.back()->IndexInManager = index;
     std::swap(list[index], list.back());
     list.pop_back();
 }
@@ -47,7 +47,7 @@ void CSceneMgrBulletPhy::RemoveGun(SSceneGun& gun)
             Remove(m_Bullets, i);
         else
             ++i;
-    Remove(m_Guns, gun.Index);
+    Remove(m_Guns, gun.IndexInManager);
 }
 
 SSceneBullet& CSceneMgrBulletPhy::AddBullet(SSceneGun& gun)
@@ -58,7 +58,7 @@ SSceneBullet& CSceneMgrBulletPhy::AddBullet(SSceneGun& gun)
     return bullet;
 }
 
-void CSceneMgrBulletPhy::RemoveBullet(SSceneBullet& bullet) { Remove(m_Bullets, bullet.Index); }
+void CSceneMgrBulletPhy::RemoveBullet(SSceneBullet& bullet) { Remove(m_Bullets, bullet.IndexInManager); }
 
 void CSceneMgrBulletPhy::Reset()
 {
@@ -104,7 +104,7 @@ bool HitBullet(std::span<const SSceneBulletCapsule> capsules, const SSceneGun& g
         aim->IsHit = true;
         aim->Point = laser.Center + laser.Dir * offsetOnLaser;
         aim->BulletCapsuleIndex = u32(&capsule - capsules.data());
-        aim->BulletCapsuleFraction = half > 0 ? (offsetOnCapsule + half) / (2 * half) : 0;
+        aim->FractionAlongBulletCapsule = half > 0 ? (offsetOnCapsule + half) / (2 * half) : 0;
     }
     if (aim->IsHit) {
         aim->Normal = -aim->Direction;
@@ -119,12 +119,12 @@ SSceneAim CSceneMgrBulletPhy::AimTest(const CHmsCollZone& zone, const SSceneGun&
 {
     SSceneAim aim;
     const GmVec3 &start = gun.Location.Transl, axis = gun.Location.GetAxisZ();
-    aim.Start = aim.End = start;
+    aim.LaserStart = aim.LaserEnd = start;
     aim.Direction = axis;
     const CPlugBulletModel* const model = GetModel(gun);
     if (!model || !(model->BeamMaxLength > 0)) return aim;
     const float range = model->BeamMaxLength;
-    aim.End += axis * range;
+    aim.LaserEnd += axis * range;
 
     const std::array<SGmRay, 3> rays = GetLaserRays(*model, gun);
     const std::vector<SHmsCollHit> hits = zone.FindFirstContacts({ LaserHitGroupMask, gun.OwnerItem }, rays);
@@ -142,8 +142,8 @@ SSceneAim CSceneMgrBulletPhy::AimTest(const CHmsCollZone& zone, const SSceneGun&
         const GmSegment swept = { start + way * 0.5f, direction, length / 2 };
         const SHmsCollFilter players = { SHmsCollItem::MaskOfGroup(kPlayerGroup), gun.OwnerItem };
         if (const auto miss = zone.SweepSphere(players, swept, model->TriLaserNearMissDist)) {
-            aim.NearMiss = miss->Leaf->Item;
-            aim.NearMissDistance = miss->Distance;
+            aim.NearlyHitPlayer = miss->Leaf->Item;
+            aim.DistanceToNearlyHitPlayer = miss->Distance;
         }
     }
 
@@ -152,7 +152,7 @@ SSceneAim CSceneMgrBulletPhy::AimTest(const CHmsCollZone& zone, const SSceneGun&
     const auto& hit = obstacle != hits.end() ? *obstacle : *nearest;
     const SGmRay& ray = rays[size_t(&hit - hits.data())];
     aim.IsHit = true;
-    aim.End = ray.Origin + ray.Displacement * hit.Time;
+    aim.LaserEnd = ray.Origin + ray.Displacement * hit.Time;
     aim.Point = hit.Point;
     aim.Normal = hit.Normal;
     aim.SurfaceId = ESurfaceId(hit.SurfaceId);

@@ -15,7 +15,7 @@ struct SSceneBullet {
     float TimeFactor = 1; // how fast the bullet flies along its path: with 2, it flies twice as fast
     u32 SpawnTime = 0;
     GmVec3 Start, StartVelocity;
-    u32 Index = 0; // the bullet's index in the manager's list
+    u32 IndexInManager = 0;
 };
 
 // The weapon of one character. The code that moves the character must also move the gun.
@@ -34,7 +34,7 @@ struct SSceneGun {
     u32 LastShotTime = 0;
     u32 TargetId = kNoTarget;
     bool IsTriggerHeld = false;
-    u32 Index = 0; // its place among the manager's guns
+    u32 IndexInManager = 0;
 };
 
 // The space through which a bullet moves during a step. Lasers can hit the bullet there.
@@ -49,16 +49,16 @@ struct SSceneAim {
     explicit operator bool() const { return IsHit; }
 
     bool IsHit = false;
-    GmVec3 Start, End; // the laser's ends; End is at its full range unless it hits an item
+    GmVec3 LaserStart, LaserEnd; // LaserEnd is at the laser's full range unless it hits an item
     GmVec3 Point, Direction, Normal;
     ESurfaceId SurfaceId = {};
-    u32 FaceIndex = 0;                   // if a mesh is hit, the index of the triangle
-    const SHmsCollItem* Item = nullptr;  // the item that is hit; null if it is a bullet, or if nothing is hit
-    u32 BulletCapsuleIndex = 0xFFFFFFFF; // the index in BulletCapsules of the bullet that is hit
-    float BulletCapsuleFraction = 0;     // where along the bullet's capsule the hit is, from 0 to 1
+    u32 FaceIndex = 0;                    // if a mesh is hit, the index of the triangle
+    const SHmsCollItem* Item = nullptr;   // the item that is hit; null if it is a bullet, or if nothing is hit
+    u32 BulletCapsuleIndex = 0xFFFFFFFF;  // the index in BulletCapsules of the bullet that is hit
+    float FractionAlongBulletCapsule = 0; // where the hit is, from 0 to 1
 
-    const SHmsCollItem* NearMiss = nullptr; // an actor that a ray has nearly hit; null if a bullet is hit
-    float NearMissDistance = 0;
+    const SHmsCollItem* NearlyHitPlayer = nullptr; // null if a bullet is hit
+    float DistanceToNearlyHitPlayer = 0;
 };
 
 // The guns and bullets of a scene. The manager does not fire, move or end bullets by itself: the code that uses it must

@@ -48,10 +48,10 @@ TEST_F(Bullets, AreRemovedWithTheirGun)
     Manager.RemoveGun(*guns[1]);
     ASSERT_EQ(Manager.GetBullets().size(), 40u);
     for (u32 i = 0; i < 40; ++i) {
-        EXPECT_EQ(Manager.GetBullets()[i]->Index, i);
+        EXPECT_EQ(Manager.GetBullets()[i]->IndexInManager, i);
         EXPECT_NE(Manager.GetBullets()[i]->Gun, guns[1]);
     }
-    for (u32 i = 0; i < Manager.GetGuns().size(); ++i) EXPECT_EQ(Manager.GetGuns()[i]->Index, i);
+    for (u32 i = 0; i < Manager.GetGuns().size(); ++i) EXPECT_EQ(Manager.GetGuns()[i]->IndexInManager, i);
     EXPECT_EQ(guns[3]->Id, 0x0FF03000u);
 }
 
@@ -64,7 +64,7 @@ TEST_F(Bullets, LaserAimsWithThreeDivergingRays)
 
     const SSceneAim aim = Aim(); // the gun aims at the open sky
     EXPECT_FALSE(aim);
-    EXPECT_NEARLY(aim.End, (GmVec3{ 0, 0, 100 }));
+    EXPECT_NEARLY(aim.LaserEnd, (GmVec3{ 0, 0, 100 }));
     Gun.ModelIndex = 1; // the list has no model with this index
     EXPECT_FALSE(Aim());
 }
@@ -80,7 +80,7 @@ TEST_F(Bullets, LasersHitBulletsOnlyIfLaserVsBulletIsSet)
     SSceneAim aim = Aim();
     EXPECT_TRUE(aim);
     EXPECT_EQ(aim.BulletCapsuleIndex, 1u);
-    EXPECT_FLOAT_EQ(aim.BulletCapsuleFraction, 0.25f);
+    EXPECT_FLOAT_EQ(aim.FractionAlongBulletCapsule, 0.25f);
     EXPECT_NEARLY(aim.Point, (GmVec3{ 0, 0, 20 }));
     EXPECT_EQ(aim.SurfaceId, ESurfaceId::Bullet);
     Gun.IgnoredBulletMask = 2;
@@ -148,10 +148,10 @@ TEST_F(Bullets, AimTestMatchesASearchOfAllItems)
 TEST_F(Bullets, AimTestReportsPlayersThatALaserNarrowlyMisses)
 {
     SHmsCollItem* const player = AddBall(1, { -3, -3, 50 }, kPlayers);
-    EXPECT_EQ(Aim().NearMiss, player);
+    EXPECT_EQ(Aim().NearlyHitPlayer, player);
     Gun.OwnerItem = player;
-    EXPECT_FALSE(Aim().NearMiss);
+    EXPECT_FALSE(Aim().NearlyHitPlayer);
     Gun.OwnerItem = nullptr;
     AddBall(5, { 0, 0, 30 }, 4); // a wall between the gun and the player
-    EXPECT_FALSE(Aim().NearMiss);
+    EXPECT_FALSE(Aim().NearlyHitPlayer);
 }

@@ -242,7 +242,7 @@ void CSceneMgrBulletVis::UpdateBeams(u32 time)
     std::erase_if(m_Beams, [time](const SBeamVis& beam) {
         const s64 age = s32(time - beam.Beam->StartTime);
         if (age > s64(beam.Duration)) return true;
-        beam.Beam->Color.w = age < 0 ? 0 : beam.Duration ? 1 - float(age) / float(beam.Duration) : 1;
+        beam.Beam->ColorOrHueCode.w = age < 0 ? 0 : beam.Duration ? 1 - float(age) / float(beam.Duration) : 1;
         return false;
     });
 }
@@ -279,11 +279,11 @@ void CSceneMgrBulletVis::ShowHit(const SSceneShotEvent& event, const CPlugBullet
 {
     SSceneParticleImpact impact;
     impact.Point = event.Point;
-    impact.ImpactDirection = event.ImpactDirection;
+    impact.DirectionBeforeImpact = event.DirectionBeforeImpact;
     impact.Normal = event.Normal;
     impact.Surface = u32(event.SurfaceId);
-    impact.Sound.Category = EAudioBalanceGroup::Bengs;
-    impact.Sound.AudioGroupId = gun.AudioGroupId;
+    impact.SoundSettings.Category = EAudioBalanceGroup::Bengs;
+    impact.SoundSettings.AudioGroupId = gun.AudioGroupId;
     const auto spawn = [&](const CMwNodRef<CPlugParticleMaterialImpactModel>& effect) {
         if (effect) m_Particles->SpawnMaterialImpact(*effect, event.Time, impact);
     };

@@ -37,11 +37,10 @@ struct SSceneShotEvent : SSceneWeaponId {
     u32 Time = 0;
     GmVec3 Point; // where the hit is, or where the beam starts
     GmVec3 End;   // where the beam ends
-    GmVec3 ImpactDirection, Normal;
+    GmVec3 DirectionBeforeImpact, Normal;
     ESurfaceId SurfaceId = {};
 };
-// Where the weapon of a character is seen: `Offset` leads from the character's point of view to the right hand, along
-// the axes of the world. `Orientation` is the direction in which the character looks.
+// Where the weapon of a character is seen. `EyesToWeapon` leads to the right hand, along the axes of the world.
 struct SSceneWeaponOffset {
     u8 Owner = 0;
     GmVec3 EyesToWeapon;

@@ -139,7 +139,7 @@ TEST_F(BulletVisuals, BeamsFadeWithTheirDuration)
     Bullets.SetModels({ Model });
     const auto getStrengths = [&] {
         std::vector<float> strengths;
-        for (const auto& beam : Particles.GetBeamGroups()[0]->GetActive()) strengths.push_back(beam->Color.w);
+        for (const auto& beam : Particles.GetBeamGroups()[0]->GetActive()) strengths.push_back(beam->ColorOrHueCode.w);
         return strengths;
     };
     const SSceneShotEvent shot = Event(SSceneShotEvent::Beam, 1000);

@@ -31,7 +31,7 @@ CCharJumpSolver::CCharJumpSolver(const CPlugCharPhyModel& model, u32 stepMs)
 {
 }
 
-float CCharJumpSolver::GetFriction(float speed) const
+float CCharJumpSolver::GetFrictionCoef(float speed) const
 {
     return EvaluateCurve(m_Model.FallFrictionFromSpeed, std::fabs(speed) * float(kKmhPerMps));
 }
@@ -75,7 +75,7 @@ float CCharJumpSolver::JumpApexWithAirFriction(float impulse) const
 {
     float speed = impulse, apex = 0;
     for (u32 i = 0; i < kMaxSteps; ++i) {
-        speed += m_Dt * (-m_Gravity - GetFriction(speed) * m_Model.FallFrictionCoefV * speed);
+        speed += m_Dt * (-m_Gravity - GetFrictionCoef(speed) * m_Model.FallFrictionCoefV * speed);
         if (!(speed >= 0)) break;
         apex += speed * m_Dt;
     }
@@ -94,7 +94,7 @@ float CCharJumpSolver::AirTime(float impulse) const
     if (!(m_Gravity > 0)) return 0;
     float speed = impulse, height = 0, seconds = 0;
     for (u32 i = 0; i < kMaxSteps && height >= 0; ++i) {
-        speed += m_Dt * (-m_Gravity - GetFriction(speed) * speed);
+        speed += m_Dt * (-m_Gravity - GetFrictionCoef(speed) * speed);
         height += speed * m_Dt;
         seconds += m_Dt;
     }
@@ -105,7 +105,7 @@ float CCharJumpSolver::HorizontalDistance(float seconds, float speed) const
 {
     float distance = 0;
     for (float time = 0; time < seconds; time += m_Dt) {
-        speed += m_Dt * (-GetFriction(speed) * speed);
+        speed += m_Dt * (-GetFrictionCoef(speed) * speed);
         distance += speed * m_Dt;
     }
     return distance;

@@ -28,7 +28,7 @@ struct SCharPhyPreset {
     float AttractorStartJumpImpulseV = 0, AttractorStartJumpSpeedH = 0, AttractorStopJumpImpulseV = 0;
     float WallJumpMaxValidAngleCos = 0;
     GmBoxAligned MoveBox;
-    std::array<CMwNodRef<CPlugCharPhyMaterial>, kMaterialCount> MaterialsById; // null before Derive
+    std::array<CMwNodRef<CPlugCharPhyMaterial>, kMaterialCount> MaterialsById; // null before ComputeFromModel
     std::vector<SCharLaunch> JumpTargetSolutions;
     float MicroStaminaWishMoveDistMax = 0;
     CMwNodRef<CPlugCharPhyModel> Model;
@@ -46,7 +46,7 @@ public:
     float HorizontalSpeedForDistance(float impulse, float distance) const;
 
 private:
-    float GetFriction(float speed) const;
+    float GetFrictionCoef(float speed) const;
     float JumpApexMultiFrame(std::span<const float> fractions, float impulse) const;
     float JumpApexWithAirFriction(float impulse) const;
     float HorizontalDistance(float seconds, float speed) const;

@@ -122,7 +122,7 @@ void AddHit(SCharVisInstance& instance, const SSceneEvent& event)
 
 } // namespace
 
-const char* GetCharNoticeName(u32 event)
+const char* FindCharNoticeName(u32 event)
 {
     switch (event) {
     case kJump:
@@ -173,10 +173,10 @@ void CSceneMgrCharVis::ApplyEvent(SCharVisInstance& instance, const SSceneEvent&
         impact.Point = event.Vectors[0];
         impact.Normal = event.Vectors[1];
         if (!impact.Normal.Normalize()) impact.Normal = { 0, 1, 0 };
-        impact.ImpactDirection = -impact.Normal;
+        impact.DirectionBeforeImpact = -impact.Normal;
         impact.Surface = instance.ImmersionDepth > 0 ? u32(ESurfaceId::Water) : event.SurfaceOrWeapon;
-        impact.Sound.Category = EAudioBalanceGroup::Player;
-        impact.Sound.AudioGroupId = instance.AudioGroupId;
+        impact.SoundSettings.Category = EAudioBalanceGroup::Player;
+        impact.SoundSettings.AudioGroupId = instance.AudioGroupId;
         particles->SpawnMaterialImpact(*(model.*notice.Impact), event.Time, impact);
     }
 

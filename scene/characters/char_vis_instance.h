@@ -53,7 +53,7 @@ struct SCharVisInstance {
     };
 
     explicit SCharVisInstance(CSceneMobil& mobil);
-    u32 GetEvolutionIndex() const { return SCharVisFlags(State).GetEvolutionIndex(); }
+    u32 GetStateEvolutionIndex() const { return SCharVisFlags(State).GetEvolutionIndex(); }
     // Returns the place of a joint, relative to State.Pos and along the axes of the world. Returns null if there is no
     // such joint.
     const GmIso4* GetJoint(u16 joint) const;
@@ -74,7 +74,7 @@ struct SCharVisInstance {
 
     u32 VisualId = 0xFFFFFFFF; // the id of the character's visual in the zone
     CHmsSolidVisCst_Dynamic* VisCst = nullptr;
-    u32 EvolutionIndex = 0xFFFFFFFF;       // the skin of the present visual
+    u32 VisualEvolutionIndex = 0xFFFFFFFF; // the skin of the present visual
     CMwNodLink<CSceneMgrAnim> AnimManager; // the manager that owns AnimLink
     SAnimChar* AnimLink = nullptr;
     float VisMinY = 0, VisMaxY = 0;
@@ -102,5 +102,5 @@ struct SCharVisInstance {
     std::array<CCharEmitterSlot, kEmitterCount> Emitters;
     u32 ActiveIndex = 0; // the character's place in the manager's list
 
-    std::vector<SSceneEvent> RecentEvents; // the events of the last second, for recordings
+    std::vector<SSceneEvent> RecentEventsToRecord; // the events of the last second
 };

@@ -106,14 +106,14 @@ void CSceneMgrCharVis::PlayStep(SCharVisInstance& instance, const SStepCurves& c
     SSceneParticleImpact impact;
     impact.Point = state.Pos + state.Vel * (offset.z / 2) + GmVec3{ state.Vel.z, 0, -state.Vel.x } * side +
                    GmVec3{ 0, offset.y, 0 };
-    impact.ImpactDirection = { 0, -1, 0 };
+    impact.DirectionBeforeImpact = { 0, -1, 0 };
     impact.Normal = { 0, 1, 0 };
     impact.Surface = surface;
-    impact.Sound.Category = EAudioBalanceGroup::Player;
-    impact.Sound.AudioGroupId = instance.AudioGroupId;
-    impact.Sound.Variant = PickVariant(FindImpactSound(*impacts, surface), instance.LastImpactVariant);
-    impact.Sound.Volume = EvaluateCurve(curves.ImpactVolume, kmh);
-    impact.Sound.Pitch = EvaluateCurve(curves.ImpactPitch, kmh);
+    impact.SoundSettings.Category = EAudioBalanceGroup::Player;
+    impact.SoundSettings.AudioGroupId = instance.AudioGroupId;
+    impact.SoundSettings.Variant = PickVariant(FindImpactSound(*impacts, surface), instance.LastImpactVariant);
+    impact.SoundSettings.Volume = EvaluateCurve(curves.ImpactVolume, kmh);
+    impact.SoundSettings.Pitch = EvaluateCurve(curves.ImpactPitch, kmh);
     particles->SpawnMaterialImpact(*impacts, now, impact);
 }
 

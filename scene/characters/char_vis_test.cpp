@@ -108,7 +108,7 @@ TEST(CharVis, ShownCharactersGetNewCinematicClips)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
     const CMwNodRef<CPlugAnimFile> library = new CPlugAnimFile;
-    library->TakeSkel(MakeHumanoidOfFile());
+    library->AppendSkel(MakeHumanoidOfFile());
     SStage stage(*model);
     for (const char* const clip : { "Sit", "Lie" }) {
         library->AddPhasedClip(clip);
@@ -144,7 +144,7 @@ TEST(CharVis, UnknownSkinNumberShowsTheFirstSkin)
     stage.Char->State.State = 0xFFFFFFFF;
     stage.Char->State.Pos = { NAN, 0, 0 };
     for (u32 type = 0; type < 30; ++type) stage.Happen(type, { INFINITY, 0, 0 });
-    EXPECT_EQ(stage.Char->EvolutionIndex, 0u);
+    EXPECT_EQ(stage.Char->VisualEvolutionIndex, 0u);
     EXPECT_EQ(stage.Char->State.Pos, GmVec3());
 }
 
@@ -217,7 +217,7 @@ TEST(CharVis, ShadowsAndOcclusionFollowTheSettings)
     SStage stage(*model);
     CSystemConfig config;
     CSystemConfig::s_Instance = &config;
-    auto& counts = stage.Scene->GetDefaultZone()->GetMgrVisDyna().ShadowTexCounts;
+    auto& counts = stage.Scene->GetDefaultZone()->GetMgrVisDyna().OwnAndOthersShadowTexCounts;
     counts[0] = 3, counts[1] = 1;
     const CHmsItem& item = *stage.Toy->Item;
     for (const u32 setting : { 0u, 1u, 2u }) {

@@ -66,9 +66,8 @@ SCharVisViewOffset CSceneMgrCharVis::ComputeViewOffset(const SCharVisInstance& i
     view.Fov = GetFov(phyModel, 0);
     if (!phyModel) return view;
     const SWeapon* const weapon = FindWeapon(instance.FireKind);
-    const auto recoil = std::ranges::find_if(phyModel->RecoilModels, [&](const auto& each) {
-        return weapon && each && each->WeaponId == weapon->RecoilModel;
-    });
+    const auto recoil = std::ranges::find_if(
+        phyModel->RecoilModels, [&](const auto& each) { return weapon && each && each->WeaponId == weapon->WeaponId; });
     const CPlugCharPhyRecoilModel* const kick =
         recoil != phyModel->RecoilModels.end() ? recoil->Get() : phyModel->DefaultRecoilModel.Get();
     if (kick && IsWithin(now, times.Fire, kick->ViewOffsetDuration)) {

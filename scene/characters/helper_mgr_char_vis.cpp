@@ -43,13 +43,13 @@ void CSceneHelperMgrCharVis::ShowNotices(std::span<const SSceneEvent> events, co
                                          CPlugVisualIndexedLines& lines)
 {
     for (const SSceneEvent& event : events)
-        if (GetCharNoticeName(event.Type)) m_Notices.insert(m_Notices.begin(), event);
+        if (FindCharNoticeName(event.Type)) m_Notices.insert(m_Notices.begin(), event);
     m_Notices.resize(std::min(m_Notices.size(), kMaxNotices));
     CSceneDebugTextCursor cursor({ -0.3f, 0.9f }, overlay);
     cursor.Print("$0f0Notices");
     for (const SSceneEvent& notice : m_Notices) {
         lines.AddCircle(kPink, notice.Vectors[0], notice.Vectors[1], 0.2f, 8);
-        cursor.Print(Format("Notice %s, Time %u, Speed %f", GetCharNoticeName(notice.Type), notice.Time,
+        cursor.Print(Format("Notice %s, Time %u, Speed %f", FindCharNoticeName(notice.Type), notice.Time,
                             double(notice.Speed * 3.6f)));
     }
 }

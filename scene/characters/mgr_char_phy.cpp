@@ -68,13 +68,13 @@ void CSceneMgrCharPhy::Shutdown()
     m_CollZone = nullptr;
 }
 
-CPlugCharPhyModel* CSceneMgrCharPhy::SelectModelVersion(const CFastString& build, bool useLatest,
+CPlugCharPhyModel* CSceneMgrCharPhy::SelectModelVersion(const CFastString& serverBuild, bool useLatest,
                                                         const CMwRefBuffer& entry)
 {
     constexpr const char *kBuild = "2012-07-10", *kVersionBefore = "Kyrel22Mai_SpeedUp";
     const auto getVersion = [&](u32 i) { return dynamic_cast<CPlugCharPhyModel*>(entry.GetAt(i)); };
     if (useLatest) return getVersion(entry.GetCount() - 1);
-    if (!build.empty() && build < kBuild)
+    if (!serverBuild.empty() && serverBuild < kBuild)
         for (u32 i = 0; i < entry.GetCount(); ++i)
             if (CPlugCharPhyModel* version = getVersion(i); version && version->ModelId == CMwId(kVersionBefore))
                 return version;

@@ -42,7 +42,7 @@ class CSceneMgrCharPhy : public CMwNod {
 
     // What characters collide with. Groups count from 1. No code obeys these values so far.
     struct SCollisionParams {
-        u32 Words[2] = {};
+        u32 UnusedWords[2] = {};
         u32 GroupA = 0, GroupB = 0;
         u32 GroupMaskA = 0, GroupMaskB = 0; // computed by Init from the groups
         bool PvPCollisions = true;
@@ -63,7 +63,8 @@ class CSceneMgrCharPhy : public CMwNod {
     void BuildPresets();
     // Returns the version of a model that servers of the given build use, because older builds had other models. With
     // `useLatest`, returns the newest version. Returns null if `entry` has no models.
-    static CPlugCharPhyModel* SelectModelVersion(const CFastString& build, bool useLatest, const CMwRefBuffer& entry);
+    static CPlugCharPhyModel* SelectModelVersion(const CFastString& serverBuild, bool useLatest,
+                                                 const CMwRefBuffer& entry);
 
     SCharPhyRecord* CreateRecord(); // null if there are kMaxRecords already
     void DestroyRecord(SCharPhyRecord*& record);

@@ -177,25 +177,25 @@ void CSceneMgrCharVis::SetCinematicLibrary(CPlugAnimFile* library)
         for (const std::unique_ptr<SCharVisModelEntry>& entry : m_ModelEntries) entry->BindCinematics(bound);
         for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)
             if (SAnimChar* link = instance->GetAnimLink())
-                link->SetForcedClipBinding(instance->Entry->CinematicBindings[instance->EvolutionIndex].Get());
+                link->SetForcedClipBinding(instance->Entry->CinematicBindings[instance->VisualEvolutionIndex].Get());
     }
 }
 
 SCharVisInstance* CSceneMgrCharVis::CreateInstance(CSceneCharVisModelHandle& handle, const SSceneCharVisState& state,
-                                                   u32 slot, CPlugCharPhyModel* phyModel, CSceneMobil& mobil)
+                                                   u32 audioGroupId, CPlugCharPhyModel* phyModel, CSceneMobil& mobil)
 {
     SCharVisInstance& instance = *m_Instances.emplace_back(std::make_unique<SCharVisInstance>(mobil));
     instance.ActiveIndex = u32(m_Instances.size() - 1);
     instance.State = instance.Previous = state;
     instance.ModelHandle = &handle;
     instance.PhyModel = phyModel;
-    instance.AudioGroupId = slot;
+    instance.AudioGroupId = audioGroupId;
     instance.Entry = &AddModelEntry(handle);
     const CPlugCharVisModel& model = *handle.Model;
     instance.VisMaxY = model.VisualVCylinderHeight;
     const float eyes = phyModel ? phyModel->EyesHeight : 1;
     instance.Sounds[SCharVisInstance::Breathe].GetOrCreateSource(
-        GetSounds(), { model.Sound_Breathe.Get(), mobil, slot, { 0, 0.8f * eyes, 0 }, false });
+        GetSounds(), { model.Sound_Breathe.Get(), mobil, audioGroupId, { 0, 0.8f * eyes, 0 }, false });
     CreateVisual(instance);
     ResetEffects(instance);
     return &instance;
@@ -229,8 +229,9 @@ void CSceneMgrCharVis::CreateVisual(SCharVisInstance& instance)
 {
     CHmsZone* const zone = GetScene()->GetDefaultZone();
     const CPlugSkinnedPlayerModel* const player = instance.ModelHandle->Model->SkinnedPlayerModel.Get();
-    instance.EvolutionIndex = instance.GetEvolutionIndex();
-    const CPlugSolid2Model* const body = player ? player->Evolutions[instance.EvolutionIndex].Model.Get() : nullptr;
+    instance.VisualEvolutionIndex = instance.GetStateEvolutionIndex();
+    const CPlugSolid2Model* const body =
+        player ? player->Evolutions[instance.VisualEvolutionIndex].Model.Get() : nullptr;
     if (!zone || !body) return;
     CHmsMgrVisDyna& visuals = zone->GetMgrVisDyna();
     instance.VisualId =
@@ -288,7 +289,8 @@ void CSceneMgrCharVis::UpdateSim()
         if (!IsSensible(instance->State)) instance->State = instance->Previous;
         UpdateInstance(*instance, now, dt);
         instance->Previous = instance->State;
-        std::erase_if(instance->RecentEvents, [now](const SSceneEvent& event) { return now - event.Time > 1000; });
+        std::erase_if(instance->RecentEventsToRecord,
+                      [now](const SSceneEvent& event) { return now - event.Time > 1000; });
     }
     Events.Events.insert(Events.Events.end(), m_PostedEvents.begin(), m_PostedEvents.end());
     m_PostedEvents.clear();
@@ -299,7 +301,7 @@ void CSceneMgrCharVis::UpdateSim()
         for (const SSceneEvent& event : Events.Events)
             if (const auto found = byId.find(event.Id); found != byId.end()) {
                 ApplyEvent(*found->second, event);
-                found->second->RecentEvents.push_back(event);
+                found->second->RecentEventsToRecord.push_back(event);
             }
     }
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
@@ -318,7 +320,7 @@ void CSceneMgrCharVis::UpdateInstance(SCharVisInstance& instance, u32 now, float
 {
     const SSceneCharVisState& state = instance.State;
     const CPlugCharVisModel& model = *instance.ModelHandle->Model;
-    const bool hasEvolved = instance.EvolutionIndex != instance.GetEvolutionIndex();
+    const bool hasEvolved = instance.VisualEvolutionIndex != instance.GetStateEvolutionIndex();
     if (hasEvolved) {
         RemoveVisual(instance);
         CreateVisual(instance);
@@ -381,13 +383,13 @@ void CSceneMgrCharVis::UpdateAppearance(SCharVisInstance& instance, u32 now)
     if (instance.VisCst->IsKind(EHmsVisKind::BoBody)) {
         auto& body = static_cast<CHmsSolidVisCst_BoBody&>(*instance.VisCst);
         const GmColor colors[] = { GetHueColor(state.ColorHues.x), GetHueColor(state.ColorHues.y) };
-        const float gain = GetTeamGain(colors[0]) * (flags.HasStrongTeamColor() ? 0.2f : 0.02f) * lightScale;
+        const float teamGlow = GetTeamGain(colors[0]) * (flags.HasStrongTeamColor() ? 0.2f : 0.02f) * lightScale;
         body.Look = { .EnergyScale = EvaluateCurve(model.EnergyScaleFromRatio, energy) * lightScale,
                       .ShowsTeamColors = flags.ShowsTeamColors(),
                       .OwnTeamColors = { colors[0], colors[1] },
-                      .TeamGain = instance.HidesGlowAndShield ? 0 : gain,
-                      .TeleportIntensity = teleportIntensity,
-                      .Highlight = model.EliminatedHighlightRgb * highlight };
+                      .TeamGlow = instance.HidesGlowAndShield ? 0 : teamGlow,
+                      .EliminatedTeleportIntensity = teleportIntensity,
+                      .EliminatedHighlightColor = model.EliminatedHighlightRgb * highlight };
     }
     UpdatePartVisibility(instance, teleportIntensity);
     AddTacticalTeamLight(instance, now);
@@ -450,13 +452,13 @@ void CSceneMgrCharVis::UpdateAttractorBeam(SCharVisInstance& instance, u32 now)
     }
     const GmColor color = GmColor().SetRgbFromHsv({ ClampReal(instance.State.ColorHues.x, 0, 1), 0.75f, 1 });
     instance.AttractorVisual->End = instance.State.AttractorTarget;
-    instance.AttractorVisual->Color = { color.r, color.g, color.b, 1 };
+    instance.AttractorVisual->ColorOrHueCode = { color.r, color.g, color.b, 1 };
 }
 
 static const GmIso4* FindHand(const SCharVisInstance& instance)
 {
     const CPlugSkinnedPlayerModel* const player = instance.ModelHandle->Model->SkinnedPlayerModel.Get();
-    return player ? instance.GetJoint(player->Evolutions[instance.EvolutionIndex].RightHandJoint) : nullptr;
+    return player ? instance.GetJoint(player->Evolutions[instance.VisualEvolutionIndex].RightHandJoint) : nullptr;
 }
 
 // Lets the beam start at the hand. For a camera that looks through the character's eyes, the beam starts in the picture
@@ -522,11 +524,12 @@ void CSceneMgrCharVis::UpdateAnimInputs(SCharVisInstance& instance, u32 now) con
     CSceneMgrAnim* const manager = GetMgrAnim();
     if (!manager || !instance.VisCst) return;
     if (!instance.GetAnimLink()) {
-        CSceneAnimFileSkelBinding* const binding = instance.ModelHandle->SkelBindings[instance.EvolutionIndex].Get();
+        CSceneAnimFileSkelBinding* const binding =
+            instance.ModelHandle->SkelBindings[instance.VisualEvolutionIndex].Get();
         if (!binding) return;
         instance.AnimManager = manager;
         instance.AnimLink =
-            manager->CreateAnimChar(*binding, instance.Entry->CinematicBindings[instance.EvolutionIndex].Get(),
+            manager->CreateAnimChar(*binding, instance.Entry->CinematicBindings[instance.VisualEvolutionIndex].Get(),
                                     instance.VisCst->Visual.JointData, GetAnimInputs(instance));
     }
     const SSceneCharVisState& state = instance.State;
@@ -557,7 +560,7 @@ void CSceneMgrCharVis::UpdateAnimInputs(SCharVisInstance& instance, u32 now) con
         inputs.Actions[1] = times.Fire >= times.Taunt ? SAnimCharInputs::SAction{ s_Fire, times.Fire }
                                                       : SAnimCharInputs::SAction{ s_Gesture, times.Taunt };
     inputs.ForcedClip = state.WeaponInfo >> 8 & 0xFFFF;
-    inputs.ForcedClipTime = state.ActionTime;
+    inputs.ForcedClipStartTime = state.ActionTime;
     inputs.ForcedClipYaw = state.Yaw;
 
     const u32 afterFire = instance.ModelHandle->Model->AimingAfterFireDurationMs;

@@ -26,7 +26,7 @@ private:
     const CMwNodLink<CSceneMgrParticle> m_Particles;
 };
 
-const char* GetCharNoticeName(u32 event); // null for events that the debug view does not list
+const char* FindCharNoticeName(u32 event); // null for events that the debug view does not list
 
 // Shows the characters of a scene: their bodies, sounds and particles, and the view through their eyes. In each frame
 // the game sets their states, and adds the events that happened to them.
@@ -37,8 +37,8 @@ class CSceneMgrCharVis : public CSceneManager {
     void Detach() override;
 
     // `state` decides how the character looks at first. `mobil` must be in the scene while the instance lasts.
-    SCharVisInstance* CreateInstance(CSceneCharVisModelHandle& handle, const SSceneCharVisState& state, u32 slot,
-                                     CPlugCharPhyModel* phyModel, CSceneMobil& mobil);
+    SCharVisInstance* CreateInstance(CSceneCharVisModelHandle& handle, const SSceneCharVisState& state,
+                                     u32 audioGroupId, CPlugCharPhyModel* phyModel, CSceneMobil& mobil);
     void RemoveInstance(SCharVisInstance*& instance);
     void ResetEffects(SCharVisInstance& instance);
     std::span<const std::unique_ptr<SCharVisInstance>> GetInstances() const { return m_Instances; }
@@ -48,7 +48,7 @@ class CSceneMgrCharVis : public CSceneManager {
     void ReleaseModelEntry(const CSceneCharVisModelHandle& handle);
 
     struct SWeapon {
-        CMwId RecoilModel;
+        CMwId WeaponId;
         bool IsAlwaysAimed = false;
         CMwNodRef<CPlugParticleEmitterModel> Emitter;
     };

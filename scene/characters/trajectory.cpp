@@ -79,7 +79,7 @@ SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPh
     u32 step = 0;
     for (; step < stepCount; ++step) {
         if (step * stepMs >= kFreeMs) {
-            const GmVec3 forces = ComputeAirForces({}, start.AirControlVel, model, 1, velocity).Total;
+            const GmVec3 forces = ComputeAirForces({}, start.AirControlVel, model, 1, velocity).TotalWithoutGravity;
             velocity += (forces + GmVec3{ 0, -model.FallGravity, 0 }) * dt;
         }
         const GmVec3 move = velocity * dt;

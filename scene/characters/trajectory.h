@@ -13,7 +13,7 @@ SWishMove WishMoveWorld(float yaw, float pitch, float walk, float strafe);
 
 struct SCharAirForces {
     GmVec3 AirControl;
-    GmVec3 Total; // the acceleration by air control and friction, without gravity
+    GmVec3 TotalWithoutGravity; // the acceleration by air control and friction
 };
 SCharAirForces ComputeAirForces(const SCharPhyInput& input, const GmVec3& airControlVel, const CPlugCharPhyModel& model,
                                 float scale, const GmVec3& velocity);

@@ -102,7 +102,7 @@ CMwNodRef<CPlugVisualSprite> NewSprites(CPlugBitmap& bitmap, std::span<const SDe
                                 .Size = decal.Size,
                                 .Color = { unit(0), unit(1), unit(2), 1 },
                                 .XYRatio = decal.Aspect,
-                                .CellIndex = decal.Index });
+                                .CellIndex = decal.AtlasIndex });
         sprites->SecondTexCoords.push_back(
             { float(decal.LightMapUv[0]) / 0xFFFF, float(decal.LightMapUv[1]) / 0xFFFF });
         min = Min(min, decal.Position);
@@ -140,8 +140,8 @@ std::vector<CMwNodRef<CHmsDecalArray>> BuildDecalArrays(const SDecalLists<SPlugD
         CHmsDecalArray& array = *arrays.emplace_back(new CHmsDecalArray);
         array.Source = bucket.Kind;
         for (const SPlugDecal2d* decal : bucket.Decals)
-            array.Decals.PushFront({ decal->Location, GmVec3(decal->Box.Center).MultIso4(decal->Location),
-                                     decal->Box.HalfDiag, decal->Opacity, decal->AtlasIndex, decal->FlipU });
+            array.Decals.PushFront({ decal->Location, GmVec3(decal->LocalBox.Center).MultIso4(decal->Location),
+                                     decal->LocalBox.HalfDiag, decal->Opacity, decal->AtlasIndex, decal->FlipU });
     }
     return arrays;
 }

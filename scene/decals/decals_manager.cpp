@@ -132,9 +132,9 @@ void CSceneDecalsManager::SetEnabled(SDrawParams& params, bool isEnabled)
     DrawSync();
 }
 
-void CSceneDecalsManager::SetLightmapState(ELightmap state)
+void CSceneDecalsManager::SetLightmapValidity(ELightmapValidity validity)
 {
-    if (std::exchange(m_Lightmap, state) != state) Invalidate(SDecalLayer::Static);
+    if (std::exchange(m_LightmapValidity, validity) != validity) Invalidate(SDecalLayer::Static);
 }
 
 void CSceneDecalsManager::DrawSync()
@@ -199,10 +199,10 @@ CMwRoutine CSceneDecalsManager::RebuildGroupIfDirty(SDecalLayer::EGroup group)
         co_return;
     }
     SGeneratedDecals generated;
-    if (group == SDecalLayer::Static && m_Lightmap == Valid && SceneryDecalGenerator && m_Zone)
-        co_await CreateBitmapsDecalsLayer(m_Zone.Get(), SceneryDecalGenerator, BlockSize, generated);
-    if (m_Lightmap != Valid) generated = {};   // the light may have become invalid meanwhile
-    if (Decal3dMobil) Build(group, generated); // Decal3dMobil is null if the manager has ended meanwhile
+    if (group == SDecalLayer::Static && m_LightmapValidity == Valid && SceneryDecalGenerator && m_Zone)
+        co_await CreateBitmapsDecalsLayer(m_Zone.Get(), SceneryDecalGenerator, MapBlockSize, generated);
+    if (m_LightmapValidity != Valid) generated = {}; // the light may have become invalid meanwhile
+    if (Decal3dMobil) Build(group, generated);       // Decal3dMobil is null if the manager has ended meanwhile
 }
 
 void CSceneDecalsManager::Build(SDecalLayer::EGroup group, const SGeneratedDecals& generated)

@@ -42,16 +42,16 @@ class CSceneDecalsManager : public CSceneManager {
     // To be called when the light of the map has been computed or loaded, because decals are lit like the surfaces on
     // which they lie. Decals that come from the materials exist only while this light is valid.
     CMwRoutine OnLightmapChange();
-    void SetLightmapValid() { SetLightmapState(Valid); }
-    void SetLightmapInvalid() { SetLightmapState(Invalid); }
+    void SetLightmapValid() { SetLightmapValidity(Valid); }
+    void SetLightmapInvalid() { SetLightmapValidity(Invalid); }
 
     // Makes decals from the materials of the scenery. Only tests set it. If empty, only the decals of the layers are
     // shown.
     FDecalGenerator SceneryDecalGenerator;
-    GmVec3 BlockSize; // the size of a block that fills one cell of the map, for `SceneryDecalGenerator`
+    GmVec3 MapBlockSize; // the size of a block that fills one cell of the map, for `SceneryDecalGenerator`
 
 private:
-    enum ELightmap : u32 { Invalid, Valid, Unknown };
+    enum ELightmapValidity : u32 { Invalid, Valid, Unknown };
     struct SGroup {
         CMwNodRef<CPlugTree> Tree; // holds the sprites of the group
         std::vector<GmNat3> CellsWithSprites;
@@ -67,7 +67,7 @@ private:
     CMwRoutine RebuildGroupIfDirty(SDecalLayer::EGroup group);
     void Build(SDecalLayer::EGroup group, const SGeneratedDecals& generated);
     void ReplaceArrays(SDecalLayer::EGroup group, std::vector<CMwNodRef<CHmsDecalArray>> arrays);
-    void SetLightmapState(ELightmap state);
+    void SetLightmapValidity(ELightmapValidity validity);
     void SetEnabled(SDrawParams& params, bool isEnabled);
     void SetShowOverflows(bool isShown) { ShowOverflows = isShown, DrawSync(); }
     void SetEdShowHelpers(bool isShown) { EdShowHelpers = isShown, DrawSync(); }
@@ -82,5 +82,5 @@ private:
     bool ShowOverflows = false; // shows the cells that have sprites
     bool EdShowHelpers = false; // shows boxes around the flat decals that are drawn, and around the placed sprites
     std::unique_ptr<CSceneHelperDrawer> m_HelperDrawer;
-    ELightmap m_Lightmap = Unknown;
+    ELightmapValidity m_LightmapValidity = Unknown;
 };

@@ -54,7 +54,7 @@ CMwNodRef<CPlugDecalModel> LoadModel(CFastStringInt path, CSystemFids& folder)
 
 } // namespace
 
-bool IsSameDecalModel(const CPlugDecalModel* a, const CPlugDecalModel* b)
+bool IsSameDecalModelFile(const CPlugDecalModel* a, const CPlugDecalModel* b)
 {
     if (a == b) return true;
     const auto* const first = dynamic_cast<const CMissingDecalModel*>(a);

@@ -21,7 +21,7 @@ struct SBitmapDecal : SDecalRef {
 // A flat decal as it is drawn. For those in space see SDecalDrawItem.
 struct SPlugDecal2d {
     CPlugDecalModel* Model;
-    GmBoxAligned Box; // relative to Location
+    GmBoxAligned LocalBox; // relative to Location
     float Opacity;
     u8 AtlasIndex;
     bool FlipU;
@@ -74,7 +74,7 @@ private:
 
 // Returns whether two models are the same. Each layer has its own stand-ins for missing files, which are the same if
 // their names are.
-bool IsSameDecalModel(const CPlugDecalModel* a, const CPlugDecalModel* b);
+bool IsSameDecalModelFile(const CPlugDecalModel* a, const CPlugDecalModel* b);
 
 // Converts the decals of older macroblocks to the form that SDecalLayer::Archive reads. Older maps have a function of
 // their own, ArchiveOldMapDecals.

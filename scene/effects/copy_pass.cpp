@@ -3,13 +3,15 @@
 #include "scene/effects/copy_programs.h"
 #include "scene/effects/fx_compo.h"
 
-std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float scale)
+std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float colorScale)
 {
     if (componentCount == 4 && showsAlpha)
-        return { GmVec4{ 0, 0, 0, scale }, { 0, 0, 0, scale }, { 0, 0, 0, scale }, { 0, 0, 0, scale } };
-    if (componentCount == 1) return { GmVec4{ scale }, { scale }, { scale }, { scale } };
-    const float rest = componentCount == 2 ? 0 : scale;
-    return { GmVec4{ scale }, { 0, scale }, { 0, 0, rest }, { 0, 0, 0, rest } };
+        return {
+            GmVec4{ 0, 0, 0, colorScale }, { 0, 0, 0, colorScale }, { 0, 0, 0, colorScale }, { 0, 0, 0, colorScale }
+        };
+    if (componentCount == 1) return { GmVec4{ colorScale }, { colorScale }, { colorScale }, { colorScale } };
+    const float rest = componentCount == 2 ? 0 : colorScale;
+    return { GmVec4{ colorScale }, { 0, colorScale }, { 0, 0, rest }, { 0, 0, 0, rest } };
 }
 
 GmVec4 GetFxWindowScaleOffset(const GmRect& window)
@@ -18,11 +20,11 @@ GmVec4 GetFxWindowScaleOffset(const GmRect& window)
     return { x, y, x * (window.XMax / 2 - 0.5f), y * (window.YMax / 2 - 0.5f) };
 }
 
-void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EColorSpace colorSpace,
+void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float colorScale, EColorSpace colorSpace,
                        bool usesCameraWindow)
 {
     if (colorSpace > AsStored) colorSpace = source.IsLdrColor() && source.Flags.LdrColorSpace ? AsStored : AsShown;
-    const CPlugBitmap* const out = target.Destination;
+    const CPlugBitmap* const out = target.CurrentEffectDestination;
     const bool isForScreen = !out || (out->IsLdrColor() && out->Flags.LdrColorSpace);
     if (!m_Shader) {
         m_Shader = MakeFxShader();
@@ -34,7 +36,8 @@ void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float sca
     SetUpFxSampler(sampler, &source, IsFiltered ? CPlugBitmapSampler::Bilinear : CPlugBitmapSampler::Point);
     sampler.Flags.SrgbToLinear = isForScreen && colorSpace == AsShown && source.Flags.LdrColorSpace;
 
-    SetGpuParam(*m_Shader, "Mat4", GetFxCopyMatrix(source.GetImageNbComp(), ShowsAlpha, std::exp2(Exposure) * scale));
+    SetGpuParam(*m_Shader, "Mat4",
+                GetFxCopyMatrix(source.GetImageNbComp(), ShowsAlpha, std::exp2(Exposure) * colorScale));
     SetGpuParam(*m_Shader, "IsHdrStops", { float(IsHdrStops) });
     SetGpuParam(*m_Shader, "IsInf", { float(IsInf) });
     SetGpuParam(*m_Shader, "IsNan", { float(IsNan) });
@@ -43,5 +46,5 @@ void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float sca
                 hasWindow ? GetFxWindowScaleOffset(target.Camera->DrawRect) : GmVec4{ 1, 1 });
     u32 flags = target.kDefault;
     if (source.Flags.IsOriginTop) flags |= target.kFromTop;
-    if (target.AreEffectsDrawn) target.DrawFullScreen(target.Destination, *m_Shader, flags);
+    if (target.AreEffectsDrawn) target.DrawFullScreen(target.CurrentEffectDestination, *m_Shader, flags);
 }

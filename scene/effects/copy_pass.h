@@ -9,7 +9,7 @@ struct SFxCopyPass {
     // does so if the source has more than eight bits for each channel.
     enum EColorSpace : u32 { AsShown, AsStored, OfSource };
 
-    void Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EColorSpace colorSpace,
+    void Draw(CHmsTextureTarget& target, CPlugBitmap& source, float colorScale, EColorSpace colorSpace,
               bool usesCameraWindow);
 
     bool IsFiltered = false;
@@ -22,7 +22,7 @@ private:
 };
 
 // Returns the matrix by which a copy changes the colours, in the form that the GPU program needs.
-std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float scale);
+std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float colorScale);
 // Returns the change of texture coordinates by which the whole picture fills `cameraWindow`: x and y scale them, then z
 // and w are added.
 GmVec4 GetFxWindowScaleOffset(const GmRect& cameraWindow);

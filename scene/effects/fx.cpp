@@ -49,8 +49,8 @@ bool CSceneFx::ArePostEffectsEnabled()
     return display && display->PostFxEnable;
 }
 
-bool CSceneFx::HasVideoMemoryForScreen(u32 mib) const
+bool CSceneFx::HasVideoMemoryForScreen(u32 mibFor1024x768) const
 {
     const SHmsNat2 size = Viewport ? Viewport->GetSize() : SHmsNat2();
-    return u64(GraphicsAdapter.VideoMemoryMB) * 1024 * 768 >= u64(size.x) * size.y * mib;
+    return u64(GraphicsAdapter.VideoMemoryMB) * 1024 * 768 >= u64(size.x) * size.y * mibFor1024x768;
 }

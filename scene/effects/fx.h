@@ -31,9 +31,8 @@ protected:
     virtual void OnLevelChanged(u32 /*level*/, u32 /*formerLevel*/) {}
     static const CSystemConfigDisplay* GetDisplaySettings(); // null outside an application
     static bool ArePostEffectsEnabled();                     // whether the display settings enable them
-    // Returns whether the video memory suffices: `mib` MiB for 1024 x 768 pixels, and accordingly more for a larger
-    // screen.
-    bool HasVideoMemoryForScreen(u32 mib) const;
+    // Returns whether the video memory suffices. A larger screen needs accordingly more.
+    bool HasVideoMemoryForScreen(u32 mibFor1024x768) const;
     u32 GetDeviceLevel() const { return Viewport ? Viewport->Device.EffectLevel : 0; }
 
     u32 m_Level = 0;

@@ -17,13 +17,13 @@ void CSceneFxCompo::CreateResources()
         m_ResourceViewport = Viewport.Get();
         m_Bitmaps.clear();
         m_Shaders.clear();
-        m_ViewportSize = {};
+        m_LastViewportSize = {};
     }
     if (m_Bitmaps.empty() && m_Shaders.empty()) {
         CreateBitmaps();
         CreateShaders();
     }
-    if (!m_PreparesResources) return;
+    if (!m_CreatesDeviceResourcesEarly) return;
     for (const SBitmap& bitmap : m_Bitmaps)
         if (bitmap.Bitmap) Viewport->CreateBitmap(*bitmap.Bitmap, bitmap.SizeRatio);
     for (const SShader& shader : m_Shaders) Viewport->CreateShader(*shader.Shader);
@@ -39,8 +39,8 @@ void CSceneFxCompo::Rebuild()
 void CSceneFxCompo::Render(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     if (m_ResourceViewport.Get() != Viewport.Get()) CreateResources(); // the camera moved to another viewport
-    if (Viewport && m_ViewportSize != Viewport->GetSize()) {
-        m_ViewportSize = Viewport->GetSize();
+    if (Viewport && m_LastViewportSize != Viewport->GetSize()) {
+        m_LastViewportSize = Viewport->GetSize();
         OnViewportResized();
     }
     if (!Draw(nod, target)) nod.PassInputOn(target);
@@ -50,9 +50,9 @@ CPlugBitmap& CSceneFxCompo::AddBitmap(const SFxTarget& target)
 {
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
     if (target.IsFloat)
-        bitmap->InitAsFloatRenderTarget(target.Size.x, target.Size.y, target.NbComp, true);
+        bitmap->InitAsFloatRenderTarget(target.FixedSize.x, target.FixedSize.y, target.NbComp, true);
     else
-        bitmap->InitAsRenderTarget(target.Size.x, target.Size.y, target.NbComp == 4, true);
+        bitmap->InitAsRenderTarget(target.FixedSize.x, target.FixedSize.y, target.NbComp == 4, true);
     bitmap->WantedColorDepth = target.ColorDepth;
     bitmap->SetRenderOption(false);
     bitmap->SetRenderAutoFit(target.Mul && target.Div, false);
@@ -99,12 +99,12 @@ void CSceneFxCompo::AddShaders(std::span<const SFxPass> passes)
 void CSceneFxCompo::DrawFullScreen(CHmsTextureTarget& target, CPlugShader& shader, u32 flags) const
 {
     if (target.AreEffectsDrawn)
-        target.DrawFullScreen(target.Destination, shader, flags);
-    else if (target.Destination && Viewport)
-        Viewport->CreateBitmap(*target.Destination);
+        target.DrawFullScreen(target.CurrentEffectDestination, shader, flags);
+    else if (target.CurrentEffectDestination && Viewport)
+        Viewport->CreateBitmap(*target.CurrentEffectDestination);
 }
 
-GmVec2 GetFxEvenScale(SHmsNat2 size)
+GmVec2 GetFxScaleToEvenSize(SHmsNat2 size)
 {
     const auto get = [](u32 side) { return side ? float(side + side % 2) / float(side) : 1; };
     return { get(size.x), get(size.y) };

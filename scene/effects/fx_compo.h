@@ -7,14 +7,14 @@
 #include "scene/effects/fx_program.h"
 
 // A bitmap that an effect draws into. It has the size of the screen, times Mul and divided by Div. If Mul or Div is 0,
-// it has the size `Size` instead.
+// it has the size `FixedSize` instead.
 struct SFxTarget {
     const char* Label;
-    u32 Mul = 1, Div = 1; // if one of them is 0, `Size` counts instead
+    u32 Mul = 1, Div = 1; // if one of them is 0, `FixedSize` counts instead
     u32 NbComp = 4;
     CPlugBitmap::EColorDepth ColorDepth = CPlugBitmap::kDefaultColorDepth;
     bool IsFloat = false;
-    SHmsNat2 Size{ 1, 1 };
+    SHmsNat2 FixedSize{ 1, 1 };
 };
 
 // One pass of an effect: the shader with which it draws, and the bitmaps that the shader reads.
@@ -89,7 +89,7 @@ protected:
     void DrawFullScreen(CHmsTextureTarget& target, CPlugShader& shader, u32 flags = kDrawFlags) const;
     static constexpr u32 kDrawFlags = CHmsTextureTarget::kFromTop | CHmsTextureTarget::kDefault;
 
-    bool m_PreparesResources = true; // if false, the device creates the resources when they are drawn
+    bool m_CreatesDeviceResourcesEarly = true; // if false, the device creates the resources when they are drawn
 
 private:
     template <class Fx, class Ref> void Assign(Ref Fx::*field, CMwNod* nod)
@@ -104,12 +104,12 @@ private:
     CMwNodLink<CHmsViewport> m_ResourceViewport; // the viewport for which the resources were made
     std::vector<SBitmap> m_Bitmaps;
     std::vector<SShader> m_Shaders;
-    SHmsNat2 m_ViewportSize;
+    SHmsNat2 m_LastViewportSize;
 };
 
-inline constexpr u32 kLargestFxBlur = 1024; // the largest radius in texels, whatever a file asks for
+inline constexpr u32 kLargestFxBlurRadius = 1024; // in texels, whatever a file asks for
 // Returns the factors by which to multiply the two sides of `size`. Both then are even numbers and can be halved.
-GmVec2 GetFxEvenScale(SHmsNat2 size);
+GmVec2 GetFxScaleToEvenSize(SHmsNat2 size);
 CMwNodRef<CPlugShaderApply> MakeFxShader(); // makes a shader without light, shadow and fog
 void SetFxPrograms(CPlugShaderApply& shader, const SFxProgram* pixelProgram, const SFxProgram* vertexProgram);
 // Fill a bitmap with a row of numbers that a program can look up.

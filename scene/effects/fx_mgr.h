@@ -19,7 +19,7 @@ class CSceneFxMgr : public CMwNod, public CHmsPostEffects {
     void RenderEffects(CHmsTextureTarget& target) override;
 
 private:
-    bool IsChainInScene() const { return m_Root && m_Root->IsIn(m_Scene.Nod()); }
+    bool IsChainInScene() const { return m_Root && m_Root->IsPartOfScene(m_Scene.Nod()); }
     void UpdateAlternates();
 
     const CMwNodLink<CScene3d> m_Scene;

@@ -69,7 +69,7 @@ void CSceneFxNod::SetFx(CSceneFx* fx)
     ApplyIsActive(false);
     Fx = fx;
     if (m_Viewport) Fx->Viewport = m_Viewport.Get();
-    if (wasActive) ApplyIsWanted(true);
+    if (wasActive) SwitchAsWanted(true);
 }
 
 bool CSceneFxNod::HasSceneVisVolumes() const
@@ -87,7 +87,7 @@ bool CSceneFxNod::IsWanted() const
 
 bool CSceneFxNod::SetIsActive(bool isWanted)
 {
-    std::erase_if(m_WantedIn, [this](const auto& scene) { return !scene || IsIn(scene.Nod()); });
+    std::erase_if(m_WantedIn, [this](const auto& scene) { return !scene || IsPartOfScene(scene.Nod()); });
     if (isWanted && m_Scene) m_WantedIn.push_back(m_Scene);
     return Update();
 }
@@ -95,12 +95,12 @@ bool CSceneFxNod::SetIsActive(bool isWanted)
 bool CSceneFxNod::Update()
 {
     const bool isWanted = IsWanted();
-    if (!m_StandIn || (!m_StandIn->ApplyIsWanted(isWanted) && isWanted)) return ApplyIsWanted(isWanted);
+    if (!m_StandIn || (!m_StandIn->SwitchAsWanted(isWanted) && isWanted)) return SwitchAsWanted(isWanted);
     if (!isWanted && Fx) Fx->OnActiveChanged(false);
     return true;
 }
 
-bool CSceneFxNod::ApplyIsWanted(bool isWanted)
+bool CSceneFxNod::SwitchAsWanted(bool isWanted)
 {
     const bool isAllowed = HasSceneVisVolumes() || (Fx && Fx->IsAllowedWithoutVisVolume());
     const bool isActive = isAllowed && (isWanted || (Fx && Fx->IsAlwaysActive()));
@@ -167,7 +167,7 @@ void CSceneFxNod::AttachChain(CHmsCamera& camera)
     // The cast is safe, because only the cameras of 3D scenes get effects.
     auto* const scene = sector ? static_cast<CScene3d*>(sector->Scene) : nullptr;
     if (!viewport || !scene) return;
-    const bool isNew = !IsAttached() || !IsIn(scene);
+    const bool isNew = !IsAttached() || !IsPartOfScene(scene);
     for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) {
         node->SetViewport(viewport);
         node->m_Scene = scene;
@@ -215,9 +215,9 @@ void CSceneFxNod::RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, con
     CSceneFxNod* node = NodInput.Get();
     while (node && !node->IsActive) node = node->NodInput.Get();
     if (node) {
-        CPlugBitmap* const destination = std::exchange(target.Destination, out);
+        CPlugBitmap* const destination = std::exchange(target.CurrentEffectDestination, out);
         node->Render(target);
-        target.Destination = destination;
+        target.CurrentEffectDestination = destination;
         return;
     }
     if (!target.AreEffectsDrawn) {
@@ -246,7 +246,7 @@ SHmsDrawParams CSceneFxNod::GetDrawParams() const
 {
     SHmsDrawParams params;
     if (!m_Viewport) return params;
-    const auto& [r, g, b] = m_Viewport->ClearDesc.ClearColor;
-    params.ClearColor = { r, g, b, m_Viewport->ClearDesc.ClearAlpha };
+    const auto& [r, g, b] = m_Viewport->CameraClearDesc.ClearColor;
+    params.ClearColor = { r, g, b, m_Viewport->CameraClearDesc.ClearAlpha };
     return params;
 }

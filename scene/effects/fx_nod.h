@@ -33,7 +33,7 @@ class CSceneFxNod : public CMwNod {
     void DetachChain();
     bool IsAttached() const { return m_Viewport && m_Scene; }
     bool IsAttachedTo(const CHmsViewport* viewport) const { return IsAttached() && m_Viewport.Get() == viewport; }
-    bool IsIn(const CMwNod* scene) const { return m_Scene.Nod() == scene; }
+    bool IsPartOfScene(const CMwNod* scene) const { return m_Scene.Nod() == scene; }
     CSceneFxNod* FindNodOfClass(u32 classId);
 
     void Render(CHmsTextureTarget& target);
@@ -44,11 +44,11 @@ class CSceneFxNod : public CMwNod {
     CPlugBitmap* GetInputBitmap(const CHmsTextureTarget& target) const;
     // The usual parameters for drawing the scene, with the viewport's clear colour.
     SHmsDrawParams GetDrawParams() const;
-    void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.Destination); }
+    void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.CurrentEffectDestination); }
 
 private:
     bool IsWanted() const;
-    bool ApplyIsWanted(bool isWanted);
+    bool SwitchAsWanted(bool isWanted);
     bool CanActivate();
     bool HasSceneVisVolumes() const;
     void AttachChain(CHmsCamera& camera);

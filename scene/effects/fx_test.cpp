@@ -23,7 +23,7 @@ struct CTestFx : CSceneFx {
         target.BitmapRequests.push_back({ target.kDepth, new CPlugBitmap, 0 });
         nod.RenderInput(target);
         if (!target.AreEffectsDrawn) return;
-        static_cast<CRecordingViewport::STarget&>(target).Draw(Name, target.Destination);
+        static_cast<CRecordingViewport::STarget&>(target).Draw(Name, target.CurrentEffectDestination);
     }
 
     const char* Name;

@@ -18,5 +18,5 @@ MW_CLASS_TABLE(CSceneFxOverlay) = {
 void CSceneFxOverlay::Render(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     nod.PassInputOn(target);
-    if (Shader && target.AreEffectsDrawn) target.DrawFullScreen(target.Destination, *Shader, 0);
+    if (Shader && target.AreEffectsDrawn) target.DrawFullScreen(target.CurrentEffectDestination, *Shader, 0);
 }

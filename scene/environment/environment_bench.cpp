@@ -23,7 +23,7 @@ static double DrawSea(u32 threadCount)
     const CMwNodRef<CSystemConfig> config = new CSystemConfig;
     config->Display = new CSystemConfigDisplay;
     config->Display->MultiThreadCountMax = threadCount;
-    CSceneToySea::ApplyConfig(*config);
+    CSceneToySea::ApplyConfigToNewSeas(*config);
     const CMwNodRef<CPlugBitmap> texture = new CPlugBitmap;
     texture->InitAsGenerated(64, 64, EPlugImgFormat::Bgra, 4);
     for (u32 i = 0; i < 64 * 64; ++i) texture->Image->SetPixel(i % 64, i / 64, i * 2654435761u);

@@ -130,7 +130,8 @@ void CSceneMgrFlock::AddEmitter(CMotionEmitterFlock& motion)
     if (FlockModel && motion.FlockModel && motion.FlockModel != FlockModel) return;
     SSceneFlockEmitter emitter;
     SetParams(emitter, motion);
-    if (SMotionOwner* const owner = motion.GetSceneObject()) emitter.Owner = NodAs<CSceneObject>(&owner->GetNod());
+    if (SMotionSceneObject* const owner = motion.GetSceneObject())
+        emitter.Owner = NodAs<CSceneObject>(&owner->GetNod());
     m_Motions.emplace_back(&motion, &NewEmitter(std::move(emitter), motion.FlockModel.Get()));
 }
 

@@ -134,7 +134,7 @@ void CSceneMobilClouds::BuildInstances()
     m_CanShowLightning = false;
     m_Starts.clear();
     m_Flashes.clear();
-    m_MinDistanceToOrigin = std::numeric_limits<float>::max();
+    m_NearestCloudDistance = std::numeric_limits<float>::max();
     constexpr u64 kMaxClouds = 0x10000;
     const u64 count = u64(m_CountX) * m_CountZ;
     std::vector<CPlugTree*> models;
@@ -153,7 +153,7 @@ void CSceneMobilClouds::BuildInstances()
                                 (float(z) - float(m_CountZ) / 2) * cell.y };
             m_Starts.push_back(start);
             if (const float distanceToCenter = Length(start); distanceToCenter > 0)
-                m_MinDistanceToOrigin = std::min(m_MinDistanceToOrigin, distanceToCenter);
+                m_NearestCloudDistance = std::min(m_NearestCloudDistance, distanceToCenter);
 
             const CMwNodRef<CPlugTree> cloud = models[index % models.size()]->DeepCopy();
             cloud->Flags.IsPickable = cloud->Flags.IsCollidable = false;
@@ -213,8 +213,8 @@ GmIso4 CSceneMobilClouds::GetPlace(const GmVec3& start, u32 timeMs) const
     place.Transl = start;
     if (WindVortexSpeed > 0) {
         const double distanceToCenter = Length(start);
-        if (distanceToCenter <= 0.5 * m_MinDistanceToOrigin) return place;
-        const double factor = WindVortexUseHyperbolicSpeed ? m_MinDistanceToOrigin / distanceToCenter : 1;
+        if (distanceToCenter <= 0.5 * m_NearestCloudDistance) return place;
+        const double factor = WindVortexUseHyperbolicSpeed ? m_NearestCloudDistance / distanceToCenter : 1;
         const double angle =
             std::remainder(orNone(factor * WindVortexSpeed * speedScale / distanceToCenter * seconds), 2 * double(kPi));
         const float c = float(std::cos(angle)), s = float(std::sin(angle));
@@ -259,7 +259,7 @@ float CSceneMobilClouds::GetHeight(float distanceToCenter) const
     using SPoint = CFuncCloudsParam::SPoint;
     const CFuncCloudsParam& param = GetParam(m_Func);
     SPoint from{ 0, param.BottomNearZ }, to{ m_CameraFarZ, param.BottomFarZ };
-    for (const SPoint& point : param.Points) {
+    for (const SPoint& point : param.HeightsByDist) {
         if (point.Dist > distanceToCenter) {
             to = point;
             break;

@@ -69,7 +69,7 @@ private:
     CMwNodRef<CPlugBitmap> m_Bitmap; // the picture of the clouds, which the lighting state of the zone gets
     float m_CameraFarZ = 0;
     GmVec2 m_LayerSize{ 16000, 16000 };
-    std::vector<GmVec3> m_Starts;    // where the clouds are at time 0
-    float m_MinDistanceToOrigin = 0; // from the origin to the nearest cloud, not counting clouds at the origin itself
+    std::vector<GmVec3> m_Starts;     // where the clouds are at time 0
+    float m_NearestCloudDistance = 0; // a distance; clouds at the origin itself do not count
     std::vector<std::optional<SFlash>> m_Flashes;
 };

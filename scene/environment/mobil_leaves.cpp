@@ -133,7 +133,7 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
                           GmVec3 point) { return box.ContainsPoint(point.InverseTransform(view.Camera)); };
     std::vector<SEmitter*> inView;
     for (const auto& emitter : m_Emitters) {
-        const SMotionOwner* const owner = emitter->Motion.GetSceneObject();
+        const SMotionSceneObject* const owner = emitter->Motion.GetSceneObject();
         emitter->Position = GmVec3(emitter->Motion.Pos).MultIso4(owner ? owner->GetLocation() : GmIso4());
         if (sees(emitter->Position)) inView.push_back(emitter.get());
     }
@@ -152,7 +152,7 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
         DrawLeaf(leaf, view.Camera.Transl, now, *visual, vertexCount);
         vertexCount += 4;
     }
-    for (const auto& emitter : m_Emitters) emitter->Motion.SpawnFactor = 1;
+    for (const auto& emitter : m_Emitters) emitter->Motion.MaxCountFactorUntilNextDraw = 1;
     visual->SetVertexCount(vertexCount);
     visual->MarkChanged();
     tree->Flags.IsVisible = view.IsShown = vertexCount != 0;
@@ -161,7 +161,8 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
 bool CSceneMobilLeaves::SpawnLeaf(SLeaf& leaf, std::span<SEmitter* const> emitters, u32 now) const
 {
     SEmitter& emitter = *emitters[u32(GmRandInt(0, s32(emitters.size()) - 1))];
-    if (!(float(emitter.LeafCount) < emitter.Motion.SpawnFactor * float(LeafEmitterMaxCount))) return false;
+    if (!(float(emitter.LeafCount) < emitter.Motion.MaxCountFactorUntilNextDraw * float(LeafEmitterMaxCount)))
+        return false;
     leaf.Emitter = &emitter;
     ++emitter.LeafCount;
 
@@ -175,7 +176,7 @@ bool CSceneMobilLeaves::SpawnLeaf(SLeaf& leaf, std::span<SEmitter* const> emitte
     const auto around = [](float base, float random) { return base + GmRandReal(-random, random); };
     leaf.SwayAmplitude = around(LeafOscillationAmplitudeBase, LeafOscillationAmplitudeRandom);
     leaf.SwayFrequency = around(LeafOscillationPeriodBase, LeafOscillationPeriodRandom);
-    leaf.Beta = around(0, kPi);
+    leaf.StartBeta = around(0, kPi);
     leaf.AlphaSpeed = around(0, LeafAlphaSpeedMax);
     leaf.BetaSpeed = around(0, LeafBetaSpeedlMax);
     leaf.HalfSize = around(LeafRadiusBase, LeafRadiusRandom);
@@ -191,7 +192,7 @@ void CSceneMobilLeaves::DrawLeaf(const SLeaf& leaf, const GmVec3& eye, u32 now, 
     const GmVec3 center =
         leaf.Start + GmVec3{ std::cos(t * leaf.SwayFrequency) * leaf.SwayAmplitude, -t * leaf.FallingSpeed,
                              std::sin(t * leaf.SwayAmplitude) * leaf.SwayAmplitude };
-    const float a = t * leaf.AlphaSpeed, b = leaf.Beta + t * leaf.BetaSpeed;
+    const float a = t * leaf.AlphaSpeed, b = leaf.StartBeta + t * leaf.BetaSpeed;
     const float sa = std::sin(a), ca = std::cos(a), sb = std::sin(b), cb = std::cos(b);
     const GmMat3 turn{ sa * cb, sb, ca * cb, -ca, 0, sa, sa * sb, -cb, ca * sb };
     const GmVec3 x = turn.GetAxisX() * leaf.HalfSize, y = turn.GetAxisY() * leaf.HalfSize, z = turn.GetAxisZ();

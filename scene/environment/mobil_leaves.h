@@ -28,7 +28,7 @@ private:
     };
     struct SLeaf {
         SEmitter* Emitter = nullptr;
-        float Beta = 0; // a random angle, from which the leaf turns with `BetaSpeed`
+        float StartBeta = 0; // a random angle
         GmVec3 Start;
         u32 End = 0; // when its life ends, in game time; 0: it is not falling
         float HalfSize = 0, AlphaSpeed = 0, BetaSpeed = 0, FallingSpeed = 0;

@@ -56,7 +56,7 @@ void CSceneSky::SetRainSlant(const GmVec3& slant)
     if (m_Rain) m_Rain->SetRainSlant(slant);
 }
 
-void CSceneSky::SelectFxLike(CMwNod* effect)
+void CSceneSky::SelectFxOfSameClass(CMwNod* effect)
 {
     CSceneFxNod* const former = GetFxNod();
     m_FxClassId = effect ? effect->GetClassId() : 0;

@@ -14,7 +14,7 @@ public:
     void SetClouds(const SMotionClouds* clouds) override;
     void SetRain(CPlugBitmap* drop) override;
     void SetRainSlant(const GmVec3& slant) override;
-    void SelectFxLike(CMwNod* effect) override;
+    void SelectFxOfSameClass(CMwNod* effect) override;
     void RefreshFx() override {} // does nothing, because effects read the state of the zone when they draw
 
     CSceneMobilClouds* GetClouds() const; // null while there are no clouds

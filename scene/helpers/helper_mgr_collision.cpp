@@ -126,7 +126,8 @@ private:
     {
         const u32 group = m_Settings.CollisionGroup;
         return leaf.Item &&
-               (m_Settings.DisplayItemMode == CSceneHelperMgrCollision::EntireGroup || leaf.Item->IsFlagged) &&
+               (m_Settings.DisplayItemMode == CSceneHelperMgrCollision::EntireGroup ||
+                leaf.Item->IsFlaggedForDisplay) &&
                leaf.Item->GetGroupMask() & (group ? SHmsCollItem::MaskOfGroup(group) : 0xFF) &&
                (m_Region.IsEmpty() || leaf.Box.Intersects(m_Region));
     }

@@ -29,7 +29,7 @@ void CSceneHelperMgrNetwork::Draw(CScene& scene, const SSceneHelperDrawSet& over
     for (const auto& vehicle : scene.GetManager<CSceneMgrVehicleVis>()->GetVehicles()) {
         if (!vehicle->Sampler) continue;
         const SVehicleStateTrack::SShown* newer = nullptr;
-        for (const auto& state : vehicle->Sampler->ReceivedStates.GetStates()) {
+        for (const auto& state : vehicle->Sampler->ReceivedStates.GetStatesFromNewest()) {
             inScene.Lines0->AddSquare(kGreen, state.Position, 0.2f, 1, 1);
             if (newer) {
                 inScene.Lines0->AddLine(newer->Position, state.Position, kWhite);

@@ -17,7 +17,7 @@ static CMwNodRef<CSceneHelperMgr> MakeHelper(std::string_view className)
     const CMwClassInfo* const info = FindClassInfoByName(className);
     CMwNod* (*make)() = info ? info->Factory : nullptr;
     for (const SSceneHelperMaker* maker = SSceneHelperMaker::s_Head; maker; maker = maker->Next)
-        if (maker->ClassName == className) make = maker->Make;
+        if (maker->HelperClassName == className) make = maker->Make;
     const CMwNodRef<CMwNod> nod = make ? make() : nullptr;
     return dynamic_cast<CSceneHelperMgr*>(nod.Get());
 }

@@ -11,12 +11,13 @@ public:
 
 // Registers a helper whose class has no id, and so no class table. It stands in the source file of the helper.
 struct SSceneHelperMaker {
-    SSceneHelperMaker(std::string_view className, CMwNod* (*make)()) : ClassName(className), Make(make), Next(s_Head)
+    SSceneHelperMaker(std::string_view helperClassName, CMwNod* (*make)())
+        : HelperClassName(helperClassName), Make(make), Next(s_Head)
     {
         s_Head = this;
     }
 
-    const std::string_view ClassName;
+    const std::string_view HelperClassName;
     CMwNod* (*const Make)();
     const SSceneHelperMaker* const Next;
     static inline constinit const SSceneHelperMaker* s_Head = nullptr;

@@ -30,7 +30,7 @@ MW_CLASS_TABLE(CSceneObjectLink) = {
         {0x0A00F001, kReadOnly, STORES(std::array<float, 6>(), bool())},
         {0x0A00F002, kReadOnly, STORES(bool())},
         {0x000, kReadOnly, STORES(it.Object, it.RelativeLocation, bool())},
-        {0x001, kSaved, RUNS(it.ArchiveObject(archive))},
+        {0x001, kSaved, RUNS(it.ArchiveObjectAndPlace(archive))},
         {0x002, kSaved, STORES(it.MobilTreeId, it.UseOnlyMobilPosition, it.UseOnlyMobilTreePosition)},
         {0x003, kSaved, STORES(it.m_Unused)},
     },
@@ -44,7 +44,7 @@ CSceneObjectLink::CSceneObjectLink() : m_UpdateCmd(new CMwCmdFastCall(MwBind<&CS
 
 CSceneObjectLink::~CSceneObjectLink() { m_UpdateCmd->Stop(); }
 
-void CSceneObjectLink::ArchiveObject(CClassicArchive& archive)
+void CSceneObjectLink::ArchiveObjectAndPlace(CClassicArchive& archive)
 {
     bool isMobil = Object && Object->IsKindOf(ClassIdOf<CSceneMobil>);
     DoFields(archive, isMobil);
@@ -166,12 +166,12 @@ void CSceneObjectLink::Update()
         poc->SetIsActive(isVisible);
 }
 
-void CSceneObjectLink::GetCameraDesc(SHmsCameraDesc* desc) const
+void CSceneObjectLink::GetCameraDesc(SHmsCameraDesc* viewFromObject) const
 {
-    if (Object && Object->GetSector()) desc->Location = Object->GetLocation();
-    desc->Fov = 70;
-    desc->DofFocusZ = 20;
-    desc->DofLensSize = 0.02f;
+    if (Object && Object->GetSector()) viewFromObject->Location = Object->GetLocation();
+    viewFromObject->Fov = 70;
+    viewFromObject->DofFocusZ = 20;
+    viewFromObject->DofLensSize = 0.02f;
 }
 
 // Called when the tree that the link follows is deleted. Removes the link from its mobil if the link is to be saved,

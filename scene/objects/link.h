@@ -14,7 +14,7 @@ class CSceneObjectLink : public CMwNod {
     ~CSceneObjectLink() override;
 
     virtual void Update(); // places the object; called once a frame while the mobil or the tree may move
-    virtual void GetCameraDesc(SHmsCameraDesc* desc) const;
+    virtual void GetCameraDesc(SHmsCameraDesc* viewFromObject) const;
 
     void SetMobil(CSceneMobil* mobil);
     void SetTree(CPlugTree* tree);
@@ -41,7 +41,7 @@ private:
     bool GetIsDynamic() const { return m_UpdateCmd->IsStarted(); }
     void SetObject(CMwNod* object);
     void SetMobilMember(CSceneMobil* mobil);
-    void ArchiveObject(CClassicArchive& archive);
+    void ArchiveObjectAndPlace(CClassicArchive& archive);
 
     bool IsToSave = true; // the link is saved, and finds its tree again by name
     bool IsActive2 = false;

@@ -96,8 +96,8 @@ void CSceneMobil::SetSolid(CPlugSolid* solid)
         if (solid->Item) return;
         const bool isFirst = !GetSolid();
         Item->SetSolid(solid);
-        if (isFirst && IsInScene && m_GivenPlace.Sector)
-            m_GivenPlace.Sector->GetZone()->AddItem(*Item, m_GivenPlace.Location);
+        if (isFirst && IsInScene && m_PlaceWithoutSolid.Sector)
+            m_PlaceWithoutSolid.Sector->GetZone()->AddItem(*Item, m_PlaceWithoutSolid.Location);
         else if (!isFirst && GetMotion())
             GetMotion()->RebindScene();
     }
@@ -166,7 +166,10 @@ bool CSceneMobil::IsAnimated() const
 }
 
 u32 CSceneMobil::GetShadowTextureCount() const { return Item->Flags.CountShadowTexCasted; }
-void CSceneMobil::SetShadowTextureCount(u32 count) { Item->SetShadowTexCast(count, Item->Flags.CanSelfShadow); }
+void CSceneMobil::SetShadowTextureCount(u32 castShadowCount)
+{
+    Item->SetShadowTexCast(castShadowCount, Item->Flags.CanSelfShadow);
+}
 bool CSceneMobil::GetSelfShadow() const { return Item->Flags.CanSelfShadow; }
 void CSceneMobil::SetSelfShadow(bool isOn) { Item->SetShadowTexCast(Item->Flags.CountShadowTexCasted, isOn); }
 
@@ -182,13 +185,13 @@ const GmIso4* CSceneMobil::GetLocationPtr(const CSceneSector* sector) const
 
 SSceneLocation CSceneMobil::GetSceneLocation() const
 {
-    return GetSector() ? CSceneObject::GetSceneLocation() : m_GivenPlace;
+    return GetSector() ? CSceneObject::GetSceneLocation() : m_PlaceWithoutSolid;
 }
 
 void CSceneMobil::SetLocation(const GmIso4& location, CSceneSector* sector)
 {
     if (!IsInScene) return;
-    if (!sector || sector == m_GivenPlace.Sector) m_GivenPlace.Location = location;
+    if (!sector || sector == m_PlaceWithoutSolid.Sector) m_PlaceWithoutSolid.Location = location;
     Item->SetLocation(location, sector ? sector->GetZone() : nullptr);
 }
 
@@ -199,7 +202,7 @@ void CSceneMobil::GetBBox(GmBoxAligned* box) const
 
 void CSceneMobil::AddToSector(CSceneSector& sector, const GmIso4& location)
 {
-    m_GivenPlace = { location, &sector };
+    m_PlaceWithoutSolid = { location, &sector };
     sector.GetZone()->AddItem(*Item, location);
 }
 
@@ -216,7 +219,7 @@ void CSceneMobil::OnAddedToScene()
 void CSceneMobil::OnRemovedFromScene()
 {
     CSceneObject::OnRemovedFromScene();
-    m_GivenPlace = {};
+    m_PlaceWithoutSolid = {};
     RemoveAutoLinks();
     const auto links = Links;
     for (const CMwNodRef<CSceneObjectLink>& link : links) {
@@ -294,7 +297,7 @@ void CSceneMobil::LinkForceUpdateAll()
     for (const CMwNodRef<CSceneObjectLink>& link : Links) link->Update();
 }
 
-void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
+void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const
 {
     CPlugSolid* const solid = GetSolid();
     // A mobil of a derived class may change the meshes of its solid. So it shares none with its copies, unless the
@@ -305,10 +308,10 @@ void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
     // Copies share the whole `model` if no skin is on. They also share it if it has a file of its own, because it was
     // loaded with the skin. Otherwise they share only its meshes. The rest is copied, so that the copies get the
     // materials of the skin.
-    if (model.Fid || CSystemFidParameters::GetCurrent().IsDefault()) return nods.push_back(&model);
+    if (model.Fid || CSystemFidParameters::GetCurrent().IsDefault()) return sharedWithCopies.push_back(&model);
     if (!model.GetTree()) return;
     for (const CPlugTree* tree : model.GetTree()->GetHierarchy())
-        if (tree->Visual) nods.push_back(tree->Visual.Get());
+        if (tree->Visual) sharedWithCopies.push_back(tree->Visual.Get());
 }
 
 CMwNodRef<CSceneMobil> CSceneMobil::Duplicate(CFileBudget* budget)

@@ -40,7 +40,7 @@ class CSceneMobil : public CSceneObject {
     // Returns a copy that looks alike. It shares what CollectReferencedNods lists, such as the model of the solid.
     // Returns null for mobils that cannot be copied. A copy that is made for a file counts against the file's `budget`.
     virtual CMwNodRef<CSceneMobil> Duplicate(CFileBudget* budget = nullptr);
-    virtual void CollectReferencedNods(std::vector<CMwNod*>& nods) const; // adds the objects that a copy shares
+    virtual void CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const;
     virtual void ClearModel() { Model = nullptr; }
     CSceneMobil* GetModel() const { return Model.Get(); }
 
@@ -130,7 +130,7 @@ private:
     void RemoveLinkByHand(u32 index);
     void LinkForceUpdateAll();
     u32 GetShadowTextureCount() const;
-    void SetShadowTextureCount(u32 count);
+    void SetShadowTextureCount(u32 castShadowCount);
     bool GetSelfShadow() const;
     void SetSelfShadow(bool isOn);
 
@@ -147,5 +147,5 @@ private:
     CFastBuffer<CMwNodRef<CSceneObjectLink>> Links;
     // The place that the mobil was last given. It counts while the mobil has no solid, because the item joins a zone
     // only with one.
-    SSceneLocation m_GivenPlace;
+    SSceneLocation m_PlaceWithoutSolid;
 };

@@ -18,8 +18,8 @@ struct SMobilTable {
 
 SMobilTable& TableOf(CSystemArchiveNod& archive)
 {
-    if (!archive.MobilTable) archive.MobilTable = std::make_shared<SMobilTable>();
-    return *static_cast<SMobilTable*>(archive.MobilTable.get());
+    if (!archive.MobilNumberTable) archive.MobilNumberTable = std::make_shared<SMobilTable>();
+    return *static_cast<SMobilTable*>(archive.MobilNumberTable.get());
 }
 
 void DoByModel(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil)
@@ -33,7 +33,7 @@ void DoByModel(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil)
         const COpenNod open(mobil->Get());
         (*mobil)->ArchiveState(archive);
     }
-    CheckAndNoteHeldNod(archive, **mobil);
+    NoteHeldNodOrFail(archive, **mobil);
 }
 
 } // namespace
@@ -49,7 +49,7 @@ void DoMobilPtr(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil, bool us
         const bool isNew = !isInTable || table.Places.try_emplace(mobil->Get(), index).second;
         if (!isNew) {
             index = table.Places.at(mobil->Get());
-            CheckAndNoteHeldNod(archive, **mobil);
+            NoteHeldNodOrFail(archive, **mobil);
         }
         archive.DoNat32(&index);
         if (index == kWithoutModel) return archive.DoNodRef(mobil);
@@ -63,7 +63,7 @@ void DoMobilPtr(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil, bool us
     if (index == kWithoutModel) return archive.DoNodRef(mobil);
     if (index < table.Mobils.size() && table.Mobils[index]) {
         *mobil = table.Mobils[index];
-        return CheckAndNoteHeldNod(archive, **mobil);
+        return NoteHeldNodOrFail(archive, **mobil);
     }
     if (index != table.Mobils.size()) archive.ThrowCorrupted("A mobil lies within itself, or its number is too large");
     table.Mobils.emplace_back();

@@ -13,15 +13,15 @@ struct SSceneLocation {
 
 // Anything that has a place in a scene. The scene tells the object when it is added and removed. In between, a motion
 // may animate it.
-class CSceneObject : public CMwNod, public SMotionOwner {
+class CSceneObject : public CMwNod, public SMotionSceneObject {
     MW_CLASS(CSceneObject, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
     void OnArchiveRead() override;
 
     virtual CSceneSector* GetSector() const { return nullptr; }
-    // Returns the object's place. A mobil can be in two sectors: `sector` tells which is meant, and null means the
-    // first one. May return null, for example for a mobil outside a scene.
+    // Returns the object's place. A mobil can be in two sectors: `sector` tells which is meant, and null means
+    // the first one. May return null, for example for a mobil outside a scene.
     virtual const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const = 0;
     virtual void SetLocation(const GmIso4& location, CSceneSector* sector) = 0;
     virtual void SetVelocity(const GmVec3&) {}

@@ -80,7 +80,7 @@ SSceneCharVisState SSceneCharVisState::Interpolate(const SSceneCharVisState& a, 
 
 void SSceneLocatedState::Archive(CClassicArchive& archive)
 {
-    DoFields(archive, Id, ModelAndHue, Time, Location, Vectors[0], Vectors[1]);
+    DoFields(archive, Id, ModelAndHue, Time, Location, UnusedVectors[0], UnusedVectors[1]);
 }
 
 void SSceneLocatedState::ShiftTime(s32 delta) { Time = Shifted(Time, delta); }
@@ -89,7 +89,7 @@ SSceneLocatedState SSceneLocatedState::Interpolate(const SSceneLocatedState& a, 
 {
     SSceneLocatedState between = a;
     between.Location.SetInterpolated(a.Location, b.Location, t);
-    for (u32 i = 0; i < 2; ++i) between.Vectors[i] = Lerp(a.Vectors[i], b.Vectors[i], t);
+    for (u32 i = 0; i < 2; ++i) between.UnusedVectors[i] = Lerp(a.UnusedVectors[i], b.UnusedVectors[i], t);
     return between;
 }
 

@@ -19,7 +19,7 @@ struct SSceneCharVisState {
     GmVec3 Pos;
     float Pitch = 0, Yaw = 0;
     GmVec3 Vel;
-    GmVec3 UnusedVector; // has no use, but recordings hold it; so it is with Unsaved, Number and Ratio
+    GmVec3 UnusedVector; // recordings hold it, like UnusedNumber and UnusedRatio
     float Unsaved = 0, UnusedNumber = 0;
     float Strafe = 0;
     float StaminaRatio = 0;
@@ -48,7 +48,7 @@ struct SSceneLocatedState {
     u32 ModelAndHue = 0; // the lowest byte is the index of a bullet model, the next one a hue
     u32 Time = 0;
     GmIso4 Location;
-    GmVec3 Vectors[2];
+    GmVec3 UnusedVectors[2];
     u32 Unsaved = 0;
 
     void Archive(CClassicArchive& archive);

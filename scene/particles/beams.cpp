@@ -111,8 +111,8 @@ void SSceneBeamGroup::DrawLines(std::span<const SDrawnBeam> beams)
     lines.SetVertexCount(0);
     lines.GetIndices().clear();
     for (const auto& [beam, location, length, distance, nearest] : beams)
-        lines.AddLineEx({ beam->Start, beam->Color, m_Model->Radius, 0 },
-                        { beam->End, beam->Color, m_Model->Radius, m_Model->UVScale * length });
+        lines.AddLineEx({ beam->Start, beam->ColorOrHueCode, m_Model->Radius, 0 },
+                        { beam->End, beam->ColorOrHueCode, m_Model->Radius, m_Model->UVScale * length });
     lines.MarkChanged();
     lines.MarkIndexationChanged();
 }
@@ -125,7 +125,7 @@ void SSceneBeamGroup::DrawTexturedCylinder(const SDrawnBeam& beam, u32 time)
     for (const bool isInside : { false, true }) {
         if (isInside && !model.BackFace) break;
         const CVertices vertices =
-            MakeCylinder(model.CylinderSideCount, model.Radius, beam.Length, beam.Beam->Color, isInside);
+            MakeCylinder(model.CylinderSideCount, model.Radius, beam.Length, beam.Beam->ColorOrHueCode, isInside);
         std::vector<GmVec2> uvs;
         for (size_t i = 0; i < vertices.size(); ++i) {
             const u32 perRing = model.CylinderSideCount + 1;
@@ -140,7 +140,7 @@ void SSceneBeamGroup::DrawCylinder(const SDrawnBeam& beam)
 {
     const CPlugBeamEmitterModel& model = *m_Model;
     const CVertices vertices =
-        MakeCylinder(model.CylinderSideCount, model.Radius, beam.Length, beam.Beam->Color, model.BackFace);
+        MakeCylinder(model.CylinderSideCount, model.Radius, beam.Length, beam.Beam->ColorOrHueCode, model.BackFace);
     m_Mesh.AddRows(vertices, model.CylinderSideCount + 1, false, beam.Location);
 }
 
@@ -174,7 +174,7 @@ void SSceneBeamGroup::DrawRings(const SDrawnBeam& beam)
             for (u32 k = 0; k <= count; ++k) {
                 const float angle = 2 * kPi * float(k % count) / float(count), x = std::cos(angle), y = std::sin(angle);
                 vertices.push_back(
-                    { { x * radius, y * radius, at + z }, { x * out, y * out, along }, beam.Beam->Color });
+                    { { x * radius, y * radius, at + z }, { x * out, y * out, along }, beam.Beam->ColorOrHueCode });
             }
         m_Mesh.AddRows(vertices, count + 1, true, beam.Location);
     }
@@ -202,9 +202,9 @@ void SSceneBeamGroup::DrawHelix(const SDrawnBeam& beam, float startAngle, bool i
             if (!(z <= beam.Length)) break;
             const float angle = startAngle + (isClockwise ? 1.f : -1.f) * 2 * kPi * i / stepCount;
             const float x = std::cos(angle), y = std::sin(angle);
-            vertices.push_back({ { x * inner, y * inner, z }, { -x, -y, 0 }, beam.Beam->Color });
+            vertices.push_back({ { x * inner, y * inner, z }, { -x, -y, 0 }, beam.Beam->ColorOrHueCode });
             vertices.push_back({ { x * middle, y * middle, z }, { 0, 0, 1 }, { 0.7f, 0.7f, 0.7f, 1 } });
-            vertices.push_back({ { x * outer, y * outer, z }, { x, y, 0 }, beam.Beam->Color });
+            vertices.push_back({ { x * outer, y * outer, z }, { x, y, 0 }, beam.Beam->ColorOrHueCode });
         }
         if (!SSceneParticleMesh::CanIndexVertices(vertices.size())) return;
     }

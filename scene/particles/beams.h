@@ -14,7 +14,7 @@ struct SSceneBeam {
     bool IsActive = false;
     u32 StartTime = kNoTime;
     GmVec3 Start, End;
-    GmVec4 Color; // the colour; for a shot, x is the code of its hue, from ParticleGetHueCode, and w its strength
+    GmVec4 ColorOrHueCode; // for a shot, x is the code of its hue, from ParticleGetHueCode, and w its strength
 };
 struct SSceneShield {
     bool IsActive = false;

@@ -115,7 +115,7 @@ GmVec3 ParticleRandomAcceleration(const CPlugParticleEmitterSubModel& model, u32
     return { 0, ParticleVary(seed, model.WeightBirth, model.WeightBirthVariation), 0 };
 }
 
-float ParticleRandomFriction(const CPlugParticleEmitterSubModel& model, float intensity, u32* seed)
+float ParticleFrictionAtBirth(const CPlugParticleEmitterSubModel& model, float intensity, u32* seed)
 {
     const float friction = ParticleVary(seed, model.FluidFrictionBirth, model.FluidFrictionBirthVariation);
     const float base = model.FluidFrictionBirthIntensityBase;

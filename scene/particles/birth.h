@@ -33,4 +33,4 @@ struct SSceneParticleLife {
 };
 SSceneParticleLife ParticleRandomLife(const CPlugParticleEmitterSubModel& model, u32 time, u32* seed);
 GmVec3 ParticleRandomAcceleration(const CPlugParticleEmitterSubModel& model, u32* seed);
-float ParticleRandomFriction(const CPlugParticleEmitterSubModel& model, float intensity, u32* seed);
+float ParticleFrictionAtBirth(const CPlugParticleEmitterSubModel& model, float intensity, u32* seed);

@@ -18,9 +18,9 @@ u32 SSceneParticleSolids::WriteParticle(u32 slot, u32 time, const SSceneParticle
     particle.Rotation = birth.Loc;
     particle.Motion.Position = birth.Loc.Transl;
     particle.Motion.Velocity = birth.Vel;
-    particle.Hue = state.Hue;
+    particle.EmitterHue = state.Hue;
     particle.Motion.Acceleration = ParticleRandomAcceleration(*m_Model, seed);
-    particle.Motion.Friction = ParticleRandomFriction(*m_Model, state.Intensity, seed);
+    particle.Motion.Friction = ParticleFrictionAtBirth(*m_Model, state.Intensity, seed);
     return particle.Death;
 }
 
@@ -44,10 +44,10 @@ u32 SSceneParticleSolids::DrawParticles(u32 time)
         const float ratio = particle.GetRatio(time);
         GmIso4 location{ particle.Rotation, particle.Motion.At(float(time - particle.Birth) / 1000).Position };
         if (particle.EmitterLocation) location.MultLeft(*particle.EmitterLocation);
-        const GmVec4 color = ParticleEvalColor(*m_Model, { 1, 1, 1 }, particle.Hue, 1, ratio);
+        const GmVec4 color = ParticleEvalColor(*m_Model, { 1, 1, 1 }, particle.EmitterHue, 1, ratio);
         GrowBox(location.Transl);
         zone->AppendBatchInstance(*m_Solid, location, color);
-        AddLight(location.Transl, { 1, 1, 1, 1 }, particle.Hue, ratio);
+        AddLight(location.Transl, { 1, 1, 1, 1 }, particle.EmitterHue, ratio);
         ++count;
     }
     return count;

@@ -107,7 +107,7 @@ bool SSceneParticleChains::CollectDrawnParts(size_t index, u32 time)
         const float ratio = lives ? float(time - part.Birth) / float(life) : 1;
         const float radius = m_Model->SizeOverLife->Evaluate(ratio) * m_Model->SizeBirth;
         const GmColor plain = m_Model->ColorGradient->Evaluate(ratio);
-        const GmVec4 color = m_Model->ColorUseEmitterHue ? ParticleSetHueFullValue(plain, part.Hue)
+        const GmVec4 color = m_Model->ColorUseEmitterHue ? ParticleSetHueFullValue(plain, part.EmitterHue)
                                                          : GmVec4{ plain.r, plain.g, plain.b, 1 };
         GmVec2 slope;
         if (k) {

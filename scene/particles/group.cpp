@@ -89,7 +89,7 @@ std::unique_ptr<SSceneParticleGroup> SSceneParticleGroup::Create(CSubModel& mode
 
 SSceneParticleGroup::SSceneParticleGroup(CSubModel& model, u32 seed) : m_Model(&model), m_Seed(seed)
 {
-    CompleteModel();
+    AddMissingModelCurves();
     if (!model.Light) return;
     m_Lights = new CHmsLightArray;
     m_Lights->Source = model.Light.Nod();
@@ -101,8 +101,8 @@ SSceneParticleGroup::~SSceneParticleGroup()
     if (m_Tree && m_Tree->GetParent()) m_Tree->GetParent()->DeleteChild(m_Tree.Get());
 }
 
-// Adds the curves that the model lacks, because files and tools may have left them out.
-void SSceneParticleGroup::CompleteModel()
+// Files and tools may have left out some curves.
+void SSceneParticleGroup::AddMissingModelCurves()
 {
     CSubModel& model = *m_Model;
     if (model.SizeOverLife && model.SizeXOverLife && model.TransparencyOverLife && model.ColorGradient) return;
@@ -163,14 +163,14 @@ void SSceneParticleGroup::ResetLink(SSceneParticleLink& link)
 
 void SSceneParticleGroup::Reset()
 {
-    m_Cursor = m_FrameParticleCount = 0;
+    m_Cursor = m_OnePerEmitterParticleCount = 0;
     if (m_Tree) m_Tree->Flags.IsVisible = false;
     for (const auto& link : m_Links) ResetLink(*link);
 }
 
 bool SSceneParticleGroup::Update(u32 time)
 {
-    CompleteModel();
+    AddMissingModelCurves();
     if (m_Lights) m_Lights->Balls.clear();
     m_Min = { FLT_MAX, FLT_MAX, FLT_MAX };
     m_Max = -m_Min;
@@ -189,7 +189,7 @@ void SSceneParticleGroup::AddLight(const GmVec3& position, const GmVec4& color, 
     if (m_Lights) m_Lights->Balls.push_back(ParticleEvalLight(*m_Model, position, color, hue, ratio));
 }
 
-bool SSceneParticleGroup::IsOneParticle() const
+bool SSceneParticleGroup::HasOneParticlePerEmitter() const
 {
     return m_Model->ParticleEmitterSubModel == CSubModel::EKind::OneParticle;
 }

@@ -27,7 +27,7 @@ public:
     CPlugParticleEmitterSubModel& GetModel() const { return *m_Model; }
     CPlugTree* GetTree() const { return m_Tree.Get(); } // null for kinds without a visual
     CPlugVisual* GetVisual() const { return m_Visual.Get(); }
-    const CHmsLightArray* GetLights() const { return m_Lights.Get(); }
+    const CHmsLightArray* GetEmittedLights() const { return m_Lights.Get(); }
     u32 GetCapacity() const { return m_Capacity; }
     // Returns how many of the scene's kMaxParticlesPerScene this group may hold.
     u32 GetParticleBudget() const { return m_ParticleBudget; }
@@ -79,7 +79,7 @@ protected:
     void SetVisual(CPlugVisual& visual, bool withMaterial = true);
     void AddLight(const GmVec3& position, const GmVec4& color, float hue, float ratio);
     void GrowBox(const GmVec3& point) { m_Min = Min(m_Min, point), m_Max = Max(m_Max, point); }
-    bool IsOneParticle() const;
+    bool HasOneParticlePerEmitter() const;
     bool IsSingleBurst() const;
     bool IsSpawning(const SSceneParticleEmitter& emitter, u32 time) const;
     SMotionEmission SampleBirth(const SMotionEmission& emitter, u32* seed) const;
@@ -88,14 +88,14 @@ protected:
     u32 m_Capacity = 0;
     u32 m_Cursor = 0; // the slot of the next particle
     // How many particles a group of the kind OneParticle has in this frame: at most one for each emitter.
-    u32 m_FrameParticleCount = 0;
+    u32 m_OnePerEmitterParticleCount = 0;
     u32 m_Seed;
     CMwNodLink<CHmsZone> m_Zone;
     CMwNodRef<CPlugSolid2Model> m_Solid; // null while the group is in no zone, and for a model without a solid
     std::vector<std::unique_ptr<SSceneParticleLink>> m_Links;
 
 private:
-    void CompleteModel();
+    void AddMissingModelCurves();
     void EmitPeriodically(SSceneParticleLink& link, u32 time);
     void EmitAtFixedDistances(SSceneParticleLink& link, u32 time);
     void EmitOneAfterMinDistance(SSceneParticleLink& link, u32 time);

@@ -9,7 +9,7 @@ class CHmsParticleNode;
 struct SSceneParticle : SSceneParticleLife {
     SSceneParticleMotion Motion;
     GmColor ColorAtBirth;
-    float Hue = 0, OpacityAtBirth = 0;
+    float EmitterHue = 0, OpacityAtBirth = 0;
     SSceneParticleSize SizeAtBirth;
     float Roll = 0, RollSpeed = 0; // in radians, and in radians per second
     s32 AtlasBase = -1;
@@ -35,9 +35,9 @@ protected:
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
     void AttachParticle(u32 slot, SSceneParticleLink& link) override;
     u32 DrawParticles(u32 time) override;
-    std::span<const SSceneParticle> GetFrameParticles() const
+    std::span<const SSceneParticle> GetOnePerEmitterParticles() const
     {
-        return std::span(m_Particles).first(m_FrameParticleCount);
+        return std::span(m_Particles).first(m_OnePerEmitterParticleCount);
     }
 
 private:
@@ -76,7 +76,7 @@ private:
 struct SSceneParticleSolid : SSceneParticleLife {
     GmMat3 Rotation;
     SSceneParticleMotion Motion;
-    float Hue = 0;
+    float EmitterHue = 0;
     const GmIso4* EmitterLocation = nullptr;
 };
 
@@ -112,7 +112,7 @@ private:
 
 // What the particles of strips have in common: each knows its neighbours, and the newest its emitter.
 struct SSceneParticleNeighbours {
-    s32 Next = -1, Previous = -1; // the slots of the emitter's next newer and next older particle; -1: none
+    s32 Newer = -1, Older = -1; // the slots of the emitter's next newer and next older particle; -1: none
     SSceneParticleLink* OwnerIfNewest = nullptr;
 };
 struct SSceneParticleStripPart : SSceneParticleNeighbours {
@@ -143,11 +143,11 @@ protected:
 private:
     u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
     void DrawStrip(SSceneParticleLink& link, u32 time);
-    void CutFrom(s32 slot);
+    void RemoveParticleAndOlder(s32 slot);
 };
 
 struct SSceneParticleMark : SSceneParticleStripPart {
-    GmVec3 Forward;
+    GmVec3 EmitterForward;
     GmVec2 GivenLighting;
 };
 
@@ -202,7 +202,7 @@ private:
 struct SSceneParticleChainPart {
     u32 Birth = 0;
     GmVec3 Position, AxisX, AxisY;
-    float Hue = 0;
+    float EmitterHue = 0;
 };
 
 struct SSceneParticleChain {

@@ -46,7 +46,7 @@ void ShowCounters(const CSceneMgrParticle& particles, const SSceneHelperDrawSet&
     for (const auto& group : particles.GetGroups()) {
         shownCount += s32(group->GetShownCount());
         capacity += s32(group->GetCapacity());
-        if (const CHmsLightArray* lights = group->GetLights()) {
+        if (const CHmsLightArray* lights = group->GetEmittedLights()) {
             ++arrayCount;
             lightCount += s32(lights->Balls.size());
         }

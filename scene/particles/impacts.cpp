@@ -79,8 +79,8 @@ void CSceneMgrParticle::SpawnMaterialImpact(const CPlugParticleMaterialImpactMod
         for (const auto& subModel : model->ParticleModel->ParticleEmitterSubModels) {
             SSceneParticleGroup* const group = subModel ? FindGroup(*subModel) : nullptr;
             if (!group) continue;
-            const GmVec3 across = impact.Normal * Dot(impact.ImpactDirection, impact.Normal),
-                         along = impact.ImpactDirection - across;
+            const GmVec3 across = impact.Normal * Dot(impact.DirectionBeforeImpact, impact.Normal),
+                         along = impact.DirectionBeforeImpact - across;
             SSceneParticleEmitterState state;
             state.Loc.SetFromDir(along * subModel->EmitStateFromImpactDirTangentialCoef -
                                  across * subModel->EmitStateFromImpactDirNormalCoef);
@@ -95,7 +95,7 @@ void CSceneMgrParticle::SpawnMaterialImpact(const CPlugParticleMaterialImpactMod
     auto* const sounds = GetScene() ? GetScene()->GetManager<CSceneSoundManager>() : nullptr;
     const CImpact* const sounding = choose([](const CImpact& each) { return bool(each.Sound); });
     if (sounds && sounding) {
-        SSceneSoundShot shot = impact.Sound;
+        SSceneSoundShot shot = impact.SoundSettings;
         shot.Sound = sounding->Sound.Get();
         shot.IsAttached = shot.Mobil;
         if (!shot.Mobil) shot.Location.Transl = impact.Point;
@@ -104,7 +104,7 @@ void CSceneMgrParticle::SpawnMaterialImpact(const CPlugParticleMaterialImpactMod
 
     if (const CImpact* model = choose([](const CImpact& each) { return bool(each.Decal2dModel); })) {
         GmIso4 location;
-        location.SetFromDir(impact.ImpactDirection);
+        location.SetFromDir(impact.DirectionBeforeImpact);
         location.Transl = impact.Point;
         AddDecal2d(*model->Decal2dModel, location, model->Decal2dSize, model->Decal2dGroupId, model->Decal2dOpacity);
     }
@@ -115,16 +115,16 @@ void CSceneMgrParticle::SpawnMaterialImpact(const CPlugParticleMaterialImpactMod
         node->AddDiscard(impact.Point, discarding->Decal3dDiscardRadius, time, discarding->Decal3dDiscardDelayMs);
 }
 
-void CSceneMgrParticle::AddDecal2d(const CPlugDecalModel& model, const GmIso4& location, float size, CMwId group,
+void CSceneMgrParticle::AddDecal2d(const CPlugDecalModel& model, const GmIso4& location, float size, CMwId atlasGroup,
                                    float opacity)
 {
     CHmsMgrVisDynaDecal2d* const decals = m_Decals2d.Get();
     if (!decals) return;
-    if (decals->HaveKindsChanged()) decals->ResetCellsAndFlag();
+    if (decals->HaveKindsChangedSinceReset()) decals->ResetCellsAndFlag();
     const bool isFlipped = GmRandInt(0, 1);
     const float angle = GmRandReal(0, 2 * kPi);
     const CPlugBitmapAtlas* const atlas = model.DiffuseA ? model.DiffuseA->Atlas.Get() : nullptr;
-    const u32 atlasCell = atlas && group != CMwId() ? atlas->PickCell(group) : 0;
+    const u32 atlasCell = atlas && atlasGroup != CMwId() ? atlas->PickCell(atlasGroup) : 0;
 
     struct SNeighbour {
         float Distance, Extent;

@@ -13,14 +13,14 @@ class CHmsParticleNode;
 
 // An impact: something has hit a surface.
 struct SSceneParticleImpact {
-    // `ImpactDirection` is the direction in which the thing moved that has hit the surface. `Normal` has length 1.
-    GmVec3 Point, ImpactDirection, Normal;
+    // `DirectionBeforeImpact` is that of the thing that has hit the surface. `Normal` has length 1.
+    GmVec3 Point, DirectionBeforeImpact, Normal;
     u32 Surface = 0; // the material of the surface
     float Hue = 0;
     GmVec2 GivenLighting{ -1, -1 };
     GmColor GivenLightColor{ -1, -1, -1 };
-    // How the sound of the impact is played. Without a `Mobil`, it comes from `Point`.
-    SSceneSoundShot Sound{ .Sound = nullptr, .Location = {} };
+    // Without a `Mobil`, the sound comes from `Point`.
+    SSceneSoundShot SoundSettings{ .Sound = nullptr, .Location = {} };
 };
 
 // All particles of a scene. Code that emits particles for some time acquires the groups of their model, creates an
@@ -73,7 +73,7 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     // Flat decals. SetDecals2d tells where they are kept. Null: nowhere, and AddDecal2d does nothing. AddDecal2d can
     // remove old decals that the new one covers, and adds no decal in the middle of a larger one.
     void SetDecals2d(CHmsMgrVisDynaDecal2d* decals);
-    void AddDecal2d(const CPlugDecalModel& model, const GmIso4& location, float size, CMwId group, float opacity);
+    void AddDecal2d(const CPlugDecalModel& model, const GmIso4& location, float size, CMwId atlasGroup, float opacity);
 
     // Beams and shields. Code that shows one adds its model first, then calls NewBeam or NewShield, and releases the
     // model at the end.

@@ -45,8 +45,8 @@ u32 SSceneParticlePoints::WriteParticle(u32 slot, u32 time, const SSceneParticle
     particle.Roll = (roll + GmRandRealSeeded(seed, -rollVariation, rollVariation)) * (kPi / 180);
     particle.RollSpeed = ParticleVary(seed, model.RollSpeedBirth, model.RollSpeedBirthVariation);
     particle.Motion.Acceleration = ParticleRandomAcceleration(model, seed);
-    particle.Motion.Friction = ParticleRandomFriction(model, state.Intensity, seed);
-    particle.Hue = state.Hue;
+    particle.Motion.Friction = ParticleFrictionAtBirth(model, state.Intensity, seed);
+    particle.EmitterHue = state.Hue;
     particle.GivenLighting = state.GivenLighting;
     particle.ColorAtBirth = ChooseColorAtBirth(state, seed);
     particle.OpacityAtBirth = ParticleVary(seed, model.TransparencyBirth, model.TransparencyBirthVariation);
@@ -89,7 +89,7 @@ SSceneParticlePoints::SLook SSceneParticlePoints::GetLook(const SSceneParticle& 
     const float seconds = float(age) / 1000;
     return { PlaceInWorld(particle.Motion.At(seconds).Position, particle.EmitterLocation),
              ParticleEvalSize(*m_Model, particle.SizeAtBirth, ratio), particle.Roll + particle.RollSpeed * seconds,
-             ParticleEvalColor(*m_Model, particle.ColorAtBirth, particle.Hue, particle.OpacityAtBirth, ratio),
+             ParticleEvalColor(*m_Model, particle.ColorAtBirth, particle.EmitterHue, particle.OpacityAtBirth, ratio),
              ParticleAtlasIndex(*m_Model, age, particle.AtlasBase) };
 }
 
@@ -97,17 +97,17 @@ void SSceneParticlePoints::ShowAndLight(const SSceneParticle& particle, const SL
 {
     Show(particle, look);
     GrowBox(look.Position);
-    AddLight(look.Position, look.Color, particle.Hue, ratio);
+    AddLight(look.Position, look.Color, particle.EmitterHue, ratio);
 }
 
 u32 SSceneParticlePoints::DrawParticles(u32 time)
 {
-    if (IsOneParticle()) {
+    if (HasOneParticlePerEmitter()) {
         const u32 period = m_Model->LifePeriodMs_OnePart, age = period ? time % period : 0;
         const float ratio = period ? float(age) / float(period) : 0;
-        for (const SSceneParticle& particle : GetFrameParticles())
+        for (const SSceneParticle& particle : GetOnePerEmitterParticles())
             ShowAndLight(particle, period ? GetLook(particle, age, ratio) : GetLookAtBirth(particle), ratio);
-        return m_FrameParticleCount;
+        return m_OnePerEmitterParticleCount;
     }
     u32 count = 0;
     for (const SSceneParticle& particle : m_Particles) {
@@ -169,8 +169,8 @@ u32 SSceneParticleBeams::DrawParticles(u32)
     m_Lines.SetVertexCount(0);
     m_Lines.GetIndices().clear();
     u32 count = 0;
-    if (IsOneParticle() && !m_Model->LifePeriodMs_OnePart)
-        for (const SSceneParticle& particle : GetFrameParticles()) {
+    if (HasOneParticlePerEmitter() && !m_Model->LifePeriodMs_OnePart)
+        for (const SSceneParticle& particle : GetOnePerEmitterParticles()) {
             GmVec3 direction = particle.Motion.Velocity;
             if (!direction.Normalize()) continue;
             direction *= m_Model->BeamLengthMax;
@@ -180,7 +180,7 @@ u32 SSceneParticleBeams::DrawParticles(u32)
             m_Lines.AddLineEx({ tail, color, m_Model->SizeBirth, 0 }, { head, color, m_Model->SizeBirth, 1 });
             GrowBox(head);
             GrowBox(tail);
-            AddLight(head, color, particle.Hue, 0);
+            AddLight(head, color, particle.EmitterHue, 0);
             ++count;
         }
     m_Lines.MarkChanged();

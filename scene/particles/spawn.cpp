@@ -37,8 +37,8 @@ bool SSceneParticleGroup::IsSpawning(const SSceneParticleEmitter& emitter, u32 t
 void SSceneParticleGroup::Spawn(u32 time, u32 previousTime)
 {
     if (m_Model->SpawnCond == None) return;
-    CompleteModel();
-    if (IsOneParticle()) m_Cursor = m_FrameParticleCount = 0;
+    AddMissingModelCurves();
+    if (HasOneParticlePerEmitter()) m_Cursor = m_OnePerEmitterParticleCount = 0;
     for (const auto& link : m_Links) SpawnLink(*link, time, previousTime);
 }
 
@@ -60,11 +60,11 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
 
     if (!IsSpawning(emitter, time))
         link.IsRestart = true;
-    else if (IsOneParticle()) {
+    else if (HasOneParticlePerEmitter()) {
         u32 seed = emitter.Seed; // a copy, so that the particle has the same random values in each frame
         if (m_Cursor >= m_Capacity) return;
         WriteParticle(m_Cursor++, time, emitter, &seed);
-        ++m_FrameParticleCount;
+        ++m_OnePerEmitterParticleCount;
         return;
     } else
         switch (model.SpawnCond) {
@@ -142,7 +142,7 @@ void SSceneParticleGroup::EmitBurst(u32 time, const SSceneParticleEmitterState& 
 
 void SSceneParticleGroup::EmitOne(u32 time, const SSceneParticleEmitterState& state, SSceneParticleLink* link)
 {
-    CompleteModel();
+    AddMissingModelCurves();
     const s32 slot = AllocSlot(link);
     if (slot == kNoSlot) return;
     const u32 until = WriteParticle(u32(slot), time, state, &m_Seed);

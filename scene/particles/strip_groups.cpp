@@ -26,14 +26,14 @@ template <class T> s32 SSceneParticleStrips<T>::AllocSlot(SSceneParticleLink* li
     if (link->NewestParticle != -1) {
         T& newest = particles[size_t(link->NewestParticle)];
         newest.OwnerIfNewest = nullptr;
-        newest.Next = slot;
+        newest.Newer = slot;
     }
     if (particle.OwnerIfNewest) particle.OwnerIfNewest->NewestParticle = -1;
-    if (particle.Next != -1) { // the former particle of this slot was part of a strip, which is cut here
-        particles[size_t(particle.Next)].Previous = -1;
-        particles[size_t(particle.Next)].StartsStrip = true;
+    if (particle.Newer != -1) { // the former particle of this slot was part of a strip, which is cut here
+        particles[size_t(particle.Newer)].Older = -1;
+        particles[size_t(particle.Newer)].StartsStrip = true;
     }
-    if (particle.Previous != -1) particles[size_t(particle.Previous)].Next = -1;
+    if (particle.Older != -1) particles[size_t(particle.Older)].Newer = -1;
     static_cast<SSceneParticleNeighbours&>(particle) = { -1, link->NewestParticle == slot ? -1 : link->NewestParticle,
                                                          link };
     link->NewestParticle = slot;
@@ -54,9 +54,9 @@ template <class T> void SSceneParticleStrips<T>::AttachParticle(u32 slot, SScene
 {
     T& particle = this->m_Particles[slot];
     particle.StartsStrip = link.IsRestart;
-    if (particle.Previous == -1) return;
-    const T& previous = this->m_Particles[size_t(particle.Previous)];
-    particle.U = Length(particle.Position - previous.Position) * this->m_Model->UScaleDist + previous.U;
+    if (particle.Older == -1) return;
+    const T& older = this->m_Particles[size_t(particle.Older)];
+    particle.U = Length(particle.Position - older.Position) * this->m_Model->UScaleDist + older.U;
 }
 
 template <class T> void SSceneParticleStrips<T>::Forget(const SSceneParticleLink& link)
@@ -64,17 +64,16 @@ template <class T> void SSceneParticleStrips<T>::Forget(const SSceneParticleLink
     if (link.NewestParticle != -1) this->m_Particles[size_t(link.NewestParticle)].OwnerIfNewest = nullptr;
 }
 
-// Removes the particle in `slot` and all older ones of its emitter.
-template <class T> void SSceneParticleStrips<T>::CutFrom(s32 slot)
+template <class T> void SSceneParticleStrips<T>::RemoveParticleAndOlder(s32 slot)
 {
-    if (const s32 next = this->m_Particles[size_t(slot)].Next; next != -1) {
-        this->m_Particles[size_t(next)].Previous = -1;
-        this->m_Particles[size_t(next)].StartsStrip = true;
+    if (const s32 newer = this->m_Particles[size_t(slot)].Newer; newer != -1) {
+        this->m_Particles[size_t(newer)].Older = -1;
+        this->m_Particles[size_t(newer)].StartsStrip = true;
     }
     while (slot != -1) {
         const T particle = std::exchange(this->m_Particles[size_t(slot)], T());
         if (particle.OwnerIfNewest) particle.OwnerIfNewest->NewestParticle = -1;
-        slot = particle.Previous;
+        slot = particle.Older;
     }
 }
 
@@ -91,9 +90,9 @@ template <class T> void SSceneParticleStrips<T>::DrawStrip(SSceneParticleLink& l
         if (!Draw(head, nullptr, time, true)) return;
         newer = &head;
     }
-    for (s32 slot = link.NewestParticle; slot != -1; slot = newer->Previous) {
+    for (s32 slot = link.NewestParticle; slot != -1; slot = newer->Older) {
         const T& particle = this->m_Particles[size_t(slot)];
-        if (!IsAlive(particle, time)) return CutFrom(slot);
+        if (!IsAlive(particle, time)) return RemoveParticleAndOlder(slot);
         if (!Draw(particle, newer && !newer->StartsStrip ? newer : nullptr, time, false)) return;
         newer = &particle;
     }
@@ -120,7 +119,7 @@ SSceneParticleMark SSceneParticleMarks::NewParticle(u32, const SSceneParticleEmi
     SSceneParticleMark mark;
     mark.Position = state.Loc.Transl;
     mark.AxisX = state.Loc.GetAxisX();
-    mark.Forward = state.Loc.GetAxisZ();
+    mark.EmitterForward = state.Loc.GetAxisZ();
     mark.Color = state.Color;
     mark.GivenLighting = state.GivenLighting;
     return mark;
@@ -137,7 +136,7 @@ bool SSceneParticleMarks::Draw(const SSceneParticleMark& mark, const SSceneParti
     GrowBox(mark.Position);
     if (!newer) return true;
     const u32 first = m_Mesh.GetVertexCount() - 4;
-    if (Dot(mark.Position - newer->Position, mark.Forward) >= 0)
+    if (Dot(mark.Position - newer->Position, mark.EmitterForward) >= 0)
         m_Mesh.AddIndices({ 0, 1, 2, 1, 3, 2 }, first);
     else
         m_Mesh.AddIndices({ 0, 2, 1, 1, 2, 3 }, first);

@@ -43,11 +43,12 @@ void SSceneParticleMesh::AddIndices(std::initializer_list<u32> indices, u32 firs
     for (u32 index : indices) m_Indices.push_back(u16(first + index));
 }
 
-void SSceneParticleMesh::AddRows(std::span<const SPlugVisual3DVertex> vertices, u32 perRow, bool isClosed,
+void SSceneParticleMesh::AddRows(std::span<const SPlugVisual3DVertex> vertices, u32 perRow, bool joinsLastRowToFirst,
                                  const GmIso4& location, std::span<const GmVec2> uvs)
 {
     if (perRow < 2) return;
-    const u64 rowCount = vertices.size() / perRow, stripCount = isClosed ? rowCount : std::max<u64>(rowCount, 1) - 1;
+    const u64 rowCount = vertices.size() / perRow,
+              stripCount = joinsLastRowToFirst ? rowCount : std::max<u64>(rowCount, 1) - 1;
     if (!HasRoom(vertices.size(), stripCount * (perRow - 1) * 6)) return;
     const u32 first = GetVertexCount();
     for (size_t i = 0; i < vertices.size(); ++i) {

@@ -28,10 +28,10 @@ public:
     void AddVertex(const SPlugVisual3DVertex& vertex, GmVec2 uv, GmVec2 secondUv = {});
     void AddIndices(std::initializer_list<u32> indices, u32 first);
 
-    // Adds a surface that winds around the z axis of `location`, through rows of equal length. If `isClosed`, the last
-    // row is joined to the first. A surface that does not fit is left out as a whole.
-    void AddRows(std::span<const SPlugVisual3DVertex> vertices, u32 perRow, bool isClosed, const GmIso4& location,
-                 std::span<const GmVec2> uvs = {});
+    // Adds a surface that winds around the z axis of `location`, through rows of equal length. A surface that does not
+    // fit is left out as a whole.
+    void AddRows(std::span<const SPlugVisual3DVertex> vertices, u32 perRow, bool joinsLastRowToFirst,
+                 const GmIso4& location, std::span<const GmVec2> uvs = {});
 
     // Adds a ring to a tube with GetSideCount() sides. If `isConnected`, joins it to the ring before. Returns false if
     // the ring does not fit.

@@ -98,19 +98,19 @@ void SSceneVortexFilament::UpdateSegments()
 }
 
 SSceneVortexFilaments::SSceneVortexFilaments(CSubModel& model, u32 seed)
-    : SSceneParticleRing(model, seed), m_Lines(*new CPlugVisualIndexedLines), m_Sprites(*new CPlugVisualSprite)
+    : SSceneParticleRing(model, seed), m_Lines(*new CPlugVisualIndexedLines), m_SegmentSprites(*new CPlugVisualSprite)
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     shader->SetBlend(kBlendAlpha);
     SetVisual(m_Lines);
-    SetUpParticleSprites(m_Sprites, model);
+    SetUpParticleSprites(m_SegmentSprites, model);
     const auto show = [&shader](CPlugTree& tree, CPlugVisual& visual) {
         tree.SetVisual(&visual, shader.Get());
         tree.Flags.TestBBoxVisibility = false;
         visual.SetUseVertexColor(true);
     };
     show(*GetTree(), m_Lines);
-    show(*GetTree()->AddVisualChild(&m_Sprites), m_Sprites);
+    show(*GetTree()->AddVisualChild(&m_SegmentSprites), m_SegmentSprites);
 }
 
 u32 SSceneVortexFilaments::WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32*)
@@ -153,14 +153,15 @@ u32 SSceneVortexFilaments::DrawParticles(u32 time)
     constexpr GmVec4 kMagenta{ 1, 0, 1, 1 }, kRed{ 1, 0, 0, 1 };
     m_Lines.SetVertexCount(0);
     m_Lines.GetIndices().clear();
-    m_Sprites.SetVertexCount(0);
+    m_SegmentSprites.SetVertexCount(0);
     u32 count = 0;
     for (const SSceneVortexFilament& filament : m_Particles) {
         if (!filament.IsAlive(time)) continue;
         ++count;
         for (size_t i = 0; i < filament.Segments.size(); ++i) {
             const auto& segment = filament.Segments[i];
-            m_Sprites.AddSprite({ .Position = segment.Middle, .Size = std::log(segment.Core + 1), .Color = kMagenta });
+            m_SegmentSprites.AddSprite(
+                { .Position = segment.Middle, .Size = std::log(segment.Core + 1), .Color = kMagenta });
             m_Lines.AddLine(filament.Points[i], filament.Points[i + 1], kRed, 2);
         }
         for (const GmVec3& point : filament.Points) GrowBox(point);

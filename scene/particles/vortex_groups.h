@@ -61,7 +61,7 @@ private:
     u32 DrawParticles(u32 time) override;
 
     CPlugVisualIndexedLines& m_Lines;
-    CPlugVisualSprite& m_Sprites;
+    CPlugVisualSprite& m_SegmentSprites;
 };
 
 // Moves smoke and filaments as far as they go in 25 ms, however long ago the last call was.

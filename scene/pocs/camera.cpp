@@ -52,7 +52,7 @@ void CSceneCamera::ApplySceneSettings()
     if (!scene) return;
     GetHmsCamera().SetFarZ(scene->CameraFarZ);
     if (CHmsViewport* viewport = GetHmsCamera().Viewport.Get())
-        viewport->ClearDesc.ClearColor = scene->CameraClearColor;
+        viewport->CameraClearDesc.ClearColor = scene->CameraClearColor;
 }
 
 void CSceneCamera::SetViewport(CHmsViewport* viewport)

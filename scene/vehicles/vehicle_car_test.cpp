@@ -67,9 +67,10 @@ TEST_F(VehicleCar, LosesADamagedDoorAtSpeed)
             }
             vis.Update(now, 1 / 60.f);
             const SVehicleVisState& state = vis.CurState;
-            const GmVec3 place = state.PartModes[kVehicleLDoor] == SVehicleVisState::kDetached
-                                     ? state.PartPoses[kVehicleLDoor].Trans
-                                     : vis.GetRig()->GetPartPlace(kVehicleLDoor, state).MultLeft(state.Location).Transl;
+            const GmVec3 place =
+                state.PartModes[kVehicleLDoor] == SVehicleVisState::kDetached
+                    ? state.PartPoses[kVehicleLDoor].Trans
+                    : vis.GetRig()->GetPartPlaceInVehicle(kVehicleLDoor, state).MultLeft(state.Location).Transl;
             if (before) furthest = std::max(furthest, Length(place - *before));
             before = place;
             widest = std::max(widest, state.PartAngles[kVehicleLDoor]);
@@ -188,7 +189,7 @@ TEST_F(VehicleCar, SmokesWhileForcedSkidIsSet)
     smoke->ParticleModels.fill(new CPlugParticleEmitterModel);
     smoke->Wheel = 2;
     smoke->NeedsSkid = true;
-    smoke->AddsRateInForcedSkid = 1;
+    smoke->AddsOneToRateInForcedSkid = 1;
     Look->VisModelShared->EmitterModels = { CMwNodRef<CMwNod>(smoke.Get()) };
     Look->InstanceQuality.Solid = nullptr; // a car without a visible body must smoke, too
     const auto car = AddCar();

@@ -82,14 +82,14 @@ void CSceneVehicleScript::GetReal(const CFastString& name, float& value)
     value = real ? *real : 0;
 }
 
-void CSceneVehicleScript::SetReal(const CFastString& name, float value)
+void CSceneVehicleScript::SetReal(const CFastString& declaredName, float value)
 {
-    if (float* real = FindReal(name)) *real = value;
+    if (float* real = FindReal(declaredName)) *real = value;
 }
 
-EMwParamResult CSceneVehicleScript::LetReal(const CFastString& name, float value)
+EMwParamResult CSceneVehicleScript::LetReal(const CFastString& newName, float value)
 {
-    if (FindReal(name)) return kParamFailed;
-    m_Reals.emplace_back(name, value);
+    if (FindReal(newName)) return kParamFailed;
+    m_Reals.emplace_back(newName, value);
     return kParamDone;
 }

@@ -26,8 +26,8 @@ private:
     EMwParamResult AddWorldForce(const GmVec3& force, const GmVec3& point);
     // LetReal must declare a name first. For other names, GetReal gives 0, and SetReal does nothing.
     void GetReal(const CFastString& name, float& value);
-    void SetReal(const CFastString& name, float value);
-    EMwParamResult LetReal(const CFastString& name, float value); // fails if `name` is declared already
+    void SetReal(const CFastString& declaredName, float value);
+    EMwParamResult LetReal(const CFastString& newName, float value); // fails if `newName` is declared already
     float* FindReal(const CFastString& name);
 
     std::vector<std::pair<CFastString, float>> m_Reals;

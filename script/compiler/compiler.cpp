@@ -18,8 +18,8 @@ void CScriptCompiler::BeginFunction(u32 index)
     m_FreePayload.clear();
     m_FreeLoopRanges.clear();
     m_Place = 0;
-    m_UncountedBegin = GetNextOperation();
-    m_ReturnsValue = false;
+    m_UncountedWorkBegin = GetNextOperation();
+    m_HasReturnWithValue = false;
 }
 
 void CScriptCompiler::Function(const SNode* node)
@@ -27,14 +27,14 @@ void CScriptCompiler::Function(const SNode* node)
     const CFastString name((*node)[1]->Name);
     if (m_RequiredContext && m_RequiredContext->FindMember(name))
         AddWarning(node, "Overriding " + name + ", which is a system variable or function.");
-    const SScriptType* const type = ReadType((*node)[0]);
+    const SScriptType* const type = ReadTypeOrVoid((*node)[0]);
     const u32 index = u32(m_Script.Functions.size());
     m_Script.Functions.push_back({ .Name = name, .ResultType = type, .IsIncluded = m_Library != &m_Libraries.front() });
     BeginFunction(index);
     std::vector<SDeclared> parameters;
     if ((*node)[2])
         for (const SNode* parameter : (*node)[2]->Items) {
-            const SScriptType* const one = ReadType((*parameter)[0]);
+            const SScriptType* const one = ReadTypeOrVoid((*parameter)[0]);
             const u32 slot = u32(parameters.size());
             CurrentFunction().Parameters.push_back(one);
             if (one->HasPayload()) CurrentFunction().PayloadSlots.push_back(slot);
@@ -45,7 +45,7 @@ void CScriptCompiler::Function(const SNode* node)
         m_Library->Functions[(*node)[1]->Name].push_back(index);
     CurrentFunction().FrameSize = u32(parameters.size()) + 1;
     Body((*node)[3], parameters);
-    if (type->Kind != EScriptType::Void && !m_ReturnsValue)
+    if (type->Kind != EScriptType::Void && !m_HasReturnWithValue)
         AddError(node, "The function " + name + " must return a value");
     const SValue value = NewTemporary(type);
     SetDefault(type, value.Slot);
@@ -54,13 +54,14 @@ void CScriptCompiler::Function(const SNode* node)
 
 void CScriptCompiler::AddMessage(const SNode* node, CFastString text, bool isError)
 {
-    m_Log->Messages.push_back({ m_Script.Files[m_File], node->Line, node->Column, std::move(text), isError });
+    m_CurrentLog->Messages.push_back(
+        { m_Script.Files[m_File], node->MessageLine, node->MessageColumn, std::move(text), isError });
     m_HasErrors |= isError;
 }
 
 void CScriptCompiler::Add(const std::vector<SScriptCompilationMessage>& messages)
 {
-    m_Log->Messages.insert(m_Log->Messages.end(), messages.begin(), messages.end());
+    m_CurrentLog->Messages.insert(m_CurrentLog->Messages.end(), messages.begin(), messages.end());
 }
 
 const CMwClassInfo* CScriptCompiler::ContextClass() const
@@ -75,7 +76,7 @@ const char* CScriptCompiler::ScriptName(const CMwClassInfo& info) const
     return info.Name;
 }
 
-const SScriptType* CScriptCompiler::ReadType(const SNode* node)
+const SScriptType* CScriptCompiler::ReadTypeOrVoid(const SNode* node)
 {
     CScriptTypes& types = m_Script.Types;
     switch (node->Kind) {
@@ -102,8 +103,8 @@ const SScriptType* CScriptCompiler::ReadType(const SNode* node)
     case EScriptNode::TypeClass:
         return types.Class(node->Class->ClassId);
     case EScriptNode::TypeArray: {
-        const SScriptType* value = ReadType((*node)[0]);
-        return types.Array(value, ReadType((*node)[1]));
+        const SScriptType* value = ReadTypeOrVoid((*node)[0]);
+        return types.Array(value, ReadTypeOrVoid((*node)[1]));
     }
     case EScriptNode::TypeEnum: {
         const CMwClassInfo* info = (*node)[0] ? (*node)[0]->Class : ContextClass();
@@ -129,7 +130,7 @@ u32 CScriptCompiler::TypeIndex(const SScriptType* type)
 {
     const auto [detail, isNew] = m_TypeIndices.try_emplace(type, u32(m_Script.DetailTypes.size()));
     if (isNew) m_Script.DetailTypes.push_back(type);
-    if (detail->second == 0x10000) AddError(m_Root, "memory exhausted");
+    if (detail->second == 0x10000) AddError(m_OwnTextRoot, "memory exhausted");
     return detail->second;
 }
 
@@ -148,7 +149,7 @@ void CScriptCompiler::SetJumps(const std::vector<u32>& operations)
 void CScriptCompiler::AddPlace(const SNode* node)
 {
     m_Place = u32(m_Script.Places.size());
-    m_Script.Places.push_back({ node->Line, node->Column, m_File, m_NestingLevel, GetNextOperation() });
+    m_Script.Places.push_back({ node->MessageLine, node->MessageColumn, m_File, m_NestingLevel, GetNextOperation() });
     CurrentFunction().DeepestNestingLevel = std::max(CurrentFunction().DeepestNestingLevel, m_NestingLevel);
 }
 

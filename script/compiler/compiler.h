@@ -11,7 +11,7 @@
 // the program is of no use then.
 class CScriptCompiler {
 public:
-    CScriptCompiler(CScript& script, SScriptCompilationLog& log) : m_Script(script), m_Log(&log) {}
+    CScriptCompiler(CScript& script, SScriptCompilationLog& log) : m_Script(script), m_CurrentLog(&log) {}
     void Compile(std::unique_ptr<CScriptParseTree> tree);
     void ListDependencies(std::unique_ptr<CScriptParseTree> tree, std::vector<SScriptDependency>& dependencies);
 
@@ -53,7 +53,7 @@ private:
         std::unique_ptr<STarget> Whole = {};
         // For the kinds Value and Variable, the target itself. For Trait, Member and ListItem, the engine's object or
         // list that holds the target.
-        SValue Base = {};
+        SValue ValueOrHolder = {};
         SValue Index = {};         // the index or the key of an item
         u32 Number = 0;            // the number of a component, member, trait or global variable
         SValue BorrowedWhole = {}; // the value that was borrowed from Whole while an item of it changes
@@ -87,7 +87,7 @@ private:
         std::set<std::pair<std::string_view, std::vector<const SScriptType*>>> Signatures;
         std::unordered_map<std::string_view, u32> Globals;
         std::unordered_map<std::string_view, SConstant> Constants;
-        std::unordered_map<CFastStringInt, std::string_view> Sections;
+        std::unordered_map<CFastStringInt, std::string_view> SectionTexts;
         std::vector<std::pair<std::string_view, SLibrary*>> Includes; // the included libraries, with their name spaces
     };
     struct SText { // the parsed text of a file or label
@@ -102,7 +102,7 @@ private:
     bool AddExtendedText(std::vector<SText>& texts);
     std::unique_ptr<CScriptParseTree> Parse(std::string_view source, const CFastStringInt& name);
     void AddLabels(const SNode* labels, u32 file);
-    void Chunks(const SText& text);
+    void CompileGlobalsAndFunctions(const SText& text);
     void Global(const SNode* node);
     void Directive(const SNode* node);
     void Setting(const SNode* node);
@@ -111,7 +111,7 @@ private:
     SLibrary* FindNative(const CFastStringInt& name);
     SLibrary* FindText(const SNode* node);
     SLibrary* CompileLibrary(const SNode* node, const SScriptSource& source);
-    const SScriptType* Literal(const SNode* node, SScriptSlot& value);
+    const SScriptType* ReadLiteralOrVoid(const SNode* node, SScriptSlot& value);
 
     // The following functions are in compiler.cpp.
     void Function(const SNode* node);
@@ -122,9 +122,9 @@ private:
     template <class F> std::vector<SScriptCompilationMessage> CollectMessages(F&& compile)
     {
         SScriptCompilationLog collectedLog;
-        SScriptCompilationLog* const formerLog = std::exchange(m_Log, &collectedLog);
+        SScriptCompilationLog* const formerLog = std::exchange(m_CurrentLog, &collectedLog);
         compile();
-        m_Log = formerLog;
+        m_CurrentLog = formerLog;
         return std::move(collectedLog.Messages);
     }
     void Add(const std::vector<SScriptCompilationMessage>& messages);
@@ -132,7 +132,7 @@ private:
     void AddError(const SNode* node, CFastString text) { AddMessage(node, std::move(text), true); }
     void AddWarning(const SNode* node, CFastString text) { AddMessage(node, std::move(text), false); }
     const SScriptType* TypeOf(EScriptType kind) { return m_Script.Types.Get(kind); }
-    const SScriptType* ReadType(const SNode* node);
+    const SScriptType* ReadTypeOrVoid(const SNode* node);
     const CMwClassInfo* ContextClass() const;
     const char* ScriptName(const CMwClassInfo& info) const;
 
@@ -172,7 +172,7 @@ private:
     };
     void Body(const SNode* list, const std::vector<SDeclared>& variables = {});
     bool InsertLabelTexts(const SNode& list, const SLabel* label, std::vector<SStatement>& statements);
-    bool Statement(const SNode* node);
+    bool TryToCompileStatement(const SNode* node);
     void Declare(const SNode* node);
     bool CheckOwner(const SNode* node, const SScriptType& owner);
     void Assign(const SNode* node);
@@ -207,7 +207,7 @@ private:
     SValue Constant(const SScriptType* type, SScriptPayload* payload, u32 into);
     SValue EnumValue(const SNode* node, u32 into);
     SValue Arithmetic(const SNode* node, u32 into);
-    SValue Negation(const SNode* node, u32 into);
+    SValue UnaryMinus(const SNode* node, u32 into);
     SValue Logic(const SNode* node);
     SValue Comparison(const SNode* node, u32 into);
     SValue Concatenation(const SNode* node, u32 into);
@@ -234,7 +234,7 @@ private:
     SValue Member(const SNode* node, u32 into);
     SValue Item(const SNode* node, u32 into);
     const SScriptType* FindMember(const SNode* node, std::string_view name, const CMwClassInfo* info, u32* member);
-    const SScriptType* FindPart(const SNode* node, const SScriptType* whole, u32* part);
+    const SScriptType* FindComponentOrMember(const SNode* node, const SScriptType* whole, u32* part);
     const SScriptType* FindItemType(const SNode* node, const SScriptType* array, const SScriptType* index);
     SValue ReadMember(u32 object, u32 member, const SScriptType* type, u32 into);
     SValue ReadItem(const SValue& array, const SValue& index, const SScriptType* type, u32 into);
@@ -258,9 +258,9 @@ private:
     SValue SortArray(const SNode* node);
 
     CScript& m_Script;
-    SScriptCompilationLog* m_Log;
+    SScriptCompilationLog* m_CurrentLog;
     std::vector<std::unique_ptr<CScriptParseTree>> m_Trees;
-    const SNode* m_Root = nullptr;
+    const SNode* m_OwnTextRoot = nullptr;
     u32 m_File = 0; // an index in CScript::Files: the file that the current element stands in
     std::deque<SLibrary> m_Libraries;
     SLibrary* m_Library = nullptr; // the library that is being compiled
@@ -269,7 +269,7 @@ private:
     // If given, the compiler only lists the texts that the script needs.
     std::vector<SScriptDependency>* m_Dependencies = nullptr;
     const CMwClassInfo* m_RequiredContext = nullptr; // the class that #RequireContext names
-    std::map<std::pair<std::string_view, const SScriptType*>, u32> m_Globals;
+    std::map<std::pair<std::string_view, const SScriptType*>, u32> m_GlobalIndices;
     std::unordered_map<const SScriptType*, u32> m_TypeIndices;
     std::unordered_map<const SMwMemberInfo*, u32> m_MemberIndices;
     std::unordered_map<std::string_view, std::vector<SText>> m_Labels;
@@ -282,8 +282,8 @@ private:
     bool m_IsExhausted = false;
     bool m_HasErrors = false;
 
-    u32 m_Function = 0;          // the function that is being compiled
-    bool m_ReturnsValue = false; // the function returns a value somewhere
+    u32 m_Function = 0; // the function that is being compiled
+    bool m_HasReturnWithValue = false;
 
     // the index of the newest variable of each name; kNone if none is left
     std::unordered_map<std::string_view, u32> m_NewestVariables;
@@ -294,8 +294,8 @@ private:
     std::vector<u32> m_FreePlain, m_FreePayload, m_FreeLoopRanges;
     u32 m_NestingLevel = 0;
     u32 m_LastJumpDestination = kNone; // the operation to which the jump leads that SetJump has set last
-    u32 m_UncountedBegin =
-        0; // Here() minus this: how many operations of this statement no EOp::CountWork has counted yet
+    // GetNextOperation() minus this: how many operations of this statement no EOp::CountWork has counted yet
+    u32 m_UncountedWorkBegin = 0;
     // An index in CScript::Places: the element that has begun last when the next operation runs; 0 if only the run can
     // tell, kNone if no run gets there.
     u32 m_Place = 0;

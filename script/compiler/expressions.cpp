@@ -17,9 +17,9 @@ CScriptCompiler::SValue CScriptCompiler::Expression(const SNode* node, u32 into)
     // When a script runs, a statement counts as one instruction, however long it is. So the operations of a statement
     // also count as work if there are more than `kUsual`.
     constexpr u32 kUsual = 256;
-    if (const u32 length = GetNextOperation() - m_UncountedBegin; length > kUsual) {
+    if (const u32 length = GetNextOperation() - m_UncountedWorkBegin; length > kUsual) {
         Emit(EOp::CountWork, 0, length);
-        m_UncountedBegin = GetNextOperation();
+        m_UncountedWorkBegin = GetNextOperation();
     }
     return value;
 }
@@ -69,7 +69,7 @@ CScriptCompiler::SValue CScriptCompiler::ExpressionByKind(const SNode* node, u32
     case Node::Mod:
         return Arithmetic(node, into);
     case Node::Negate:
-        return Negation(node, into);
+        return UnaryMinus(node, into);
     case Node::And:
     case Node::Or:
         return Logic(node);
@@ -109,7 +109,7 @@ CScriptCompiler::SValue CScriptCompiler::ExpressionByKind(const SNode* node, u32
     default:
         break; // the name of a type, as a value, stands for the type's default value
     }
-    const SScriptType* const type = ReadType(node);
+    const SScriptType* const type = ReadTypeOrVoid(node);
     if (type->Kind == Type::Void || type->Kind == Type::Enum) {
         AddError(node, type->Kind == Type::Void ? "Void is not a valid variable type."
                                                 : "You can not create an Enum from a type.");
@@ -358,7 +358,7 @@ CScriptCompiler::SValue CScriptCompiler::Arithmetic(const SNode* node, u32 into)
     return None();
 }
 
-CScriptCompiler::SValue CScriptCompiler::Negation(const SNode* node, u32 into)
+CScriptCompiler::SValue CScriptCompiler::UnaryMinus(const SNode* node, u32 into)
 {
     const SValue value = Expression((*node)[0]);
     switch (value.Type->Kind) {
@@ -388,9 +388,9 @@ CScriptCompiler::SValue CScriptCompiler::Logic(const SNode* node)
     const Type a = compute((*node)[0]);
     const u32 end = Emit(node->Kind == Node::And ? EOp::ShortAnd : EOp::ShortOr, 0, result.Slot, m_Place);
     // The operations of the second operand are counted separately, because a CountWork among them is skipped with them.
-    const u32 before = GetNextOperation() - std::exchange(m_UncountedBegin, GetNextOperation());
+    const u32 before = GetNextOperation() - std::exchange(m_UncountedWorkBegin, GetNextOperation());
     const Type b = compute((*node)[1]);
-    m_UncountedBegin -= before;
+    m_UncountedWorkBegin -= before;
     EmitPlaceMark();
     SetJump(end);
     if (a != Type::Boolean) AddError((*node)[0], "Boolean operation requires a boolean.");

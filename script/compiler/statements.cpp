@@ -23,7 +23,7 @@ void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& vari
         for (const SStatement& statement : statements) {
             m_Label = statement.Label;
             m_File = m_Label ? m_Label->File : file;
-            if (Statement(statement.Node)) continue;
+            if (TryToCompileStatement(statement.Node)) continue;
             AddError(list, "Instruction invalide");
             break;
         }
@@ -75,7 +75,7 @@ bool CScriptCompiler::InsertLabelTexts(const SNode& list, const SLabel* label, s
 }
 
 // Compiles a statement. Returns false for a lone text and for a lone ".sortkey()", which are no statements.
-bool CScriptCompiler::Statement(const SNode* node)
+bool CScriptCompiler::TryToCompileStatement(const SNode* node)
 {
     // A Step right before a statement, such as that of a body, becomes an Enter, which counts both, unless a jump skips
     // the Step.
@@ -85,7 +85,7 @@ bool CScriptCompiler::Statement(const SNode* node)
         Emit(EOp::Step);
     AddPlace(node);
     ++m_NestingLevel;
-    const u32 before = GetNextOperation() - std::exchange(m_UncountedBegin, GetNextOperation());
+    const u32 before = GetNextOperation() - std::exchange(m_UncountedWorkBegin, GetNextOperation());
     bool isKnown = true;
     switch (node->Kind) {
     case Node::List:
@@ -158,7 +158,7 @@ bool CScriptCompiler::Statement(const SNode* node)
         if (value.Type->Kind != EScriptType::Void) AddWarning(node, "This value will be discarded");
     }
     --m_NestingLevel;
-    m_UncountedBegin = GetNextOperation() - before;
+    m_UncountedWorkBegin = GetNextOperation() - before;
     return isKnown;
 }
 
@@ -175,7 +175,7 @@ void CScriptCompiler::Declare(const SNode* node)
     const SScriptType* type = nullptr;
     SValue value;
     if (const SNode* written = (*node)[1]) {
-        type = ReadType(written);
+        type = ReadTypeOrVoid(written);
         if (initial) {
             value = Expression(initial);
             if (!value.Type->IsAssignableTo(*type))
@@ -321,7 +321,7 @@ void CScriptCompiler::Return(const SNode* node)
     } else {
         const SValue value = Expression((*node)[0]);
         if (!value.Type->IsAssignableTo(*type)) AddError(node, "Return is not matching the function type");
-        m_ReturnsValue = true;
+        m_HasReturnWithValue = true;
         Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kCopyWord, kCopySlot, kCopyPayload));
     }
     m_Place = kNone;

@@ -79,7 +79,7 @@ const SScriptType* CScriptCompiler::FindMember(const SNode* node, std::string_vi
 
 // Returns the type of "Whole.Name". For a vector, `part` is the index of the component, otherwise that of the member in
 // CScript::Members.
-const SScriptType* CScriptCompiler::FindPart(const SNode* node, const SScriptType* whole, u32* part)
+const SScriptType* CScriptCompiler::FindComponentOrMember(const SNode* node, const SScriptType* whole, u32* part)
 {
     const SNode* const written = (*node)[0];
     const std::string_view name = (*node)[1]->Name;
@@ -114,7 +114,7 @@ CScriptCompiler::SValue CScriptCompiler::Member(const SNode* node, u32 into)
 {
     const SValue whole = Expression((*node)[0]);
     u32 part = 0;
-    const SScriptType* const type = FindPart(node, whole.Type, &part);
+    const SScriptType* const type = FindComponentOrMember(node, whole.Type, &part);
     if (!type) return None();
     if (whole.Type->Kind != Type::Class) return Binary(EOp::GetComponent, type->Kind, whole, { .Slot = part }, into);
     return ReadMember(whole.Slot, part, type, into);
@@ -197,8 +197,8 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isOfAss
         if (isOfAssignment)
             AddError(node, "Assigned expression has to be an LValue.");
         else {
-            target.Base = Expression(node);
-            target.Type = target.Base.Type;
+            target.ValueOrHolder = Expression(node);
+            target.Type = target.ValueOrHolder.Type;
         }
         return target;
     }
@@ -211,7 +211,7 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isOfAss
         target.Number = variable->Trait;
         target.Type = variable->Value.Type;
         target.IsWritable = !variable->IsReadOnly;
-        target.Base = variable->Value.WithoutOwner();
+        target.ValueOrHolder = variable->Value.WithoutOwner();
     } else if (node->Kind == Node::Identifier && m_Library->Globals.contains(node->Name)) {
         target.Kind = STarget::Global;
         target.Number = m_Library->Globals[node->Name];
@@ -219,8 +219,8 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isOfAss
         target.IsWritable = true;
     } else if (node->Kind == Node::Identifier &&
                (m_Library->Constants.contains(node->Name) || FindSetting(node->Name) != kNone)) {
-        target.Base = Identifier(node, kNone);
-        target.Type = target.Base.Type;
+        target.ValueOrHolder = Identifier(node, kNone);
+        target.Type = target.ValueOrHolder.Type;
     } else
         target = node->Kind == Node::Index ? ItemTarget(node, isIndexStable) : MemberTarget(node, isIndexStable);
     if (!isOfAssignment) --m_NestingLevel;
@@ -233,10 +233,10 @@ CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node, bool i
     const SScriptType* type;
     if (node->Kind == Node::Identifier) {
         type = FindMember(node, node->Name, ContextClass(), &target.Number);
-        target.Base.Slot = kThis;
+        target.ValueOrHolder.Slot = kThis;
     } else {
         auto whole = std::make_unique<STarget>(Target((*node)[0], false, isIndexStable));
-        type = FindPart(node, whole->Type, &target.Number);
+        type = FindComponentOrMember(node, whole->Type, &target.Number);
         if (type && whole->Type->Kind != Type::Class) {
             target.Kind = STarget::Component;
             target.Type = type;
@@ -244,7 +244,7 @@ CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node, bool i
             target.Whole = std::move(whole);
             return target;
         }
-        if (type) target.Base = Load(*whole);
+        if (type) target.ValueOrHolder = Load(*whole);
         target.Whole = std::move(whole);
     }
     if (!type) return target;
@@ -261,7 +261,7 @@ CScriptCompiler::STarget CScriptCompiler::ItemTarget(const SNode* node, bool isI
     STarget target{ .Type = TypeOf(Type::Void) };
     auto whole = std::make_unique<STarget>(Target((*node)[0], false, isIndexStable));
     const SScriptType* const array = whole->Type;
-    if (array->Kind == Type::ParamArray) target.Base = Load(*whole);
+    if (array->Kind == Type::ParamArray) target.ValueOrHolder = Load(*whole);
     target.Index = Expression((*node)[1]);
     if (!isIndexStable) target.Index = WithOwnSlot(std::move(target.Index));
     const SScriptType* const type = FindItemType(node, array, target.Index.Type);
@@ -280,13 +280,13 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
     switch (target.Kind) {
     case STarget::Value:
     case STarget::Variable:
-        return { target.Type, target.Base.Slot };
+        return { target.Type, target.ValueOrHolder.Slot };
     case STarget::Member:
-        return ReadMember(target.Base.Slot, target.Number, target.Type, kNone);
+        return ReadMember(target.ValueOrHolder.Slot, target.Number, target.Type, kNone);
     case STarget::ListItem:
-        return ReadItem(target.Base, target.Index, target.Type, kNone);
+        return ReadItem(target.ValueOrHolder, target.Index, target.Type, kNone);
     case STarget::Trait:
-        return ReadTrait(target.Base.Slot, target.Number, kNone);
+        return ReadTrait(target.ValueOrHolder.Slot, target.Number, kNone);
     case STarget::Global:
         return ReadGlobal(target.Number, kNone);
     default:
@@ -334,18 +334,19 @@ void CScriptCompiler::Store(STarget& target, const SValue& value)
     case STarget::Value:
         return;
     case STarget::Variable:
-        return MoveTo(target.Type, target.Base.Slot, value);
+        return MoveTo(target.Type, target.ValueOrHolder.Slot, value);
     case STarget::Global:
         Emit(EOp::SetGlobal, target.Number, value.Slot);
         return;
     case STarget::Trait:
-        Emit(EOp::SetTrait, target.Base.Slot, value.Slot, target.Number);
+        Emit(EOp::SetTrait, target.ValueOrHolder.Slot, value.Slot, target.Number);
         return;
     case STarget::Member:
-        if (target.Type->Kind != Type::ParamArray) Emit(EOp::SetMember, target.Base.Slot, value.Slot, target.Number);
+        if (target.Type->Kind != Type::ParamArray)
+            Emit(EOp::SetMember, target.ValueOrHolder.Slot, value.Slot, target.Number);
         return;
     case STarget::ListItem:
-        Emit(EOp::SetListItem, target.Base.Slot, value.Slot, target.Index.Slot, target.Index.Type);
+        Emit(EOp::SetListItem, target.ValueOrHolder.Slot, value.Slot, target.Index.Slot, target.Index.Type);
         return;
     default:
         break;

@@ -22,7 +22,7 @@ std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompi
     } catch (const SScriptFailure&) { // the memory that all scripts share is full
         log->Messages.push_back({ {}, 1, 1, "memory exhausted", true });
     }
-    if (params.KeepSource) script->Source = FromUtf8OrLatin1(text);
+    if (params.KeepSource) script->KeptSource = FromUtf8OrLatin1(text);
     return log->HasErrors() ? nullptr : std::move(script);
 }
 
@@ -53,18 +53,18 @@ void CScriptCompiler::Compile(std::unique_ptr<CScriptParseTree> tree)
     m_Script.Code.reserve(enough);
     m_Script.CodePlaces.reserve(enough);
     m_Script.Places.reserve(enough);
-    m_Root = tree->Root;
+    m_OwnTextRoot = tree->Root;
     const std::vector<SText> texts = ReadExtendedTexts(std::move(tree));
     if (m_Script.Params.RequireContextRequired && !m_RequiredContext) {
         m_File = 0;
-        return AddError(m_Root, "You must add a \"#RequireContext \" directive at the begining of your script.");
+        return AddError(m_OwnTextRoot, "You must add a \"#RequireContext \" directive at the begining of your script.");
     }
     for (const SText& text : texts) {
         AddLabels((*text.Root)[2], text.File);
         for (const SNode* chunk : ItemsOf((*text.Root)[1])) AddLabels((*chunk)[1], text.File);
     }
     if (m_HasErrors) return;
-    for (const SText& text : texts) Chunks(text);
+    for (const SText& text : texts) CompileGlobalsAndFunctions(text);
     if (m_HasErrors) return;
     m_File = texts[0].File;
     BeginFunction(0);
@@ -153,7 +153,7 @@ void CScriptCompiler::AddLabels(const SNode* labels, u32 file)
     for (const SNode* label : ItemsOf(labels)) m_Labels[(*label)[0]->Name].push_back({ label, file });
 }
 
-void CScriptCompiler::Chunks(const SText& text)
+void CScriptCompiler::CompileGlobalsAndFunctions(const SText& text)
 {
     m_File = text.File;
     for (const SNode* chunk : ItemsOf((*text.Root)[1])) {
@@ -172,8 +172,8 @@ void CScriptCompiler::Global(const SNode* node)
         return AddError(node, "Global variable " + CFastString(name) + " already declared.");
     if (!(*node)[1]) return AddError(node, "Global declaration must specify a type.");
     // The script and the texts that it includes share all global variables with the same name and type.
-    const SScriptType* const type = ReadType((*node)[1]);
-    const auto [shared, isNew] = m_Globals.try_emplace({ name, type }, u32(m_Script.Globals.size()));
+    const SScriptType* const type = ReadTypeOrVoid((*node)[1]);
+    const auto [shared, isNew] = m_GlobalIndices.try_emplace({ name, type }, u32(m_Script.Globals.size()));
     if (isNew) m_Script.Globals.push_back(type);
     m_Library->Globals.emplace(name, shared->second);
 }
@@ -201,14 +201,14 @@ void CScriptCompiler::Directive(const SNode* node)
         if (m_Library->Constants.contains(name)) return AddError(node, "A #Const named " + name + " already exists.");
         if (node->Kind == Node::Setting) return Setting(node);
         SScriptSlot value{ .Integers = {} };
-        const SScriptType* const type = Literal((*node)[1], value);
+        const SScriptType* const type = ReadLiteralOrVoid((*node)[1], value);
         m_Library->Constants.emplace((*node)[0]->Name, SConstant{ type, value });
         return;
     }
     case Node::Include:
         return Include(node);
     case Node::Section:
-        m_Library->Sections.try_emplace(*node->Text, node->Name);
+        m_Library->SectionTexts.try_emplace(*node->Text, node->Name);
         return;
     default:
         return;
@@ -278,7 +278,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::FindText(const SNode* node)
     const bool isOpen = std::ranges::count(m_OpenIncludes, name) != 0;
     if (isOpen || m_OpenIncludes.size() >= kMaxDepth || ++m_IncludeCount > kMaxIncludes) return nullptr;
     SScriptSource source;
-    if (const auto section = m_Library->Sections.find(name); section != m_Library->Sections.end())
+    if (const auto section = m_Library->SectionTexts.find(name); section != m_Library->SectionTexts.end())
         source.Text = section->second;
     else if (!m_Script.Params.FindText || !m_Script.Params.FindText(name, &source))
         return nullptr;
@@ -321,7 +321,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, co
     m_File = text.File;
     const auto messages = CollectMessages([&] {
         for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
-        if (!m_Dependencies) Chunks(text);
+        if (!m_Dependencies) CompileGlobalsAndFunctions(text);
     });
     // Warnings in `messages` are only shown if there is an error, too, because they are for the library's author.
     if (std::ranges::any_of(messages, &SScriptCompilationMessage::IsError)) Add(messages);
@@ -330,7 +330,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, co
 }
 
 // Reads the value of a constant, and returns its type. Texts and arrays live as long as the script.
-const SScriptType* CScriptCompiler::Literal(const SNode* node, SScriptSlot& value)
+const SScriptType* CScriptCompiler::ReadLiteralOrVoid(const SNode* node, SScriptSlot& value)
 {
     const auto word = [&](EScriptType kind, u32 word) {
         value.Word = word;
@@ -361,8 +361,8 @@ const SScriptType* CScriptCompiler::Literal(const SNode* node, SScriptSlot& valu
     for (const SNode* item : (*node)[0]->Items) {
         const bool hasKey = item->Kind == Node::KeyValue;
         SScriptSlot one{ .Integers = {} }, key{ .Integers = {} };
-        const SScriptType* const keyType = hasKey ? Literal((*item)[0], key) : TypeOf(EScriptType::Void);
-        const SScriptType* const type = Literal(hasKey ? (*item)[1] : item, one);
+        const SScriptType* const keyType = hasKey ? ReadLiteralOrVoid((*item)[0], key) : TypeOf(EScriptType::Void);
+        const SScriptType* const type = ReadLiteralOrVoid(hasKey ? (*item)[1] : item, one);
         if (!array) value.Payload = Keep(array = new SScriptArray(*m_Script.Types.Array(type, keyType)));
         if (keyType != array->Type.Key || type != array->Type.Value) {
             AddError(node, CFastString("Every ") + (keyType != array->Type.Key ? "key" : "value") +

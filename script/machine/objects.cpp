@@ -281,7 +281,7 @@ void CScriptExecutionContext::GetItemPath(const SScriptOperation& op)
     SMwMemberPath path = ItemPath(op.A, op.B, TypeOf(op));
     SMwParamValue room;
     auto* const nod = static_cast<CMwNod*>(const_cast<void*>(Read(path, room)));
-    if (nod && ListOf(m_Frame[op.A]).GetTags() & kOfLastCall) {
+    if (nod && ListOf(m_Frame[op.A]).GetTags() & kRefilledByEachCall) {
         SMwMemberPath owner;
         owner.Entries.assign(path.Entries.begin(), path.Entries.end() - 2);
         if (SScriptPath* const lasting = FindPath(nod, owner)) return SetPayload(m_Frame[op.To], lasting);
@@ -367,12 +367,12 @@ void CScriptExecutionContext::CheckListCount(const SScriptOperation& op)
 
 // Stores the present length of each list that a running loop goes through, because a list may change during a pause of
 // the script without an error.
-void CScriptExecutionContext::CountListsAgain()
+void CScriptExecutionContext::UpdateLoopListCounts()
 try {
     for (size_t i = 0; i < m_Calls.size(); ++i) {
         const bool isNewest = i + 1 == m_Calls.size();
         const u32 next = isNewest ? m_NextOperation : u32(m_Calls[i + 1].Operation - m_Script.Code.data());
-        SScriptSlot* const frame = &m_Slots[m_Calls[i].Frame];
+        SScriptSlot* const frame = &m_Slots[m_Calls[i].FirstSlotOfFunction];
         for (const CScript::SEngineListLoop& loop : m_Script.EngineListLoops)
             if (loop.FirstOperation <= next && next <= loop.CountCheck) {
                 const SScriptOperation& check = m_Script.Code[loop.CountCheck];
@@ -382,8 +382,8 @@ try {
 } catch (const SScriptFailure&) { // the list has gone with its owner; if the loop goes on, it fails
 }
 
-// Returns the path to an object, for example one that a method has given. Looks for it from the object at `searchStart`,
-// then from each object on the way back to the script's own.
+// Returns the path to an object, for example one that a method has given. Looks for it from the object at
+// `searchStart`, then from each object on the way back to the script's own.
 SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath& searchStart)
 {
     if (!nod) return nullptr;
@@ -455,7 +455,7 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
     ChargePath(path);
     const int result = m_This ? m_This->ParamSetByPath(path, nullptr) : int(kParamNoPath);
     if (result != kParamDone && !(op.A == kThis ? m_This.Nod() : Resolve(m_Frame[op.A]))) {
-        if (method.GetTags() & kAllowedWhenGone) return;
+        if (method.GetTags() & kIgnoredWhenGone) return;
         FailForPath(path);
     }
     if (result != kParamDone)
@@ -499,7 +499,7 @@ void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
     if (!known) ChargeCopy(*trait.Type, m_Frame[op.A]);
     if (!known && !storage->Set(trait.Name, *trait.Type, m_Frame[op.A]))
         FailScript("Persistent storage limit reached.");
-    // A variable from another machine may have any type, so its type is not checked here: see FindStorage.
+    // A variable from another machine may have any type, so its type is not checked here: see FindStorageWithTrait.
     const bool isOfOthers = trait.Kind == EScriptTraitKind::NetRead;
     if (known && !isOfOthers && !AreSameScriptTypes(*known->Type, *trait.Type))
         FailScript("A trait named " + trait.Name +
@@ -508,7 +508,7 @@ void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
 
 // Returns the storage of a declared variable. If the variable is gone or has another type now, returns null for a
 // read-only variable, and fails for all others.
-CScriptTraitStorage* CScriptExecutionContext::FindStorage(const SScriptSlot& owner, const SScriptTrait& trait)
+CScriptTraitStorage* CScriptExecutionContext::FindStorageWithTrait(const SScriptSlot& owner, const SScriptTrait& trait)
 {
     CMwNod* const nod = Resolve(owner);
     SScriptTraitsSet* const traits = nod ? nod->GetScriptTraits() : nullptr;
@@ -523,7 +523,7 @@ CScriptTraitStorage* CScriptExecutionContext::FindStorage(const SScriptSlot& own
 void CScriptExecutionContext::GetTrait(const SScriptOperation& op)
 {
     const SScriptTrait& trait = m_Script.Traits[op.B];
-    const CScriptTraitStorage* const storage = FindStorage(m_Frame[op.A], trait);
+    const CScriptTraitStorage* const storage = FindStorageWithTrait(m_Frame[op.A], trait);
     const CScriptTraitStorage::SVariable* const known = storage ? storage->Find(trait.Name) : nullptr;
     if (known) ChargeCopy(*known->Type, known->Value);
     SScriptSlot value =
@@ -540,7 +540,7 @@ void CScriptExecutionContext::SetTrait(const SScriptOperation& op)
     const SScriptTrait& trait = m_Script.Traits[op.B];
     const SScriptSlot& value = m_Frame[op.A];
     ChargeCopy(*trait.Type, value);
-    CScriptTraitStorage* const storage = FindStorage(m_Frame[op.To], trait);
+    CScriptTraitStorage* const storage = FindStorageWithTrait(m_Frame[op.To], trait);
     if (storage && !storage->Set(trait.Name, *trait.Type, value)) FailScript("Persistent storage limit reached.");
 }
 
@@ -552,7 +552,7 @@ void CScriptExecutionContext::IsOfClass(const SScriptOperation& op)
 
 void CScriptExecutionContext::AppendListText(const SMwMemberInfo& member, const SScriptSlot& list, CFastStringInt& text)
 {
-    const SScriptType* const element = m_ListTypes.OfElement(member);
+    const SScriptType* const element = m_ListElementTypes.OfElement(member);
     const u32 count = CountOf(list);
     text += u'[';
     for (u32 i = 0; element && i < count; ++i) {

@@ -32,16 +32,16 @@ s32 Remainder(s32 a, s32 b)
 } // namespace
 
 CScriptExecutionContext::CScriptExecutionContext(const CScript& script, CMwNod* thisObject, u32 function,
-                                                 std::vector<CScriptSetting::SValue> startValues)
-    : m_Script(script), m_Function(function), m_StartValues(std::move(startValues)), m_This(thisObject),
-      m_StepsLeft(GetStepsPerRun())
+                                                 std::vector<CScriptSetting::SValue> functionArguments)
+    : m_Script(script), m_Function(function), m_FunctionArguments(std::move(functionArguments)), m_This(thisObject),
+      m_InstructionsLeft(GetInstructionsPerRun())
 {
 }
 
 CScriptExecutionContext::~CScriptExecutionContext() { ReleaseAll(); }
 
-// Returns one step more than the limit, because the first instruction beyond the limit still runs.
-u64 CScriptExecutionContext::GetStepsPerRun() const
+// Returns one more than the limit, because the first instruction beyond the limit still runs.
+u64 CScriptExecutionContext::GetInstructionsPerRun() const
 {
     return m_Script.Params.MaxInstructions == -1 ? ~0ull : u64(m_Script.Params.MaxInstructions) + 1;
 }
@@ -49,7 +49,7 @@ u64 CScriptExecutionContext::GetStepsPerRun() const
 void CScriptExecutionContext::ReleaseAll()
 {
     for (const SCall& call : m_Calls)
-        for (const u32 slot : call.Function->PayloadSlots) Release(m_Slots[call.Frame + slot].Payload);
+        for (const u32 slot : call.Function->PayloadSlots) Release(m_Slots[call.FirstSlotOfFunction + slot].Payload);
     m_Calls.clear();
     for (size_t i = 0; i < m_Globals.size(); ++i)
         if (m_Script.Globals[i]->HasPayload()) Release(m_Globals[i].Payload);
@@ -70,13 +70,13 @@ void CScriptExecutionContext::EnterFunction(u32 index, u32 nestingLevel, const S
 {
     const SScriptFunction& function = m_Script.Functions[index];
     ChargeWork(function.PayloadSlots.size());
-    const u32 frame = m_Calls.empty() ? 0 : m_Calls.back().Frame + m_Calls.back().Function->FrameSize;
+    const u32 frame = m_Calls.empty() ? 0 : m_Calls.back().FirstSlotOfFunction + m_Calls.back().Function->FrameSize;
     if (frame + function.FrameSize > m_Slots.size()) {
         const size_t size = std::max<size_t>(frame + function.FrameSize, 2 * m_Slots.size());
         SScriptMemoryCounter::Take((size - m_Slots.size()) * sizeof(SScriptSlot));
         m_Slots.resize(size, SScriptSlot{ .Integers = {} });
     }
-    SScriptSlot* const caller = m_Calls.empty() ? nullptr : &m_Slots[m_Calls.back().Frame];
+    SScriptSlot* const caller = m_Calls.empty() ? nullptr : &m_Slots[m_Calls.back().FirstSlotOfFunction];
     m_Frame = &m_Slots[frame];
     for (const u32 slot : function.PayloadSlots) m_Frame[slot].Payload = nullptr;
     for (size_t i = 0; call && i < function.Parameters.size(); ++i) {
@@ -91,11 +91,11 @@ void CScriptExecutionContext::EnterFunction(u32 index, u32 nestingLevel, const S
 }
 
 // Hands the result to the caller, and returns the operation after the call.
-const SScriptOperation& CScriptExecutionContext::LeaveFunction(const SScriptOperation& op)
+const SScriptOperation& CScriptExecutionContext::LeaveAndGetNextOperation(const SScriptOperation& op)
 {
     const SCall call = m_Calls.back();
     m_Calls.pop_back();
-    SScriptSlot* const frame = std::exchange(m_Frame, &m_Slots[m_Calls.back().Frame]);
+    SScriptSlot* const frame = std::exchange(m_Frame, &m_Slots[m_Calls.back().FirstSlotOfFunction]);
     SScriptSlot& to = m_Frame[call.Operation->To];
     if (op.Detail == kCopyWord)
         to.Word = frame[op.A].Word;
@@ -114,8 +114,8 @@ void CScriptExecutionContext::Reset()
     m_ErrorText.clear();
     m_LogText.clear();
     m_NextOperation = 0;
-    m_StepsLeft = GetStepsPerRun();
-    m_Work = 0;
+    m_InstructionsLeft = GetInstructionsPerRun();
+    m_WorkSincePause = 0;
     m_TimeLeft = s_MaxTime;
 }
 
@@ -142,20 +142,20 @@ void CScriptExecutionContext::Log(const SScriptOperation& op)
 
 SScriptPosition CScriptExecutionContext::GetPosition() const
 {
-    const SScriptPlace& place = m_Script.Places[m_Place];
+    const SScriptPlace& place = m_Script.Places[m_LastKnownPlace];
     return { m_Script.Files[place.File], place.Line, place.Column };
 }
 
 void CScriptExecutionContext::Begin()
 {
-    m_Place = 0;
+    m_LastKnownPlace = 0;
     for (const SScriptType* type : m_Script.Globals) m_Globals.push_back(DefaultScriptValue(*type));
     EnterFunction(m_Function, 0, nullptr);
-    for (size_t i = 0; i < m_StartValues.size(); ++i)
-        if (m_StartValues[i].Type == EScriptType::Text)
-            SetPayload(m_Frame[i], new SScriptText(m_StartValues[i].Text));
+    for (size_t i = 0; i < m_FunctionArguments.size(); ++i)
+        if (m_FunctionArguments[i].Type == EScriptType::Text)
+            SetPayload(m_Frame[i], new SScriptText(m_FunctionArguments[i].Text));
         else
-            m_Frame[i].Word = m_StartValues[i].Word;
+            m_Frame[i].Word = m_FunctionArguments[i].Word;
     m_NextOperation = m_Script.Functions[m_Function].FirstOperation;
 }
 
@@ -215,7 +215,7 @@ void CScriptExecutionContext::Execute(u32 nowMs)
     m_Now = nowMs;
     m_State = EScriptExecState::Running;
     try {
-        m_Calls.empty() ? Begin() : CountListsAgain();
+        m_Calls.empty() ? Begin() : UpdateLoopListCounts();
         while (CanNestTooDeeply() ? Run<true>() : Run<false>()) {
         }
     } catch (const SScriptFailure& failure) { // there is no memory for the values with which the script begins
@@ -227,8 +227,8 @@ void CScriptExecutionContext::Execute(u32 nowMs)
 void CScriptExecutionContext::ChargeWork(u64 amount)
 {
     constexpr u64 kMaxWork = 100'000'000;
-    m_Work += amount;
-    if (m_Work > kMaxWork) FailForResources();
+    m_WorkSincePause += amount;
+    if (m_WorkSincePause > kMaxWork) FailForResources();
 }
 
 // Fails if the element that begins with `operation` is nested too deeply, together with the calls around it.
@@ -273,12 +273,12 @@ CFastString CScriptExecutionContext::GetCalledName(const SScriptOperation& op) c
 void CScriptExecutionContext::SetPlaceFrom(u32 operation, u32 fallback)
 {
     const u32 known = m_Script.CodePlaces[operation];
-    m_Place = known ? known : fallback;
+    m_LastKnownPlace = known ? known : fallback;
 }
 
 void CScriptExecutionContext::Fail(const SScriptFailure& failure)
 {
-    const SScriptPlace& place = m_Script.Places[m_Place];
+    const SScriptPlace& place = m_Script.Places[m_LastKnownPlace];
     CFastString where = Format("[%d, %d] ", place.Line, place.Column);
     if (place.File != 0) {
         const SScriptPlace& own = FindCallerInOwnText();
@@ -319,17 +319,17 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
     const SScriptOperation* const code = m_Script.Code.data();
     const SScriptOperation* op = code + m_NextOperation;
     SScriptSlot* r = m_Frame;
-    u64 stepsLeft = m_StepsLeft;
-    u32 place = m_Place;
+    u64 instructionsLeft = m_InstructionsLeft;
+    u32 place = m_LastKnownPlace;
     try {
         GO;
     L_Step:
-        if (stepsLeft == 0) FailForResources();
-        --stepsLeft;
+        if (instructionsLeft == 0) FailForResources();
+        --instructionsLeft;
         NEXT;
     L_Enter:
-        if (stepsLeft < 2) FailForResources(stepsLeft == 0 ? 0 : op->A);
-        stepsLeft -= 2;
+        if (instructionsLeft < 2) FailForResources(instructionsLeft == 0 ? 0 : op->A);
+        instructionsLeft -= 2;
         NEXT;
     L_Mark:
         place = op->A;
@@ -385,8 +385,8 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         if ((&a)[0].Integer >= (&a)[1].Integer) NEXT;
         ++a.Integer;
         op = code + op->To;
-        if (!ChecksLevels && stepsLeft >= 2) {
-            stepsLeft -= 2;
+        if (!ChecksLevels && instructionsLeft >= 2) {
+            instructionsLeft -= 2;
             ++op;
         }
         GO;
@@ -530,22 +530,22 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         if (m_Calls.size() == 1) goto L_End;
         const u32 known = m_Script.CodePlaces[size_t(op - code)];
         place = known ? known : place;
-        op = &LeaveFunction(*op);
+        op = &LeaveAndGetNextOperation(*op);
     }
     L_OtherFrame:
         r = m_Frame;
         if (CanNestTooDeeply() == ChecksLevels) GO;
         m_NextOperation = u32(op - code);
-        m_Place = place;
-        m_StepsLeft = stepsLeft;
+        m_LastKnownPlace = place;
+        m_InstructionsLeft = instructionsLeft;
         return true;
     L_Argument: // nothing to run: this operation belongs to the call before it
         NEXT;
     L_Pause:
         m_NextOperation = op->To;
         SetPlaceFrom(u32(op - code), place);
-        m_StepsLeft = GetStepsPerRun();
-        m_Work = 0;
+        m_InstructionsLeft = GetInstructionsPerRun();
+        m_WorkSincePause = 0;
         m_State = EScriptExecState::Suspended;
         return false;
     L_End:
@@ -559,7 +559,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
 #undef X
     } catch (const SScriptFailure& failure) {
         SetPlaceFrom(u32(op - code), place);
-        if (failure.Place) m_Place = failure.Place;
+        if (failure.Place) m_LastKnownPlace = failure.Place;
         Fail(failure);
         return false;
     } catch (...) { // engine code that the script has called has thrown an exception

@@ -7,16 +7,16 @@
 %define parse.error verbose
 %define api.header.include {"script/parser/grammar.h"}
 %expect 0
-%param {CScriptScan& scan}
+%param {CScriptTreeBuilder& scan}
 
 %code requires {
 #include "script/parser/scan.h"
 }
 %code provides {
-int scriptlex(SScriptNode** value, CScriptScan& scan);
+int scriptlex(SScriptNode** value, CScriptTreeBuilder& scan);
 }
 %code {
-static void scripterror(CScriptScan& scan, const char* message) { scan.AddMessage(message); }
+static void scripterror(CScriptTreeBuilder& scan, const char* message) { scan.AddMessage(message); }
 }
 
 %token END 0 "$end"

@@ -107,8 +107,8 @@ struct SScriptNode {
     EScriptNode Kind;
     bool HasEffects = false; // evaluating this node may change variables that were read earlier in the same expression
     u16 SubtreeHeight = 1;
-    u32 SubtreeNodeCount = 1; // the number of nodes in its subtree, itself included
-    s32 Line = 0, Column = 0; // the position for messages about the node
+    u32 SubtreeNodeCount = 1; // the node itself included
+    s32 MessageLine = 0, MessageColumn = 0;
     union {
         s32 Integer = 0;
         float Real;

@@ -9,7 +9,7 @@
 
 constexpr size_t kMaxText = 65535, kMaxSectionName = 1023;
 
-void CScriptScan::Advance(std::string_view matched)
+void CScriptTreeBuilder::Advance(std::string_view matched)
 {
     for (const char c : matched) {
         if (c != '\n' && c != '\r') {
@@ -25,26 +25,26 @@ void CScriptScan::Advance(std::string_view matched)
     }
 }
 
-void CScriptScan::AddMessage(std::string_view message, bool isError)
+void CScriptTreeBuilder::AddMessage(std::string_view message, bool isError)
 {
     if (m_IsTooDeep) return;
     m_Log.Messages.push_back({ m_Tree.FileName, m_Line, m_Column, CFastString(message), isError });
 }
 
-int CScriptScan::Fail(std::string_view message)
+int CScriptTreeBuilder::Fail(std::string_view message)
 {
     AddMessage(message);
     return TAVOK_LEX_ERROR;
 }
 
-bool CScriptScan::Append(std::string_view bytes)
+bool CScriptTreeBuilder::Append(std::string_view bytes)
 {
     if (m_Bytes.size() + bytes.size() > kMaxText) return false;
     m_Bytes += bytes;
     return true;
 }
 
-SScriptNode* CScriptScan::Word(std::string_view word, int* token)
+SScriptNode* CScriptTreeBuilder::ClassOrIdentifier(std::string_view word, int* token)
 {
     const CMwClassInfo* info = nullptr;
     if (word.size() > 3 && (word[0] == 'C' || word.starts_with("Gx"))) {
@@ -64,7 +64,7 @@ SScriptNode* CScriptScan::Word(std::string_view word, int* token)
 
 // Also accepts the number after the largest integer, because the smallest integer is written as its negation. Any
 // number beyond that counts as the largest integer.
-SScriptNode* CScriptScan::Natural(std::string_view digits)
+SScriptNode* CScriptTreeBuilder::Natural(std::string_view digits)
 {
     constexpr u32 kSmallest = 0x80000000;
     u32 value = 0;
@@ -72,7 +72,7 @@ SScriptNode* CScriptScan::Natural(std::string_view digits)
     return New(EScriptNode::Integer, {}, fits && value <= kSmallest ? s32(value) : s32(kSmallest - 1));
 }
 
-SScriptNode* CScriptScan::Float(std::string_view digits)
+SScriptNode* CScriptTreeBuilder::Float(std::string_view digits)
 {
     SScriptNode* node = New(EScriptNode::Real);
     if (std::from_chars(digits.begin(), digits.end(), node->Real).ec == std::errc::result_out_of_range) {
@@ -82,7 +82,7 @@ SScriptNode* CScriptScan::Float(std::string_view digits)
     return node;
 }
 
-SScriptNode* CScriptScan::TakeText()
+SScriptNode* CScriptTreeBuilder::TakeText()
 {
     SScriptNode* node = New(EScriptNode::Text);
     node->Text = &m_Tree.Texts.emplace_back(FromUtf8(m_Bytes));
@@ -90,14 +90,14 @@ SScriptNode* CScriptScan::TakeText()
     return node;
 }
 
-void CScriptScan::KeepSectionName()
+void CScriptTreeBuilder::KeepSectionName()
 {
     m_SectionName = m_Bytes.substr(0, kMaxSectionName);
     m_Bytes.clear();
-    SectionDepth = 0;
+    InnerSectionDepth = 0;
 }
 
-SScriptNode* CScriptScan::TakeSection()
+SScriptNode* CScriptTreeBuilder::TakeSectionDirective()
 {
     SScriptNode* node = New(EScriptNode::Section);
     node->Text = &m_Tree.Texts.emplace_back(FromUtf8(m_SectionName));
@@ -105,12 +105,12 @@ SScriptNode* CScriptScan::TakeSection()
     return node;
 }
 
-SScriptNode* CScriptScan::New(EScriptNode kind, std::initializer_list<SScriptNode*> parts, s32 integer)
+SScriptNode* CScriptTreeBuilder::New(EScriptNode kind, std::initializer_list<SScriptNode*> parts, s32 integer)
 {
     SScriptNode& node = m_Tree.Nodes.emplace_back();
     node.Kind = kind;
-    node.Line = m_Line;
-    node.Column = m_Column;
+    node.MessageLine = m_Line;
+    node.MessageColumn = m_Column;
     node.Integer = integer;
     node.HasEffects = kind == EScriptNode::Call || kind == EScriptNode::ArrayAdd || kind == EScriptNode::ArrayRemove ||
                       kind == EScriptNode::ArrayRemoveKey || kind == EScriptNode::ArrayClear;
@@ -119,33 +119,33 @@ SScriptNode* CScriptScan::New(EScriptNode kind, std::initializer_list<SScriptNod
     return &node;
 }
 
-SScriptNode* CScriptScan::NewAt(const SScriptNode* place, EScriptNode kind, std::initializer_list<SScriptNode*> parts,
-                                s32 integer)
+SScriptNode* CScriptTreeBuilder::NewAt(const SScriptNode* place, EScriptNode kind,
+                                       std::initializer_list<SScriptNode*> parts, s32 integer)
 {
     SScriptNode* node = New(kind, parts, integer);
     if (place) {
-        node->Line = place->Line;
-        node->Column = place->Column;
+        node->MessageLine = place->MessageLine;
+        node->MessageColumn = place->MessageColumn;
     }
     return node;
 }
 
 // Adds the size and the effects of `part` to those of `node`, which becomes at least one level deeper than `part`. Too
 // many levels are an error, because code that walks the tree calls itself for each level.
-void CScriptScan::UpdateFromPart(SScriptNode& node, const SScriptNode* part)
+void CScriptTreeBuilder::UpdateFromPart(SScriptNode& node, const SScriptNode* part)
 {
     if (!part) return;
     node.HasEffects |= part->HasEffects;
     node.SubtreeNodeCount += part->SubtreeNodeCount;
     node.SubtreeHeight = std::max(node.SubtreeHeight, u16(part->SubtreeHeight + 1));
     if (node.SubtreeHeight <= CScriptParseTree::kMaxDepth || m_IsTooDeep) return;
-    m_Line = part->Line;
-    m_Column = part->Column;
+    m_Line = part->MessageLine;
+    m_Column = part->MessageColumn;
     AddMessage("memory exhausted");
     m_IsTooDeep = true;
 }
 
-SScriptNode* CScriptScan::Append(SScriptNode* list, SScriptNode* item)
+SScriptNode* CScriptTreeBuilder::Append(SScriptNode* list, SScriptNode* item)
 {
     if (!list) list = New(EScriptNode::List);
     list->Items.push_back(item);
@@ -153,7 +153,7 @@ SScriptNode* CScriptScan::Append(SScriptNode* list, SScriptNode* item)
     return SetPosition(list);
 }
 
-SScriptNode* CScriptScan::AppendPair(SScriptNode* list, SScriptNode* key, SScriptNode* value)
+SScriptNode* CScriptTreeBuilder::AppendPair(SScriptNode* list, SScriptNode* key, SScriptNode* value)
 {
     SScriptNode* pair = NewAt(key, EScriptNode::KeyValue, { key, value });
     if (!list) list = NewAt(key, EScriptNode::List, {});
@@ -162,15 +162,15 @@ SScriptNode* CScriptScan::AppendPair(SScriptNode* list, SScriptNode* key, SScrip
     return list;
 }
 
-SScriptNode* CScriptScan::SetPosition(SScriptNode* node) const
+SScriptNode* CScriptTreeBuilder::SetPosition(SScriptNode* node) const
 {
     if (!node) return node;
-    node->Line = m_Line;
-    node->Column = m_Column;
+    node->MessageLine = m_Line;
+    node->MessageColumn = m_Column;
     return node;
 }
 
-SScriptNode* CScriptScan::NegateNumber(SScriptNode* number) const
+SScriptNode* CScriptTreeBuilder::NegateNumber(SScriptNode* number) const
 {
     if (number->Kind == EScriptNode::Real)
         number->Real = -number->Real;

@@ -3,9 +3,9 @@
 #include "script/parser/parse_tree.h"
 
 // The state that scanner and grammar share while a text is parsed.
-class CScriptScan {
+class CScriptTreeBuilder {
 public:
-    CScriptScan(CScriptParseTree& tree, std::span<const SScriptClassAlias> aliases, SScriptCompilationLog& log)
+    CScriptTreeBuilder(CScriptParseTree& tree, std::span<const SScriptClassAlias> aliases, SScriptCompilationLog& log)
         : m_Tree(tree), m_Aliases(aliases), m_Log(log)
     {
     }
@@ -14,16 +14,16 @@ public:
     void Advance(std::string_view matched);
     int Fail(std::string_view message); // returns the token for errors
     bool IsTooDeep() const { return m_IsTooDeep; }
-    SScriptNode* Word(std::string_view word, int* token);
+    SScriptNode* ClassOrIdentifier(std::string_view word, int* token);
     SScriptNode* Natural(std::string_view digits);
     SScriptNode* Float(std::string_view digits);
     SScriptNode* TakeText();
-    SScriptNode* TakeSection();
+    SScriptNode* TakeSectionDirective();
     bool Append(std::string_view bytes); // returns false, and adds nothing, if the text would get too long
     void KeepSectionName();
 
     void* Scanner = nullptr;
-    u32 SectionDepth = 0;
+    u32 InnerSectionDepth = 0;
 
     // Functions for the grammar. A new node gets the position of the scanner, or that of the node `place` or `key`.
     SScriptNode* New(EScriptNode kind, std::initializer_list<SScriptNode*> parts = {}, s32 integer = 0);

@@ -31,26 +31,26 @@ bool IsPersistable(const SScriptType& type)
            type.Kind == Type::Text || type.IsVector();
 }
 
-// Returns `value`, whose type is `type`, for another table of types, in which the same type is `imported`. Arrays are
-// copied, because they refer to their type.
-SScriptSlot ImportScriptValue(const SScriptType& imported, const SScriptType& type, const SScriptSlot& value)
+// Returns `value`, whose type is `valueType`, for another table of types, in which the same type is `targetType`.
+// Arrays are copied, because they refer to their type.
+SScriptSlot ImportScriptValue(const SScriptType& targetType, const SScriptType& valueType, const SScriptSlot& value)
 {
     SScriptSlot copy = value;
-    if (type.Kind != Type::Array) {
-        if (type.HasPayload()) Retain(copy.Payload);
+    if (valueType.Kind != Type::Array) {
+        if (valueType.HasPayload()) Retain(copy.Payload);
         return copy;
     }
     copy.Payload = nullptr;
-    auto* const array = new SScriptArray(imported);
+    auto* const array = new SScriptArray(targetType);
     SetPayload(copy, array);
     const auto& source = static_cast<const SScriptArray&>(*value.Payload);
     try {
         for (u32 i = 0; i < source.Count(); ++i) {
-            SScriptSlot item = ImportScriptValue(*imported.Value, *type.Value, source.Values[i]);
-            const CScriptSlotGuard ofItem(item, *imported.Value);
+            SScriptSlot item = ImportScriptValue(*targetType.Value, *valueType.Value, source.Values[i]);
+            const CScriptSlotGuard ofItem(item, *targetType.Value);
             SScriptSlot key{ .Integers = {} };
-            if (!type.IsList()) key = ImportScriptValue(*imported.Key, *type.Key, source.Keys[i]);
-            const CScriptSlotGuard ofKey(key, *imported.Key);
+            if (!valueType.IsList()) key = ImportScriptValue(*targetType.Key, *valueType.Key, source.Keys[i]);
+            const CScriptSlotGuard ofKey(key, *targetType.Key);
             array->Add(item, key);
         }
     } catch (...) {
@@ -168,7 +168,7 @@ const CScriptTraitStorage::SVariable* CScriptTraitStorage::Find(std::string_view
     return found == m_Variables.end() ? nullptr : &*found;
 }
 
-u32 CScriptTraitStorage::GetUsed() const
+u32 CScriptTraitStorage::GetTotalCost() const
 {
     u32 used = 0;
     for (const SVariable& variable : m_Variables)
@@ -186,8 +186,8 @@ bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, 
         const u32 former = known ? CostOf(*known->Type) + CostOf(*known->Type, known->Value) : 0;
         u64 size = ownSize;
         for (const SVariable& other : m_Variables)
-            if (&other != known) size += other.Size;
-        if (GetUsed() - former + u64(CostOf(type)) + CostOf(type, value) > Limit || size > kMaxSize) return false;
+            if (&other != known) size += other.RoughSize;
+        if (GetTotalCost() - former + u64(CostOf(type)) + CostOf(type, value) > Limit || size > kMaxSize) return false;
     }
     const SScriptType* const own = ImportScriptType(m_Types, type);
     const SScriptSlot copy = ImportScriptValue(*own, type, value);
@@ -196,7 +196,7 @@ bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, 
     if (known && variable.Type->HasPayload()) Release(variable.Value.Payload);
     variable.Type = own;
     variable.Value = copy;
-    variable.Size = ownSize;
+    variable.RoughSize = ownSize;
     ++m_WriteCount;
     return true;
 }
@@ -264,7 +264,7 @@ void CScriptTraitStorage::Archive(CClassicArchive& archive, bool makesTextsSafe)
         try {
             m_Variables.push_back({ name, type, DefaultScriptValue(*type) });
             ArchiveValue(archive, *type, m_Variables.back().Value, makesTextsSafe);
-            m_Variables.back().Size = SizeOf(*type, m_Variables.back().Value);
+            m_Variables.back().RoughSize = SizeOf(*type, m_Variables.back().Value);
         } catch (const SScriptFailure&) { // there is not enough memory for the value
             archive.ThrowCorrupted("script value");
         }

@@ -7,10 +7,10 @@ class CClassicArchive;
 enum class EScriptTraitKind : u8 { Local, Persistent, NetRead, NetWrite, Metadata };
 
 // ImportScriptType returns the same type as an object of the table `types`. ImportScriptValue returns a copy of `value`
-// for use with such a table: `type` is the type of `value`, and `imported` the same type in the table. The caller must
-// release the copy.
+// for use with such a table: `valueType` is the type of `value`, and `targetType` the same type in the table. The
+// caller must release the copy.
 const SScriptType* ImportScriptType(CScriptTypes& types, const SScriptType& type);
-SScriptSlot ImportScriptValue(const SScriptType& imported, const SScriptType& type, const SScriptSlot& value);
+SScriptSlot ImportScriptValue(const SScriptType& targetType, const SScriptType& valueType, const SScriptSlot& value);
 bool AreSameScriptTypes(const SScriptType& a, const SScriptType& b);
 bool IsPersistable(const SScriptType& type);
 
@@ -21,7 +21,7 @@ public:
         CFastString Name;
         const SScriptType* Type;
         SScriptSlot Value;
-        u64 Size = 0; // a rough size of the value, in bytes
+        u64 RoughSize = 0; // in bytes
     };
 
     explicit CScriptTraitStorage(u32 limit = 0) : Limit(limit) {}
@@ -32,8 +32,8 @@ public:
     // Adds a variable, or gives it another type and value. Returns false, and changes nothing, if the variables would
     // take too much room.
     bool Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value);
-    // Takes over the variables and the Limit of `other`, in place of its own. Returns false, and leaves this storage
-    // empty, if there is too little memory.
+    // Takes over the variables and the Limit of `other`, in place of its own. Returns false, and leaves this
+    // storage empty, if there is too little memory.
     bool CopyFrom(const CScriptTraitStorage& other);
     void Clear();
     // With `makesTextsSafe`, changes the texts that it reads so that scripts can put them into pages: other players may
@@ -50,9 +50,9 @@ public:
     const std::vector<SVariable>& GetVariables() const { return m_Variables; }
     u32 GetCount() const { return u32(m_Variables.size()); }
     // how much of Limit is used, in bytes; a character counts as one, the elements of arrays as none
-    u32 GetUsed() const;
+    u32 GetTotalCost() const;
 
-    u32 Limit; // how much Set lets the variables use (see GetUsed); 0: any amount
+    u32 Limit; // how much Set lets the variables use (see GetTotalCost); 0: any amount
 
 private:
     std::vector<SVariable> m_Variables;

@@ -17,7 +17,7 @@ TEST(ScriptTraits, MetadataSavesWhatItLoads)
     CScriptTraitsMetadata traits;
     ASSERT_TRUE(Load(traits, kSavedMetadata));
     EXPECT_EQ(Member<u32>(traits, "MetadataTraitsCount"), 2u);
-    EXPECT_EQ(traits.Storage.GetUsed(), 16u);
+    EXPECT_EQ(traits.Storage.GetTotalCost(), 16u);
     EXPECT_EQ(ToHex(Save(traits)), ToHex(Hex(kSavedMetadata)));
     const char* const damaged[] = {
         // Two lists with 0x0FFFFFFF elements: of type Void in the first one, and integers in the second.

@@ -112,8 +112,8 @@ MW_CLASS_TABLE(CSystemConfig) = {
     .Factory = MwNew<CSystemConfig>,
     .Members = {
         FIELD(IsSafeMode),
-        NODE(Display, CSystemConfigDisplay, .Access = kReadWrite | kNeverNull),
-        NODE(DisplaySafe, CSystemConfigDisplay, .Access = kReadWrite | kNeverNull),
+        NODE(Display, CSystemConfigDisplay, .Access = kReadWrite | kRefusesNull),
+        NODE(DisplaySafe, CSystemConfigDisplay, .Access = kReadWrite | kRefusesNull),
         FIELD(NetworkUseProxy),
         FIELD(NetworkProxyLogin),
         FIELD(NetworkProxyPassword, .Tags = kNotInTexts),
@@ -552,16 +552,16 @@ bool CSystemConfig::PlayerOcclusionFor(bool isLocalPlayer) const
 
 void CSystemConfig::Flush()
 {
-    if (!Fid || (!NeedsSave && m_Changes.empty())) return;
+    if (!Fid || (!NeedsSave && m_UnsavedChanges.empty())) return;
     const CMwNodRef<CSystemFid> file(Fid);
     file->UnlinkNod(); // otherwise LoadNodRefFromFid would return this object and not read the file
     const auto inFile = NeedsSave ? CMwNodRef<CSystemConfig>() : LoadNodRefFromFid<CSystemConfig>(*file);
     CSystemConfig& saved = inFile ? *inFile : *this;
-    for (const auto& change : m_Changes) change(saved);
+    for (const auto& change : m_UnsavedChanges) change(saved);
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, saved);
     file->AttachNod(*this);
     if (!isSaved) return;
     MakePrivate(file->GetFullFileName());
-    m_Changes.clear();
+    m_UnsavedChanges.clear();
     NeedsSave = false;
 }

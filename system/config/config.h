@@ -32,7 +32,7 @@ class CSystemConfig : public CMwNod {
             return std::exchange(static_cast<Part&>(part).*setting, value) != value;
         };
         if (!change(*this)) return false;
-        m_Changes.push_back(change);
+        m_UnsavedChanges.push_back(change);
         return true;
     }
     // Saves the settings that Change has changed. The others in the file stay as they are, because another program may
@@ -111,5 +111,5 @@ private:
     u32 GetMaxCacheSize() const { return u32(FileTransferMaxCacheSize); }
     void SetMaxCacheSize(u32 size) { FileTransferMaxCacheSize = size; }
 
-    std::vector<std::function<void(CSystemConfig&)>> m_Changes; // the changes that Flush has still to save
+    std::vector<std::function<void(CSystemConfig&)>> m_UnsavedChanges;
 };

@@ -322,7 +322,7 @@ void CSystemConfigDisplay::ChooseResolution()
     Height = chosen.Height;
 }
 
-float CSystemConfigDisplay::UsableMemory() const // in MiB: what the graphics adapter can use
+float CSystemConfigDisplay::GetUsableVideoMemoryMB() const
 {
     return AgpUseFactor * float(GraphicsAdapter.SharedMemoryMB) + float(GraphicsAdapter.VideoMemoryMB);
 }
@@ -330,7 +330,7 @@ float CSystemConfigDisplay::UsableMemory() const // in MiB: what the graphics ad
 void CSystemConfigDisplay::AutoPreset()
 {
     if (Customize) return;
-    const float memory = GraphicsAdapter.HasDxt ? UsableMemory() : UsableMemory() / 3;
+    const float memory = GraphicsAdapter.HasDxt ? GetUsableVideoMemoryMB() : GetUsableVideoMemoryMB() / 3;
     TexturesQuality = memory > 200 ? 3 : memory > 100 ? 2 : memory > 50 ? 1 : 0;
     WaterGeomArvenna = false;
     if (!GraphicsAdapter.HasSpeeds && !LoadGfxDevicePerfs()) {
@@ -351,7 +351,7 @@ void CSystemConfigDisplay::AutoPreset()
 void CSystemConfigDisplay::ApplyPreset(u32 level)
 {
     if (level != 0) {
-        PostFxEnable = level >= 2 && UsableMemory() > 196;
+        PostFxEnable = level >= 2 && GetUsableVideoMemoryMB() > 196;
         WaterGeomArvenna = false;
         VehicleReflectMaxCount = 1;
         FxBloomHdr = level >= 2;
@@ -388,7 +388,7 @@ void CSystemConfigDisplay::SetPreset(u32 level)
     ApplyPreset(level);
     if (!PostFxEnable) FxBloomHdr = FxMotionBlur = 0;
     TextureDecals_2D = TextureDecals_2D && ShaderQuality >= 2;
-    TextureDecals_3D = TextureDecals_3D && GraphicsAdapter.HasHalfFloatVertexTextures && UsableMemory() > 300;
+    TextureDecals_3D = TextureDecals_3D && GraphicsAdapter.HasHalfFloatVertexTextures && GetUsableVideoMemoryMB() > 300;
 }
 
 void CSystemConfigDisplay::ApplyWeakGpuOverrides()

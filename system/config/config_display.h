@@ -55,7 +55,7 @@ class CSystemConfigDisplay : public CMwNod {
     u32 FixupsVersion = 0; // which version of ApplyAdapterFixups has corrected the saved settings; 0: none
 
 private:
-    float UsableMemory() const;
+    float GetUsableVideoMemoryMB() const;
     void ApplyPreset(u32 level);
     void ApplyWeakGpuOverrides();
     void ApplyAdapterFixups();

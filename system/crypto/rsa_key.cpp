@@ -19,7 +19,7 @@ CRsaKey::~CRsaKey() = default;
 CRsaKey::CRsaKey(CRsaKey&&) noexcept = default;
 CRsaKey& CRsaKey::operator=(CRsaKey&&) noexcept = default;
 
-u32 CRsaKey::GetKeySize() const { return m_Key ? u32(RSA_size(m_Key.get())) : 0; }
+u32 CRsaKey::GetKeySizeInBytes() const { return m_Key ? u32(RSA_size(m_Key.get())) : 0; }
 bool CRsaKey::HasPrivateHalf() const { return m_Key && RSA_get0_d(m_Key.get()); }
 
 bool CRsaKey::Generate(u32 bits)
@@ -74,20 +74,20 @@ static bool CodeBlocks(RSA* key, FCode code, std::string_view in, size_t step, C
 bool CRsaKey::EncryptString(std::string_view plain, EHalf half, CFastString* cipher) const
 {
     return CodeBlocks(m_Key.get(), half == Private ? RSA_private_encrypt : RSA_public_encrypt, plain,
-                      GetKeySize() - kPadding, cipher);
+                      GetKeySizeInBytes() - kPadding, cipher);
 }
 
 bool CRsaKey::DecryptString(std::string_view cipher, EHalf half, CFastString* plain) const
 {
-    return m_Key && cipher.size() % GetKeySize() == 0 &&
-           CodeBlocks(m_Key.get(), half == Private ? RSA_private_decrypt : RSA_public_decrypt, cipher, GetKeySize(),
-                      plain);
+    return m_Key && cipher.size() % GetKeySizeInBytes() == 0 &&
+           CodeBlocks(m_Key.get(), half == Private ? RSA_private_decrypt : RSA_public_decrypt, cipher,
+                      GetKeySizeInBytes(), plain);
 }
 
 bool CRsaKey::VerifySha1Signature(std::string_view data, std::string_view signature) const
 {
     const SSha1 digest = ComputeSha1(data);
-    return m_Key && !data.empty() && signature.size() == GetKeySize() &&
+    return m_Key && !data.empty() && signature.size() == GetKeySizeInBytes() &&
            RSA_verify(NID_sha1, digest.data(), u32(digest.size()), Bytes(signature), u32(signature.size()),
                       m_Key.get()) == 1;
 }

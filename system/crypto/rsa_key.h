@@ -20,7 +20,7 @@ public:
     CFastString Export(EForm form) const; // empty without a key
     bool Import(std::string_view text, EForm form);
     explicit operator bool() const { return bool(m_Key); }
-    u32 GetKeySize() const; // in bytes
+    u32 GetKeySizeInBytes() const;
     bool HasPrivateHalf() const;
 
     // A text that is encrypted with one half of the key is decrypted with the other one. It is cut into parts, and each

@@ -80,7 +80,7 @@ TEST(SystemMouse, UpdateComputesMovementAndButtonChanges)
 {
     CSystemMouse mouse;
     CSystemMouse::SSource source = {
-        .X = 0.5f, .Buttons = CSystemMouse::kRight, .Wheel = 2, .Clicks = CSystemMouse::kLeft
+        .CoordX = 0.5f, .Buttons = CSystemMouse::kRight, .Wheel = 2, .Clicks = CSystemMouse::kLeft
     };
     mouse.Source = &source;
     mouse.Update();

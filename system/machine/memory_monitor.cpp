@@ -62,8 +62,8 @@ void CSystemMemoryMonitor::Start()
 void CSystemMemoryMonitor::Update()
 {
     const u64 now = GetPerfTicks();
-    if (!WantCheckpoint || TicksToSeconds(now - m_LastCheckpoint) <= CheckpointPeriod) return;
-    m_LastCheckpoint = now;
+    if (!WantCheckpoint || TicksToSeconds(now - m_LastCheckpointTicks) <= CheckpointPeriod) return;
+    m_LastCheckpointTicks = now;
     const s64 before = std::exchange(m_TotalBytesAllocated, s64(GetHostAllocatedBytes()));
     m_HighWater = std::max(m_HighWater, m_TotalBytesAllocated);
     const auto textOf = [](s64 bytes) { return (bytes < 0 ? "-" : "") + Grouped(u64(std::abs(bytes))); };

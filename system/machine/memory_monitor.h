@@ -34,7 +34,7 @@ private:
     void SetFragmentationTestOn(bool isOn);
 
     CMwNodRef<CMwCmdFastCall> m_Cmd;
-    u64 m_LastCheckpoint = 0;
+    u64 m_LastCheckpointTicks = 0;
     s64 m_TotalBytesAllocated = 0, m_HighWater = 0;
     u32 m_NodHandle = 0; // the handle of the object that NodFromAddress gives: see system/nod_handles.h
     std::vector<SHostBlock> m_Fragments;

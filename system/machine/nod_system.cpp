@@ -56,8 +56,8 @@ void CSystemWindow::Update()
     if (!HasSizeChanged && !HasPosChanged) return;
     SizeX = Source->Width;
     SizeY = Source->Height;
-    PosX = Source->X;
-    PosY = Source->Y;
+    PosX = Source->PosX;
+    PosY = Source->PosY;
     constexpr float kRatioWithoutHeight = 0.12345679f;
     Ratio = SizeY == 0 ? kRatioWithoutHeight : float(SizeX) / float(SizeY);
 }
@@ -65,8 +65,8 @@ void CSystemWindow::Update()
 void CSystemMouse::Update()
 {
     if (!Source) return;
-    DeltaX = Source->X - std::exchange(CoordX, Source->X);
-    DeltaY = Source->Y - std::exchange(CoordY, Source->Y);
+    DeltaX = Source->CoordX - std::exchange(CoordX, Source->CoordX);
+    DeltaY = Source->CoordY - std::exchange(CoordY, Source->CoordY);
     DeltaWheel = std::exchange(Source->Wheel, 0.f);
     TotalWheel += DeltaWheel;
     const u32 released = std::exchange(Buttons, Source->Buttons) & ~Source->Buttons;

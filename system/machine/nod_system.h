@@ -13,7 +13,7 @@ class CSystemWindow : public CNodSystem {
     MW_CLASS(CSystemWindow, CNodSystem)
 
     struct SSource {
-        u32 Width = 0, Height = 0, X = 0, Y = 0;
+        u32 Width = 0, Height = 0, PosX = 0, PosY = 0;
         bool HasSizeChanged = false, HasPosChanged = false; // stay true until Update has read them
         u32 State = 0;
     };
@@ -32,7 +32,7 @@ class CSystemMouse : public CNodSystem {
 
     enum EButton : u32 { kLeft = 1, kMiddle = 2, kRight = 4 };
     struct SSource {
-        float X = 0, Y = 0; // the position of the pointer, from 0 to 1 on each axis
+        float CoordX = 0, CoordY = 0; // the position of the pointer, from 0 to 1 on each axis
         u32 Buttons = 0;
         float Wheel = 0; // how far the wheel was turned since the last Update, which sets this and Clicks to 0
         u32 Clicks = 0;

@@ -88,8 +88,8 @@ const char* GetSystemLanguageCode()
         { "ja", "jp" }, { "ko", "kr" }, { "nl" }, { "nb" }, { "no", "nb" }, { "nn", "nb" }, { "pl" }, { "pt" },
         { "ro" },       { "ru" },       { "sk" }, { "sv" }, { "th" },       { "tr" },       { "hi" },
     };
-    const CFastString language = GetHostLanguage();
-    const std::string_view name = std::string_view(language).substr(0, language.find_first_of("_.@"));
+    const CFastString locale = GetHostLocale();
+    const std::string_view name = std::string_view(locale).substr(0, locale.find_first_of("_.@"));
     for (const auto& [host, code] : kCodes)
         if (name == host) return code ? code : host;
     return "en";

@@ -23,8 +23,8 @@ public:
     static constexpr u8 kMark = 0xFF;
     // Returns false, and writes nothing, if the caller must write the reference as in a file.
     static bool WriteReference(CClassicArchive& archive, CSystemPackDesc* content);
-    static bool ReadReference(CClassicArchive& archive,
-                              CMwNodRef<CSystemPackDesc>* content); // reads what Write put after kMark
+    // reads what WriteReference put after kMark
+    static bool ReadReference(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* content);
 
 private:
     FContents* const m_Contents;

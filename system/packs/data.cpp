@@ -38,18 +38,18 @@ CSystemFid* CSystemData::GetFid(CMwNod* listener, CSystemFid* fallback, u32 clas
     return PackDesc && manager ? manager->RequestFid(PackDesc.Get(), ".", classId, fallback, listener) : nullptr;
 }
 
-CMwNod* CSystemData::GetData(CSystemFid& key, CSystemFid& fid, u32 classId)
+CMwNod* CSystemData::GetData(CSystemFid& fidToReplace, CSystemFid& fidToLoad, u32 classId)
 {
     if (classId == 0) return nullptr;
     if (Data) return Data.Get();
     CSystemFid* const content = GetFid(nullptr, nullptr, classId);
     CSystemFidParameters parameters;
-    // `parameters` replaces `key` by the file from the address. Until that file is here, PackDesc stands for it. So
-    // each address gets an object of its own, although all of them are loaded from `fid`.
-    if (PackDesc && &key != &fid)
-        parameters.SetParam(CSystemFidParameters::SParam_Fid(key, content ? content : PackDesc.Nod()));
+    // `parameters` replaces `fidToReplace` by the file from the address. Until that file is here, PackDesc stands for
+    // it. So each address gets an object of its own, although all of them are loaded from `fidToLoad`.
+    if (PackDesc && &fidToReplace != &fidToLoad)
+        parameters.SetParam(CSystemFidParameters::SParam_Fid(fidToReplace, content ? content : PackDesc.Nod()));
     const CSystemFidParameters::CPush pushed(parameters);
-    Data = CSystemArchiveNod::LoadNodFromFid(content && &key == &fid ? *content : fid);
+    Data = CSystemArchiveNod::LoadNodFromFid(content && &fidToReplace == &fidToLoad ? *content : fidToLoad);
     return Data.Get();
 }
 

@@ -19,10 +19,10 @@ class CSystemData : public CMwNod {
     // GetFid and GetData ask for the download while NeedsDownload() is true, but GetData only if there is no `Data`
     // yet. See CSystemPackManager::RequestFid.
     CSystemFid* GetFid(CMwNod* listener, CSystemFid* fallback, u32 classId);
-    // Returns `Data`. If there is none yet, loads it from `fid`. Wherever that file refers to `key`, it gets the file
-    // from the address instead, if this is here. If `key` is `fid` itself, loads the file from the address, or `fid` if
-    // that is not here.
-    CMwNod* GetData(CSystemFid& key, CSystemFid& fid, u32 classId);
+    // Returns `Data`. If there is none yet, loads it from `fidToLoad`. Wherever that file refers to `fidToReplace`, it
+    // gets the file from the address instead, if this is here. If `fidToReplace` is `fidToLoad` itself, loads the file
+    // from the address, or `fidToLoad` if that is not here.
+    CMwNod* GetData(CSystemFid& fidToReplace, CSystemFid& fidToLoad, u32 classId);
 
     // ArchiveUrl reads or writes the address, within a chunk of another class. So does ArchiveUrlOrData, which adds
     // `Data` if there is no address.

@@ -20,7 +20,7 @@ public:
         if (const auto place = m_Places.extract(&desc)) m_Descs.erase(place.mapped());
     }
     // does not call equal_range, which may walk through all descriptions that it finds
-    template <class K> auto Find(const K& key) const
+    template <class K> auto FindRange(const K& key) const
     {
         return std::pair(m_Descs.lower_bound(key), m_Descs.upper_bound(key));
     }

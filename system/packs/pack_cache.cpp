@@ -99,11 +99,11 @@ void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)
 {
     m_CacheFolder = folder;
     m_CacheSize.reset();
-    m_NeededSize = 0;
+    m_SizeNeededByFiles = 0;
     m_CacheMaxBytes = maxBytes;
 }
 
-u32 CSystemPackManager::GetMaxFileSize() const
+u32 CSystemPackManager::GetMaxDownloadFileSize() const
 {
     // One file may take an eighth of a large cache, so that it never drives all others out. In a smaller cache it may
     // take 256 MiB, or all of it.
@@ -134,8 +134,8 @@ u64 CSystemPackManager::GetCacheSize()
 u64 CSystemPackManager::MeasureSpareFiles()
 {
     const u64 size = GetCacheSize();
-    if (m_CacheFolder) m_NeededSize = SumSizes(CollectNeededByFiles());
-    return size - std::min(size, m_NeededSize);
+    if (m_CacheFolder) m_SizeNeededByFiles = SumSizes(CollectNeededByFiles());
+    return size - std::min(size, m_SizeNeededByFiles);
 }
 
 u64 CSystemPackManager::GetFreeBytesOfCacheDisk() const
@@ -291,11 +291,11 @@ static bool IsYoungerThan(const CSystemFid& fid, u64 seconds)
 void CSystemPackManager::TrimCache()
 {
     constexpr u64 kDay = 24 * 3600, kSpareParts = 16;
-    if (!m_CacheFolder || GetCacheSize() < m_CacheMaxBytes + m_NeededSize) return;
+    if (!m_CacheFolder || GetCacheSize() < m_CacheMaxBytes + m_SizeNeededByFiles) return;
     m_CacheSize.reset();
     const std::unordered_set<const CSystemFid*> needed = CollectNeededByFiles();
-    m_NeededSize = SumSizes(needed);
-    const u64 limit = m_CacheMaxBytes + m_NeededSize;
+    m_SizeNeededByFiles = SumSizes(needed);
+    const u64 limit = m_CacheMaxBytes + m_SizeNeededByFiles;
     if (GetCacheSize() < limit) return;
     JoinCacheIndex();
     u64& used = *m_CacheSize;
@@ -343,17 +343,17 @@ static bool IsStray(const CSystemFid& fid)
     return StringIntEndsWithNoCase(fid.FileName, ".loc") && !FileExists(content);
 }
 
-void CSystemPackManager::ScanFolder(CSystemFids& folder, bool zipsOnly)
+void CSystemPackManager::ScanFolder(CSystemFids& folder, bool forZips)
 {
     constexpr size_t kDigits = 64; // a light map's name in the cache: the checksum, '_', its own name
     folder.Browse(true);
-    for (CSystemFid* fid : zipsOnly ? folder.GetAllChildFidByClassId(ClassIdOf<CPlugFileZip>) : folder.CollectFids()) {
+    for (CSystemFid* fid : forZips ? folder.GetAllChildFidByClassId(ClassIdOf<CPlugFileZip>) : folder.CollectFids()) {
         if (IsStray(*fid)) {
             fid->DeleteOnDisk(false);
             continue;
         }
         const bool isLightMap = IsLightMapName(fid->FileName);
-        if (!(zipsOnly || isLightMap) || FindByFid(fid)) continue;
+        if (!(forZips || isLightMap) || FindByFid(fid)) continue;
         const CFastString stored = ToAscii(fid->FileName);
         const SSha256 checksum = isLightMap ? ChecksumFromText(stored.substr(0, kDigits)) : ComputeFidChecksum(*fid);
         const CFastStringInt name = UrlDecode(stored.substr(std::min(stored.size(), kDigits + 1)));

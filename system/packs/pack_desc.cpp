@@ -53,7 +53,7 @@ void CSystemPackDesc::OnFidEnds(CMwNod*)
     if (m_Manager) m_Manager->Index(*this);
 }
 
-void CSystemPackDesc::NoteChange()
+void CSystemPackDesc::MarkCacheIndexOutdated()
 {
     if (m_Manager) m_Manager->IsChanged = true;
 }
@@ -61,7 +61,7 @@ void CSystemPackDesc::NoteChange()
 void CSystemPackDesc::MarkUsed()
 {
     SetPackedTimeUtcNow(LastUse);
-    NoteChange();
+    MarkCacheIndexOutdated();
 }
 
 void CSystemPackDesc::SetName(CFastStringInt name)
@@ -72,10 +72,10 @@ void CSystemPackDesc::SetName(CFastStringInt name)
 
 void CSystemPackDesc::SetChecksum(const SSha256& checksum)
 {
-    IsChecksumFromReference &= checksum == Checksum;
+    WasReferredToByChecksum &= checksum == Checksum;
     Checksum = checksum;
     if (m_Manager) m_Manager->Index(*this);
-    NoteChange();
+    MarkCacheIndexOutdated();
 }
 
 const SSha256& CSystemPackDesc::GetOrComputeChecksum()
@@ -159,7 +159,7 @@ void CSystemPackDesc::ClearLocator()
     Url.clear();
     AutoUpdate = false;
     IsValid = true; // without an address, there is nobody to ask whether the file is valid
-    NoteChange();
+    MarkCacheIndexOutdated();
 }
 
 CSystemFidContainer* CSystemPackDesc::GetLoadedArchive() const

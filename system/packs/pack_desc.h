@@ -58,7 +58,7 @@ class CSystemPackDesc : public CMwNod {
     bool IsUrlForChecksum = false; // `Url` came together with the checksum; the index does not save such an address
     SSha256 Checksum = {};         // all zeros if not known
     // The checksum was named by a file or a message that was read, so its author had exactly these bytes.
-    bool IsChecksumFromReference = false;
+    bool WasReferredToByChecksum = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
     CMwNodRef<CSystemFid> LocatorFid; // the locator that has the file's address; null if none is known
     u32 ContentKind = 0;              // what the file is for: a value of CSystemConfig::ETransfer, plus 1; 0: unknown
@@ -74,7 +74,7 @@ private:
     friend CSystemPackManager;
 
     CSystemFidContainer* GetLoadedArchive() const;
-    void NoteChange();
+    void MarkCacheIndexOutdated();
     CFastString GetChecksumText() const { return ChecksumToText(Checksum); }
     CFastStringInt GetFileName() const { return m_Fid ? m_Fid->GetFullFileName() : CFastStringInt(); }
     CFastStringInt GetLocatorFileName() const { return LocatorFid ? LocatorFid->GetFullFileName() : CFastStringInt(); }

@@ -46,13 +46,15 @@ void CSystemPackManager::SetStdFolders(const SSystemStdFolders& folders, s32 fil
     m_FileUrlFolderKind = fileUrlFolderKind;
 }
 
-CSystemPackDesc* CSystemPackManager::FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name) const
+CSystemPackDesc* CSystemPackManager::FindPackDescByChecksum(const SSha256& checksum,
+                                                            std::u16string_view requiredName) const
 {
     if (checksum == SSha256()) return nullptr;
     for (const bool isMissing : { false, true }) {
-        const auto [begin, end] = name.empty()
-                                      ? m_ByContent.Find(std::pair(checksum, isMissing))
-                                      : m_ByContent.Find(SIndexKey{ checksum, CFastStringInt(name), isMissing });
+        const auto [begin, end] =
+            requiredName.empty()
+                ? m_ByContent.FindRange(std::pair(checksum, isMissing))
+                : m_ByContent.FindRange(SIndexKey{ checksum, CFastStringInt(requiredName), isMissing });
         if (begin == end) continue;
         const auto isOwn = [&](const auto& entry) { return isMissing || !IsInCacheFolder(*entry.second); };
         const auto own = std::find_if(begin, end, isOwn);
@@ -64,7 +66,7 @@ CSystemPackDesc* CSystemPackManager::FindPackDescByChecksum(const SSha256& check
 CSystemPackDesc* CSystemPackManager::FindByFid(const CSystemFid* fid) const
 {
     if (!fid) return nullptr;
-    const auto [begin, end] = m_ByFid.Find(fid);
+    const auto [begin, end] = m_ByFid.FindRange(fid);
     if (begin == end) return nullptr;
     if (std::next(begin) == end) return begin->second;
     return std::ranges::find_if(PackDescs, [=](const auto& desc) { return desc->GetFid() == fid; })->Get();
@@ -73,7 +75,7 @@ CSystemPackDesc* CSystemPackManager::FindByFid(const CSystemFid* fid) const
 std::vector<CSystemPackDesc*> CSystemPackManager::CollectByFid(const CSystemFid& fid) const
 {
     std::vector<CSystemPackDesc*> found;
-    const auto [begin, end] = m_ByFid.Find(&fid);
+    const auto [begin, end] = m_ByFid.FindRange(&fid);
     for (auto entry = begin; entry != end; ++entry) found.push_back(entry->second);
     return found;
 }
@@ -98,17 +100,17 @@ CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
 // Looks among the files with this name. Returns one with IsKnownByPlace(), or else one with IsPreferred. If there is
 // none, chooses from those with the same address, or if there are none, from those without an address: a file that
 // still has this name on the disk, or else the latest one.
-CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastString url, bool anyFile) const
+CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastString url, bool evenIfMissing) const
 {
     if (name.empty()) return nullptr;
     NormalizeUrlString(url);
     CSystemPackDesc* preferred = nullptr;
     std::vector<CSystemPackDesc*> sameUrl, withoutUrl;
-    const auto [begin, end] = m_ByName.Find(name);
+    const auto [begin, end] = m_ByName.FindRange(name);
     u32 looks = kMaxSameName;
     for (auto entry = begin; entry != end && looks-- != 0; ++entry) {
         CSystemPackDesc* const desc = entry->second;
-        if (!anyFile && !desc->GetFid()) continue;
+        if (!evenIfMissing && !desc->GetFid()) continue;
         if (desc->IsKnownByPlace()) return desc;
         if (desc->IsPreferred) preferred = desc;
         if (desc->Url == url)
@@ -129,15 +131,16 @@ CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastS
 }
 
 CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksum, std::u16string_view name,
-                                                          CSystemFid* fid, const SPackedDateTime* lastUse, bool byName)
+                                                          CSystemFid* fid, const SPackedDateTime* lastUse,
+                                                          bool alsoByName)
 {
     const bool hasChecksum = checksum != SSha256();
     CSystemPackDesc* const found = FindByFid(fid);
     if (found && (!hasChecksum || found->Checksum == checksum)) return *found;
     if (!found && fid && hasChecksum) return CreatePackDesc(checksum, name, fid, lastUse);
-    CSystemPackDesc* const same = hasChecksum ? FindAlike(checksum, name, fid)
-                                  : byName    ? FindWithoutChecksum(name)
-                                              : nullptr;
+    CSystemPackDesc* const same = hasChecksum  ? FindAlike(checksum, name, fid)
+                                  : alsoByName ? FindWithoutChecksum(name)
+                                               : nullptr;
     return same ? *same : CreatePackDesc(checksum, name, fid, lastUse);
 }
 
@@ -158,7 +161,7 @@ CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16
         return any && !any->GetFid() ? any : nullptr;
     }
     const auto findMissing = [&](std::u16string_view each) {
-        const auto [begin, end] = m_ByContent.Find(SIndexKey{ checksum, CFastStringInt(each), true });
+        const auto [begin, end] = m_ByContent.FindRange(SIndexKey{ checksum, CFastStringInt(each), true });
         return begin == end ? nullptr : begin->second;
     };
     CSystemPackDesc* const same = findMissing(name);
@@ -168,7 +171,7 @@ CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16
 // Finds the description of a file of that name whose checksum is not known yet.
 CSystemPackDesc* CSystemPackManager::FindWithoutChecksum(std::u16string_view name) const
 {
-    const auto [begin, end] = m_ByName.Find(name);
+    const auto [begin, end] = m_ByName.FindRange(name);
     const auto found = std::find_if(begin, end, [](const auto& entry) { return entry.second->Checksum == SSha256(); });
     return found == end ? nullptr : found->second;
 }
@@ -430,7 +433,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     else
         *desc = packs->ResolvePackDescRef(checksum, name, url);
     if (!*desc) return;
-    (*desc)->IsChecksumFromReference |= (*desc)->Checksum == checksum;
+    (*desc)->WasReferredToByChecksum |= (*desc)->Checksum == checksum;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
     // If several addresses came with the checksum, the latest one is taken, because it may still work.
     const bool isWanted = (*desc)->Url.empty() || ((*desc)->IsUrlForChecksum && !url.empty());

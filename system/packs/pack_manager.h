@@ -27,9 +27,9 @@ class CSystemPackManager : public CMwNod {
     // below it.
     void SetStdFolders(const SSystemStdFolders& folders, s32 fileUrlFolderKind = SSystemStdFolders::kRoots);
 
-    // With `name`, only finds a file of that name. Prefers a file that is here, and among these one outside the cache.
-    CSystemPackDesc* FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name = {}) const;
-    CSystemPackDesc* FindByName(std::u16string_view name, CFastString url = {}, bool anyFile = true) const;
+    // Prefers a file that is here, and among these one outside the cache.
+    CSystemPackDesc* FindPackDescByChecksum(const SSha256& checksum, std::u16string_view requiredName = {}) const;
+    CSystemPackDesc* FindByName(std::u16string_view name, CFastString url = {}, bool evenIfMissing = true) const;
     CSystemPackDesc* FindByFid(const CSystemFid* fid) const;
     std::vector<CSystemPackDesc*> CollectByFid(const CSystemFid& fid) const;
     // Returns the descriptions with AutoUpdate that have an address and whose files lie or belong outside the cache.
@@ -38,7 +38,7 @@ class CSystemPackManager : public CMwNod {
     CSystemFid* FileUrlToFid(std::string_view url) const;
 
     CSystemPackDesc& FindOrCreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
-                                          const SPackedDateTime* lastUse = nullptr, bool byName = false);
+                                          const SPackedDateTime* lastUse = nullptr, bool alsoByName = false);
     CSystemPackDesc* GetOrCreatePackDesc(const SSha256& checksum, std::u16string_view name); // null if both are empty
     // Returns the file that a reference in a map, a replay or a profile stands for. The rules are in pack_manager.cpp.
     // The file may not have been downloaded yet. Returns null if the reference is empty.
@@ -74,9 +74,8 @@ class CSystemPackManager : public CMwNod {
     // UpdateRequests tells `listener`, a CSystemFidListener, when it is here.
     CSystemFid* RequestFid(CSystemPackDesc* desc, std::string_view names, u32 classId, CSystemFid* fallback = nullptr,
                            CMwNod* listener = nullptr);
-    // Tells the listeners of RequestFid which of their files have come. With `releaseUnused`, archives of which nothing
-    // is in use are released.
-    void UpdateRequests(bool releaseUnused);
+    // Tells the listeners of RequestFid which of their files have come.
+    void UpdateRequests(bool releaseUnusedArchives);
     bool HasPendingRequest(const CSystemPackDesc& desc) const;
     void RemoveAllRequests();
 
@@ -87,8 +86,8 @@ class CSystemPackManager : public CMwNod {
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
     void SetCacheMaxBytes(u64 maxBytes) { m_CacheMaxBytes = maxBytes; }
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
-    u32 GetMaxFileSize() const; // the size in bytes above which shared files are not downloaded
-    u64 GetCacheSize();         // in bytes; files that were deleted since may still count
+    u32 GetMaxDownloadFileSize() const; // in bytes
+    u64 GetCacheSize();                 // in bytes; files that were deleted since may still count
     // Returns the size of the cached files that no other file here needs. Only these count for the limit of the cache.
     u64 MeasureSpareFiles();
     u64 GetFreeBytesOfCacheDisk() const;
@@ -98,9 +97,9 @@ class CSystemPackManager : public CMwNod {
     // If the cache is over its limit, deletes the files that were not used for longest. Files that are in use, or that
     // the user's own files need, stay.
     void TrimCache();
-    // Makes descriptions for files that have none: with `zipsOnly` for archives, otherwise for light maps. Without
-    // `zipsOnly`, also deletes what interrupted downloads have left.
-    void ScanFolder(CSystemFids& folder, bool zipsOnly);
+    // Makes descriptions for files that have none: with `forZips` for archives, otherwise for light
+    // maps. Without `forZips`, also deletes what interrupted downloads have left.
+    void ScanFolder(CSystemFids& folder, bool forZips);
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
@@ -127,8 +126,8 @@ class CSystemPackManager : public CMwNod {
     std::function<void(CSystemPackDesc&)> OnPackDescCreated, OnPackDescRemoved, OnPackDescUnused, OnContentMissing;
     std::function<bool(const CSystemPackDesc&)> IsPackDescFetched; // tells whether a download holds the description
     std::function<bool(CSystemFid&)> KeepCacheFile;
-    std::function<CSystemFid*(CSystemPackDesc&, CMwNod* listener, CSystemFid* found)>
-        ContentHook; // called for images that advertisements may replace; returns `found`, or another file to use
+    // called for images that advertisements may replace; returns `found`, or another file to use
+    std::function<CSystemFid*(CSystemPackDesc&, CMwNod* listener, CSystemFid* found)> ContentHook;
     std::function<CSystemPackDesc*(std::string_view url)> FileAddressHook;
 
 private:
@@ -215,8 +214,8 @@ private:
     CMwNodRef<CSystemFids> m_CacheFolder;
     u64 m_CacheMaxBytes = 0;
     std::optional<u64> m_CacheSize;
-    u64 m_NeededSize = 0; // how many bytes of the cache the user's files needed when this was last measured
-    u64 m_IndexTime = 0;  // the date of the index file when this program last read or wrote it
+    u64 m_SizeNeededByFiles = 0; // how many bytes of the cache the user's files needed when this was last measured
+    u64 m_IndexTime = 0;         // the date of the index file when this program last read or wrote it
 };
 
 CFastString ReadLocatorFile(const CSystemFid& locator); // returns the address; empty if the file cannot be read

@@ -22,7 +22,7 @@ static CSystemFid* FindInTree(const SSystemWantedFile& wanted)
         CSystemFids* root;
         CFastStringInt path;
         if (!CSystemEngine::s_Instance->ResolveDrivePath(name, &root, &path)) continue;
-        if (CSystemFid* const fid = wanted.FindIn(*root, path)) return fid;
+        if (CSystemFid* const fid = wanted.FindByPathAndClass(*root, path)) return fid;
     }
     return nullptr;
 }
@@ -39,7 +39,7 @@ CSystemPackManager::SResolved CSystemPackManager::ResolveFidFromNames(CSystemPac
     if (RequireValidation && checkValid && !desc->IsValid) return {};
 
     const auto [folder, singleFid] = desc->GetContainerFolder();
-    if (folder) return answer(wanted.FindIn(*folder));
+    if (folder) return answer(wanted.FindByPathAndClass(*folder));
     if (singleFid) return answer(wanted.AcceptsSingleFile(singleFid->GetContentClassId()) ? singleFid : nullptr);
 
     // The name of a file that is not here yet may already tell that its class is the wrong one.
@@ -78,7 +78,7 @@ CSystemFid* CSystemPackManager::RequestFid(CSystemPackDesc* desc, std::string_vi
     return result;
 }
 
-void CSystemPackManager::UpdateRequests(bool releaseUnused)
+void CSystemPackManager::UpdateRequests(bool releaseUnusedArchives)
 {
     for (size_t i = 0; i < m_Requests.size();) {
         const SPackRequest request = m_Requests[i]; // a copy, because its listener may change the list
@@ -97,7 +97,7 @@ void CSystemPackManager::UpdateRequests(bool releaseUnused)
         auto* const listener = dynamic_cast<CSystemFidListener*>(request.Listener.Get());
         if (fid && listener) listener->OnFidReplaced(*request.Result, *fid);
     }
-    if (!releaseUnused) return;
+    if (!releaseUnusedArchives) return;
     for (const auto& desc : std::vector(PackDescs)) {
         if (!desc->m_LoadedArchive || desc->IsInUse()) continue;
         desc->m_LoadedArchive = nullptr;

@@ -23,7 +23,8 @@ constexpr std::u16string_view kPrivateFolders[] = { u"Config\\", u"Cache\\", u"T
 static bool IsAmongSettings(const CFastStringInt& path)
 {
     const CFastStringInt settings = u"Tavok.ini";
-    return EqualsNoCase(PathGetFileName(path), settings) || IsInFolder(path, GetCurrentDirectoryFolder() + settings) ||
+    return EqualsNoCase(PathGetFileName(path), settings) ||
+           LeadsIntoFolder(path, GetCurrentDirectoryFolder() + settings) ||
            HasHardLinkIn(path, CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + u"Config\\");
 }
 
@@ -36,11 +37,11 @@ static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& 
     const auto isPrivate = [&](std::u16string_view each) { return EqualsNoCase(each, folder); };
     if (std::ranges::any_of(kPrivateFolders, isPrivate)) return Never;
     const CFastStringInt name = file.GetFullFileName();
-    const auto leadsTo = [&](std::u16string_view each) { return IsInFolder(name, root + CFastStringInt(each)); };
+    const auto leadsTo = [&](std::u16string_view each) { return LeadsIntoFolder(name, root + CFastStringInt(each)); };
     if (ignoresLinks || file.HasBytesElsewhere()) return ByName;
     if (IsAmongSettings(name)) return Never;
     if (leadsTo(folder)) return ByName;
-    const bool isItselfLink = !IsInFolder(name, file.Folder->GetFullDirName());
+    const bool isItselfLink = !LeadsIntoFolder(name, file.Folder->GetFullDirName());
     return isItselfLink || std::ranges::any_of(kPrivateFolders, leadsTo) ? Never : IfChosen;
 }
 
@@ -83,8 +84,9 @@ bool IsPrivate(CSystemFid& file)
     const CFastStringInt path = file.GetFullFileName(),
                          root = CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName();
     return IsAmongSettings(path) || GetSharingOfKind(file.GetContentClassId()) == ESharing::Never ||
-           std::ranges::any_of(kPrivateFolders,
-                               [&](std::u16string_view each) { return IsInFolder(path, root + CFastStringInt(each)); });
+           std::ranges::any_of(kPrivateFolders, [&](std::u16string_view each) {
+               return LeadsIntoFolder(path, root + CFastStringInt(each));
+           });
 }
 
 // Returns the link, a file or a folder, that leads a file out of its folder. Returns an empty path if there is none.
@@ -95,7 +97,7 @@ static CFastStringInt FindLinkTo(CSystemFid& file)
     CFastStringInt path = master.GetFullFileName();
     for (const CSystemFids* folder = master.Folder; folder && folder->Parent; folder = folder->Parent) {
         CFastStringInt outer = folder->GetFullDirName();
-        if (!IsInFolder(path, outer)) return path;
+        if (!LeadsIntoFolder(path, outer)) return path;
         path = std::move(outer);
     }
     return {};

@@ -1,6 +1,6 @@
 #include "system/packs/shown_content.h"
 
-CSystemFid* FindShownFid(CSystemPackManager& packs, CSystemPackDesc& content, std::string_view names, u32 classId)
+CSystemFid* FindFidToShow(CSystemPackManager& packs, CSystemPackDesc& content, std::string_view names, u32 classId)
 {
     if (CSystemFid* const checked = packs.RequestFid(&content, names, classId)) return checked;
     const bool isRefused = packs.RestrictRemoteOnly && content.IsRemoteOnly;

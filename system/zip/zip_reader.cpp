@@ -25,7 +25,7 @@ std::optional<CFastStringInt> ZipEntryPath(std::u16string_view name)
 {
     if (name.find_first_of(u"/\\") == 0 || name.find(u':') != name.npos) return {};
     CFastStringInt path;
-    bool isUsable = IsLegalPath(name);
+    bool isUsable = HasOnlyLegalChars(name);
     for (size_t start = 0, end; start <= name.size(); start = end + 1) {
         end = std::min(name.find_first_of(u"/\\", start), name.size());
         const std::u16string_view component = name.substr(start, end - start);

@@ -96,7 +96,7 @@ CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bo
     if (!co_await AskAndTellError(app.BasicDialogs, request)) co_return false;
     const CGameMasterServer* const master = app.Game.MasterServer.Get();
     if (CGameRemoteBufferPool* const lists = master ? master->GetRemotePool("Searchs") : nullptr)
-        lists->ExpireBuffersWithParam("y");
+        lists->ExpireBuffersWhereParamIsTrue("y");
     co_return true;
 }
 

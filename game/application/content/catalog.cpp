@@ -156,7 +156,7 @@ static bool HaveModelFilesChanged()
     return haveChanged;
 }
 
-void ReleaseModelsIfFilesChanged(const CGameCtnApp& app, const CGameCtnChallenge& nextMap)
+void ReleaseModelsIfChangedOnDisk(const CGameCtnApp& app, const CGameCtnChallenge& nextMap)
 {
     if (!HaveModelFilesChanged()) return;
     // Releases the models that the map still holds from its last start. A map with a grid is open, and keeps them.

@@ -19,7 +19,7 @@ void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files); // add
 void SetPageByFolder(CGameCtnArticle& article);
 // Releases all models of the user if one of their files has changed, so that they are read again for the `nextMap` map.
 // Players can export their models anew while the game is running.
-void ReleaseModelsIfFilesChanged(const CGameCtnApp& app, const CGameCtnChallenge& nextMap);
+void ReleaseModelsIfChangedOnDisk(const CGameCtnApp& app, const CGameCtnChallenge& nextMap);
 // Adds the chapter of a collection that a title brings, or fills it again. Returns null if `collection` is no
 // collection.
 CGameCtnChapter* AddOrRefreshCollectionChapter(CGameCtnApp& app, CSystemFid* collection);

@@ -103,7 +103,7 @@ TEST_F(Content, ProfilesGetTheAvatarOfTheirCountry)
 TEST_F(Content, IsScannedAfterAProfileIsChosen)
 {
     App->BasicDialogs->Dialogs = NewMenu("FrameWaitMessage: Label LabelMessage, Button ButtonAbort");
-    App->Flow->LoadingMessage = App->BasicDialogs->DoWaitMessage({ .Message = u"Loading", .HasProgress = true });
+    App->Flow->ContentLoadingMessage = App->BasicDialogs->DoWaitMessage({ .Message = u"Loading", .HasProgress = true });
     App->VehicleCollection = CMwId("Vehicles");
     Program.Disk.Write("user/Media/Images/Sky.tga", "-");
     CSystemFids& data = *CSystemEngine::s_Instance->GetDataFolder();
@@ -319,7 +319,7 @@ TEST_F(Content, EditScriptSettingsReturnsOnlyChangedOnes)
         app->IsAnswered = false;
         CMwRoutine routine = [](CMwNodRef<CGameCtnApp> app,
                                 std::optional<CGameCtnApp::FModeSettings>& result) -> CMwRoutine {
-            result = co_await EditScriptSettings(app);
+            result = co_await EditServerScriptSettings(app);
         }(app.Get(), result);
         for (u32 frame = 0; routine.Resume(); ++frame) {
             app->IsAnswered = frame >= answerAfterFrames;

@@ -38,7 +38,7 @@ void Remove(CGameCtnCatalog& catalog, const CGameCtnArticle& article)
 
 } // namespace
 
-bool CInstalledMapItems::IsOfBlockOrItem(const CSystemPackDesc& file)
+bool CInstalledMapItems::BelongsToBlockOrItem(const CSystemPackDesc& file)
 {
     // Blocks and items lie in "Blocks\". Their parts may also lie in "WorkBlocks\", the working folder of artists.
     constexpr std::u16string_view kWork = u"Work";
@@ -54,11 +54,11 @@ bool CInstalledMapItems::IsOfBlockOrItem(const CSystemPackDesc& file)
 CInstalledMapItems::CInstalledMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map)
     : m_Catalog(app.GlobalCatalog.Get())
 {
-    const auto* const told = app.NetworkServices ? app.NetworkServices->GetFilesOfMap() : nullptr;
+    const auto* const told = app.NetworkGameServices ? app.NetworkGameServices->GetFilesOfMapAsGuest() : nullptr;
     m_CustomContents = told ? *told : map.CustomContents;
-    if (std::ranges::none_of(m_CustomContents, [](const auto& file) { return IsOfBlockOrItem(*file); })) return;
+    if (std::ranges::none_of(m_CustomContents, [](const auto& file) { return BelongsToBlockOrItem(*file); })) return;
     for (const auto& content : m_CustomContents) Place(content, false);
-    for (const SFile& file : m_Files) AddToCatalog(file);
+    for (const SFile& file : m_Files) TryToMakeAvailable(file);
 }
 
 void CInstalledMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool isFromMacroblock)
@@ -79,7 +79,7 @@ bool CInstalledMapItems::AddFromMacroblock(const std::vector<CMwNodRef<CSystemPa
     const size_t fileCount = m_Files.size(), contentCount = m_CustomContents.size();
     for (const auto& content : contents) Place(content, true);
     for (size_t i = fileCount; i < m_Files.size(); ++i)
-        if (AddToCatalog(m_Files[i])) m_CustomContents.push_back(m_Files[i].Content);
+        if (TryToMakeAvailable(m_Files[i])) m_CustomContents.push_back(m_Files[i].Content);
     return m_CustomContents.size() > contentCount;
 }
 
@@ -92,7 +92,7 @@ CSystemPackDesc* CInstalledMapItems::FindContent(const CSystemFid& file) const
 
 // Returns true if the article `own` already shows `file`, with the same versions of the files that it needs, such as
 // its mesh.
-bool CInstalledMapItems::IsSame(const SFile& file, const CGameCtnArticle& own) const
+bool CInstalledMapItems::HasSameModelFiles(const SFile& file, const CGameCtnArticle& own) const
 {
     if (!own.CollectorFid) return false;
     const CSystemFid* const other = &own.CollectorFid->GetMaster();
@@ -114,14 +114,14 @@ static bool IsOfGame(const CGameCtnArticle& article)
     return file && !IsMadeByPlayers(*file);
 }
 
-bool CInstalledMapItems::AddToCatalog(const SFile& file)
+bool CInstalledMapItems::TryToMakeAvailable(const SFile& file)
 {
     if (!IsClassIdKindOf(file.Place->GetContentClassId(), ClassIdOf<CGameCtnCollector>))
-        return IsOfBlockOrItem(*file.Content);
+        return BelongsToBlockOrItem(*file.Content);
     const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(*file.Place);
     const CMwNodRef<CGameCtnArticle> own = article ? m_Catalog->FindArticle(article->Ident) : nullptr;
     if (!article || (own && (file.IsFromMacroblock || IsOfGame(*own)))) return false;
-    if (own && IsSame(file, *own)) return true;
+    if (own && HasSameModelFiles(file, *own)) return true;
     if (own) Remove(*m_Catalog, *own);
     if (m_Catalog->AddArticle(*article))
         m_Exchanges.push_back({ article, own });

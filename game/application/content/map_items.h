@@ -28,8 +28,7 @@ public:
     // Returns the description with which a file came. Returns null if it came neither with the map nor with a
     // macroblock.
     CSystemPackDesc* FindContent(const CSystemFid& file) const;
-    static bool IsOfBlockOrItem(
-        const CSystemPackDesc& file); // Returns whether the file, by its path, is a block or an item, or a part of one.
+    static bool BelongsToBlockOrItem(const CSystemPackDesc& file); // goes by the path of the file
     // The files that the map was made with. When the map is saved, the cache keeps a note of them:
     // system/packs/used_files.h
     const std::vector<CMwNodRef<CSystemPackDesc>>& GetCustomContents() const { return m_CustomContents; }
@@ -48,9 +47,9 @@ private:
         bool IsAddedByThisObject; // false: another CInstalledMapItems has placed the file there
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isFromMacroblock);
-    bool IsSame(const SFile& file, const CGameCtnArticle& own) const;
+    bool HasSameModelFiles(const SFile& file, const CGameCtnArticle& own) const;
     // puts a block or item into the catalogue; false: the map does not use this file
-    bool AddToCatalog(const SFile& file);
+    bool TryToMakeAvailable(const SFile& file);
 
     const CMwNodLink<CGameCtnCatalog> m_Catalog;
     std::vector<CMwNodRef<CSystemPackDesc>> m_CustomContents;

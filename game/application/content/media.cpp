@@ -68,7 +68,7 @@ void SaveLocator(CSystemPackDesc& desc, const CFastString& url)
     desc.SetUrl(url);
 }
 
-CSystemPackDesc& ResolvePackDescForUrl(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url)
+CSystemPackDesc& PreferUrlToOwnFile(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url)
 {
     const bool isOfPlayer =
         named.GetFid() && named.Url.empty() && !named.IsKnownByPlace() && !named.IsPreferred && !url.empty();

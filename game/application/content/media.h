@@ -33,7 +33,7 @@ CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known = nul
 void SaveLocator(CSystemPackDesc& desc, const CFastString& url);
 // Returns `named`, unless `url` is given and `named` is a loose file without a web address, such as the player's own.
 // This need not be the file at `url`, so another content of the same name is returned, whose file comes from there.
-CSystemPackDesc& ResolvePackDescForUrl(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
+CSystemPackDesc& PreferUrlToOwnFile(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
 bool IsLocatorOfPresentFile(const CSystemFid& file);
 
 // Returns true for most extensions of pictures and films, such as ".png", and for that of ZIP archives.

@@ -3,7 +3,7 @@
 #include "game/menus/dialog_answers.h"
 #include "script/setting.h"
 
-CMwRoutineOf<std::optional<CGameCtnApp::FModeSettings>> EditScriptSettings(CMwNodRef<CGameCtnApp> app)
+CMwRoutineOf<std::optional<CGameCtnApp::FModeSettings>> EditServerScriptSettings(CMwNodRef<CGameCtnApp> app)
 {
     const CGameCtnApp::SServerScriptSettings received = co_await app->GetServerScriptSettings();
     if (!received.IsInNetworkGame) co_return {};

@@ -22,7 +22,7 @@ CSystemFid* FindScriptFile(const CGameCtnApp& app, std::u16string_view context, 
     if (!StringIntEndsWithNoCase(path, kScriptEnding)) path += Widen(kScriptEnding);
     if (CSystemFid* const file = UserFolders().FindFid(SSystemStdFolders::kRoots, path)) return file;
     const SScriptFolders folders = GetScriptSearchFolders(app, context);
-    for (const CFastStringInt& folder : { CFastStringInt(), folders.OfContext, folders.OfTitle })
+    for (const CFastStringInt& folder : { CFastStringInt(), folders.OfContext, folders.OfTitleInContext })
         if (CSystemFid* const file = UserFolders().FindFid(kScriptsFolder, folder + path)) return file;
     return nullptr;
 }
@@ -48,7 +48,7 @@ std::optional<CFastStringInt> GetScriptRelativeName(const CGameCtnApp& app, std:
     if (!UserFolders().GetFidRelativePath(*file, kScriptsFolder, &path)) path = name;
     if (StringIntEndsWithNoCase(path, kScriptEnding)) path.resize(path.size() - std::string_view(kScriptEnding).size());
     const SScriptFolders folders = GetScriptSearchFolders(app, context);
-    if (mustBeOfTitle && !IsBelow(path, folders.OfTitle)) return {};
+    if (mustBeOfTitle && !IsBelow(path, folders.OfTitleInContext)) return {};
     return IsBelow(path, folders.OfContext) ? path.substr(folders.OfContext.size()) : path;
 }
 
@@ -62,7 +62,7 @@ std::vector<CMwNodRef<CPlugFileTextScript>> ListScriptsOfContext(const CGameCtnA
         CFastStringInt path;
         if (!UserFolders().GetFidRelativePath(*file, kScriptsFolder, &path)) continue;
         const CFastStringInt folder = PathGetFolder(path);
-        if (!EqualsNoCase(folder, folders.OfContext) && !EqualsNoCase(folder, folders.OfTitle)) continue;
+        if (!EqualsNoCase(folder, folders.OfContext) && !EqualsNoCase(folder, folders.OfTitleInContext)) continue;
         if (const auto script = LoadNodRefFromFid<CPlugFileTextScript>(*file)) scripts.push_back(script);
     }
     return scripts;

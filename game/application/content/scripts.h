@@ -12,7 +12,7 @@ class CGameCtnApp;
 // "Scripts\Modes\", and the folder of the title in that one.
 
 struct SScriptFolders {
-    CFastStringInt OfContext, OfTitle; // below "Scripts\"
+    CFastStringInt OfContext, OfTitleInContext; // below "Scripts\"
 };
 SScriptFolders GetScriptSearchFolders(const CGameCtnApp& app, std::u16string_view context);
 

@@ -175,13 +175,16 @@ void ScanMusics(CGameCtnChapter& chapter, const CFastStringInt& collection)
 
 } // namespace
 
-bool IsSkinGone(const CSystemPackDesc& skin) { return skin.Url.empty() && !(skin.GetFid() && skin.GetFid()->Exists()); }
+bool IsSkinUnobtainable(const CSystemPackDesc& skin)
+{
+    return skin.Url.empty() && !(skin.GetFid() && skin.GetFid()->Exists());
+}
 
 // Removes the skins whose files are gone, unless an address is known to get them from.
-static void RemoveGoneSkins(CGameCtnArticle& article)
+static void RemoveUnobtainableSkins(CGameCtnArticle& article)
 {
     for (size_t i = article.SkinPackDescs.size(); i-- != 0;)
-        if (const CSystemPackDesc* const skin = article.SkinPackDescs[i].Get(); skin && IsSkinGone(*skin))
+        if (const CSystemPackDesc* const skin = article.SkinPackDescs[i].Get(); skin && IsSkinUnobtainable(*skin))
             article.RemoveSkin(*skin);
 }
 
@@ -197,7 +200,7 @@ void ScanSkinsAndMusics(CGameCtnApp& app)
         const CFastStringInt collection = Widen(GetCollectionName(chapter->CollectionId)) + u'\\';
         chapters.push_back(ListSkinned(app, *chapter));
         for (const CMwNodRef<CGameCtnArticle>& article : chapter->GetArticles()) {
-            RemoveGoneSkins(*article);
+            RemoveUnobtainableSkins(*article);
             const CPlugGameSkin* const skin = article->GameSkin.Get();
             for (const CFastStringInt& folder : GetSkinFolders(skin))
                 if (!folder.starts_with(FoldCase(collection)) && known.insert(folder).second) shared.push_back(folder);
@@ -230,7 +233,7 @@ bool InstallSkinFile(CGameCtnApp& app, CSystemFid& file, CSystemPackDesc* desc, 
 void RefreshSkins(CGameCtnApp& app, CGameCtnArticle& article)
 {
     UserFolders().Refresh(kSkinsFolder, true);
-    RemoveGoneSkins(article);
+    RemoveUnobtainableSkins(article);
     for (const CFastStringInt& folder : GetSkinFolders(article.GameSkin.Get()))
         InstallFolder(folder, ListChapters(app, nullptr));
 }

@@ -13,7 +13,7 @@ void ScanSkinsAndMusics(CGameCtnApp& app);
 
 // Looks for the skins of one article again, because its folder may have changed.
 void RefreshSkins(CGameCtnApp& app, CGameCtnArticle& article);
-bool IsSkinGone(const CSystemPackDesc& skin); // true: its file is gone, and no address is known to get it from
+bool IsSkinUnobtainable(const CSystemPackDesc& skin); // true: its file is gone, and no address is known to get it from
 
 // Adds a new skin file, with its content if that is known, to those articles of `chapter` that can wear it, or of all
 // chapters if it is null. Returns false if `file` is only the locator (the ".loc" file with the web address) of a file

@@ -38,7 +38,7 @@ CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app)
 
 static void ShowProgress(CGameCtnApp& app, float progress, const char16_t* text)
 {
-    app.BasicDialogs->SetWaitProgress(app.Flow->LoadingMessage, progress, Translated(text));
+    app.BasicDialogs->SetWaitProgress(app.Flow->ContentLoadingMessage, progress, Translated(text));
 }
 
 CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app)

@@ -51,7 +51,7 @@ CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& ve
                       { name.Name, name.Version });
 }
 
-CFastStringInt DescribeMissingModel(const SGameCtnIdentifier& model)
+CFastStringInt FormatMissingModelLine(const SGameCtnIdentifier& model)
 {
     return FormatArgs(Translated(u" - %1 (in %2)\n"),
                       { FromUtf8(model.Id.GetText()), GetCollectionTitle(model.Collection) });
@@ -70,7 +70,7 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
         missing = map.CollectMissingModels();
     }
     if (!missing.empty()) (text += u'\n') += Translated(u"You need these Blocks:\n");
-    for (const SGameCtnIdentifier& model : missing) text += DescribeMissingModel(model);
+    for (const SGameCtnIdentifier& model : missing) text += FormatMissingModelLine(model);
     const CFastStringInt error = CheckVehicle(app, map.GetEffectiveVehicle());
     return error.empty() ? text : text + u'\n' + error;
 }

@@ -12,7 +12,7 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
 
 // Returns a message if this machine lacks the vehicle, or else an empty text.
 CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle);
-CFastStringInt DescribeMissingModel(const SGameCtnIdentifier& model); // returns a line for a list of missing models
+CFastStringInt FormatMissingModelLine(const SGameCtnIdentifier& model);
 
 void ClearValidation(CGameCtnChallenge& map); // also removes the map's medals
 

@@ -56,7 +56,7 @@ CMwRoutineOf<bool> ChooseChallengeMood(CGameCtnApp& app, CMwNodRef<CGameCtnChall
         { .Chapter = chapter,
           .ClassId = ClassIdOf<CGameCtnDecoration>,
           .Title = u"Select a decoration",
-          .Selected = chapter ? chapter->FindArticle(map->DecorationIdentifier) : nullptr });
+          .Preselected = chapter ? chapter->FindArticle(map->DecorationIdentifier) : nullptr });
     if (!article) co_return !isCancelled;
     if (article->IndexOfSkin(map->ModPackDesc.Get()) != CGameCtnArticle::kNoSkin)
         article->SetCurrentSkin(map->ModPackDesc.Get());

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-SCourseRules::SCourseRules(const CGameCtnChallenge& map) : MapType(map.GetMapType()), LapCount(map.NbLaps)
+SMapRules::SMapRules(const CGameCtnChallenge& map) : MapType(map.GetMapType()), LapCount(map.NbLaps)
 {
     if (map.BlockStock) Blocks = map.BlockStock->Stocks;
 }
@@ -21,15 +21,15 @@ void SMapIdentity::ApplyTo(CGameCtnChallenge& map) const
     map.Author = Author;
 }
 
-CCourseResults::SKeptResults::SKeptResults(const CGameCtnChallenge& map, const SCourseRules& rules)
+CCourseResults::SKeptResults::SKeptResults(const CGameCtnChallenge& map, const SMapRules& rules)
     : Rules(rules), Times(*map.ChallengeParameters), AuthorScore(map.ChallengeParameters->AuthorScore),
       TargetTime(map.TargetTime), IsValidatedForScriptModes(map.ChallengeParameters->IsValidatedForScriptModes),
       Run(map.ChallengeParameters->RaceValidateGhost), Identity(map), File(map.Fid),
-      FilesWithSameCourse(map.FilesWithSameCourse), IsModified(map.IsCourseModified)
+      FilesWithSameCourse(map.FilesWithSameCourse), IsCourseModified(map.IsCourseModified)
 {
 }
 
-void CCourseResults::Keep(const CGameCtnChallenge& map, const SCourseRules& rules)
+void CCourseResults::Keep(const CGameCtnChallenge& map, const SMapRules& rules)
 {
     std::erase_if(m_KeptResults, [&](const SKeptResults& former) { return former.Rules == rules; });
     m_KeptResults.emplace_back(map, rules);
@@ -37,7 +37,7 @@ void CCourseResults::Keep(const CGameCtnChallenge& map, const SCourseRules& rule
 
 void CCourseResults::RestoreTo(CGameCtnChallenge& map) const
 {
-    const auto kept = std::ranges::find(m_KeptResults, SCourseRules(map), &SKeptResults::Rules);
+    const auto kept = std::ranges::find(m_KeptResults, SMapRules(map), &SKeptResults::Rules);
     if (kept == m_KeptResults.end()) return;
     CGameCtnChallengeParameters& parameters = *map.ChallengeParameters;
     static_cast<SMedalTimes&>(parameters) = kept->Times;
@@ -46,7 +46,7 @@ void CCourseResults::RestoreTo(CGameCtnChallenge& map) const
     parameters.RaceValidateGhost = kept->Run;
     map.TargetTime = kept->TargetTime;
     // the map gets its former identity back only if this course was saved, in the file that the map still has
-    if (kept->IsModified || kept->File.Get() != map.Fid) return;
+    if (kept->IsCourseModified || kept->File.Get() != map.Fid) return;
     kept->Identity.ApplyTo(map);
     map.FilesWithSameCourse = kept->FilesWithSameCourse;
     map.IsCourseModified = false;

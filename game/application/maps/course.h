@@ -7,10 +7,10 @@
 #include "game/map/medals.h"
 
 // The rules of a map's course. Undo has no step for a change of them.
-struct SCourseRules {
-    SCourseRules() = default;
-    explicit SCourseRules(const CGameCtnChallenge& map);
-    bool operator==(const SCourseRules&) const = default;
+struct SMapRules {
+    SMapRules() = default;
+    explicit SMapRules(const CGameCtnChallenge& map);
+    bool operator==(const SMapRules&) const = default;
 
     CFastStringInt MapType;
     u32 LapCount = 0;
@@ -32,15 +32,15 @@ struct SMapIdentity {
 // had.
 class CCourseResults {
 public:
-    void Keep(const CGameCtnChallenge& map, const SCourseRules& rules);
+    void Keep(const CGameCtnChallenge& map, const SMapRules& rules);
     // Gives the map the results that were kept for its present rules. Changes nothing if there are none.
     void RestoreTo(CGameCtnChallenge& map) const;
 
 private:
     struct SKeptResults {
-        SKeptResults(const CGameCtnChallenge& map, const SCourseRules& rules);
+        SKeptResults(const CGameCtnChallenge& map, const SMapRules& rules);
 
-        SCourseRules Rules;
+        SMapRules Rules;
         SMedalTimes Times;
         u32 AuthorScore, TargetTime;
         bool IsValidatedForScriptModes;
@@ -48,7 +48,7 @@ private:
         SMapIdentity Identity;
         CMwNodLink<CSystemFid> File;
         std::vector<CGameCtnChallenge::SCourseFile> FilesWithSameCourse;
-        bool IsModified; // whether the course was changed after the last save; the map's identity is not restored then
+        bool IsCourseModified; // since the last save; the map's identity is then not restored
     };
     std::vector<SKeptResults> m_KeptResults;
 };

@@ -11,9 +11,9 @@ static CFastStringInt GetFolder()
     return folder ? folder->GetFullDirName() : CFastStringInt();
 }
 
-CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isInternal)
+CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isForEditedMap)
 {
-    const CFastStringInt name = isInternal ? u"_internalDefaultZizuzUzeveda" : u"ZizuzUzeveda";
+    const CFastStringInt name = isForEditedMap ? u"_internalDefaultZizuzUzeveda" : u"ZizuzUzeveda";
     return PathSanitize(name + CFastStringInt(mapName) + u".Ghost.kvz", 0);
 }
 

@@ -5,9 +5,8 @@
 
 class CGameCtnChallenge;
 
-// Returns the name of the file with the ghost that a map's cut scenes show. With `isInternal`, it is the file for the
-// map that is being edited.
-CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isInternal);
+// Returns the name of the file with the ghost that a map's cut scenes show.
+CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isForEditedMap);
 // Returns the GhostTag of runs on the map's present course. It is the author's time, which is deleted when the map
 // loses its validation.
 CMwId GetCourseTag(const CGameCtnChallenge& map);

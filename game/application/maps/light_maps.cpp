@@ -33,21 +33,21 @@ class CWhileComputing {
 public:
     CWhileComputing(CGameDialogs& dialogs, CScene3d* scene)
         : m_Dialogs(&dialogs), m_Scene(scene), m_HadFx(scene && scene->GetFxEnabled()),
-          m_KeptWaitMessages(std::exchange(dialogs.KeepsWaitMessages, true))
+          m_KeptAnsweredWaitMessages(std::exchange(dialogs.KeepsAnsweredWaitMessages, true))
     {
         if (scene) scene->SetFxEnabled(false);
     }
     CWhileComputing(const CWhileComputing&) = delete;
     ~CWhileComputing()
     {
-        m_Dialogs->KeepsWaitMessages = m_KeptWaitMessages;
+        m_Dialogs->KeepsAnsweredWaitMessages = m_KeptAnsweredWaitMessages;
         if (m_Scene) m_Scene->SetFxEnabled(m_HadFx);
     }
 
 private:
     const CMwNodRef<CGameDialogs> m_Dialogs;
     const CMwNodRef<CScene3d> m_Scene;
-    const bool m_HadFx, m_KeptWaitMessages;
+    const bool m_HadFx, m_KeptAnsweredWaitMessages;
 };
 
 CFastStringInt GetQualityName(EHmsLightMapQuality quality)
@@ -87,7 +87,7 @@ CMwRoutine Compute(CGameCtnApp& app, CMwNodRef<CHmsLightMap> lightMap, CMwNodRef
         CMwRoutine driver = lightMap->ComputeLighting_CancelByDisablingShadows(out, nullptr, request.ChecksSolidTimes,
                                                                                quality, request.AcceptsSmallCache);
         while (driver.Resume()) {
-            if (dialog.IsCancelled()) quality = EHmsLightMapQuality::VeryFast;
+            if (dialog.IsWaitCancelled()) quality = EHmsLightMapQuality::VeryFast;
             dialog.SetProgress(out.Progress);
             const u32 elapsedMs = MwGetTime(EMwClock::Computer) - start;
             dialog.SetMessage(DescribeProgress(out, *lightMap, wanted, quality, elapsedMs));
@@ -132,7 +132,7 @@ bool IsMapLightMapUsable(const SGameCtnIdentifier& decoration)
     return header.Level != kNoLightMap && header.Level != kHdr;
 }
 
-CMwNodRef<CHmsLightMap> AttachLightMapCache(const CGameCtnApp& app, CGameCtnChallenge& map)
+CMwNodRef<CHmsLightMap> SetLightMapCacheLocation(const CGameCtnApp& app, CGameCtnChallenge& map)
 {
     const CGameCtnDecorationMood* const mood = map.Decoration ? map.Decoration->DecoMood.Get() : nullptr;
     const CMwNodRef<CHmsLightMap> lightMap = mood ? mood->HmsLightMap.Nod : nullptr;
@@ -144,7 +144,7 @@ CMwNodRef<CHmsLightMap> AttachLightMapCache(const CGameCtnApp& app, CGameCtnChal
 
 CMwNodRef<CHmsLightMap> PrepareChallengeLightMap(const CGameCtnApp& app, CGameCtnChallenge& map)
 {
-    const CMwNodRef<CHmsLightMap> lightMap = AttachLightMapCache(app, map);
+    const CMwNodRef<CHmsLightMap> lightMap = SetLightMapCacheLocation(app, map);
     return lightMap && lightMap->IsRenderReady ? lightMap : nullptr;
 }
 

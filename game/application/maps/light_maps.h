@@ -15,8 +15,8 @@ bool IsMapLightMapUsable(const SGameCtnIdentifier& decoration);
 
 // Tells the light map of the map's decoration where the computed light of this map is stored. Returns this light map,
 // or null if it is not loaded.
-CMwNodRef<CHmsLightMap> AttachLightMapCache(const CGameCtnApp& app, CGameCtnChallenge& map);
-// Does the same as AttachLightMapCache, but returns null unless a renderer can compute the light map.
+CMwNodRef<CHmsLightMap> SetLightMapCacheLocation(const CGameCtnApp& app, CGameCtnChallenge& map);
+// Does the same as SetLightMapCacheLocation, but returns null unless a renderer can compute the light map.
 CMwNodRef<CHmsLightMap> PrepareChallengeLightMap(const CGameCtnApp& app, CGameCtnChallenge& map);
 
 struct SLightMapRequest {

@@ -15,7 +15,7 @@ namespace {
 struct MapLightMaps : MapDocuments {
     MapLightMaps()
     {
-        SetChallengeToEdit(*App, *Map);
+        SetCurrentChallengeForEditor(*App, *Map);
         Map->Decoration->DecoMood->HmsLightMap.Nod = LightMap;
         App->GameScene = Stage.Game;
         Stage.Scene->SetFxEnabled(true);
@@ -46,7 +46,7 @@ TEST_F(MapLightMaps, FailedComputationShowsAMessage)
     EXPECT_TRUE(Run(Compute(), { "ButtonOk" }));
     EXPECT_EQ(Messages[0], u"Shadow computation disabled (Video caps too low => Exit)");
     EXPECT_TRUE(Stage.Scene->GetFxEnabled());
-    EXPECT_FALSE(App->BasicDialogs->KeepsWaitMessages);
+    EXPECT_FALSE(App->BasicDialogs->KeepsAnsweredWaitMessages);
     Map->ClearBlocks(true);
 }
 
@@ -82,5 +82,5 @@ TEST_F(MapLightMaps, StoredLightIsFoundInTheDataFolder)
     ASSERT_TRUE(writer.Close(*folder.GetOrCreateFidByPath(CHmsLightMapContainer::MakeFileName(*light))));
     App->CacheFolder = Files->CreateFolderByPath(u":user:\\Cache\\");
     ScanLightMapCache();
-    EXPECT_TRUE(AttachLightMapCache(*App, *Map)->LoadedCache);
+    EXPECT_TRUE(SetLightMapCacheLocation(*App, *Map)->LoadedCache);
 }

@@ -28,11 +28,11 @@ CFastStringInt GetMapVersionName(u32 family)
 // are accepted.
 CFastStringInt CheckMapVersion(CSystemFid& file)
 {
-    u32 family = kMapFileVersion;
+    u32 family = kNewestMapFamily;
     ReadHeaderChunk(file, ClassIdOf<CGameCtnChallenge> | 0x004, family);
-    if (family >= 1 && family <= kMapFileVersion) return {};
+    if (family >= 1 && family <= kNewestMapFamily) return {};
     return FormatArgs(Translated(u"Map version %1\nis not compatible with the current\ngame version %2."),
-                      { GetMapVersionName(family), GetMapVersionName(kMapFileVersion) });
+                      { GetMapVersionName(family), GetMapVersionName(kNewestMapFamily) });
 }
 
 // Loads the map from its file, even if an older state of it is still in use.
@@ -87,19 +87,19 @@ CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LoadChallenge(CGameCtnApp& app, CMwNo
 {
     const SLoadedChallenge loaded = LoadChallengeQuietly(app, file.Get());
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
-    if (loaded.Error.empty()) {
+    if (loaded.ErrorOrMissingContent.empty()) {
         dialogs->HideDialogs();
         co_return loaded.Map;
     }
-    if (app.Game.IsDedicatedServer) Log("[Map] " + ToUtf8(loaded.Error));
+    if (app.Game.IsDedicatedServer) Log("[Map] " + ToUtf8(loaded.ErrorOrMissingContent));
     if (!loaded.Map) {
-        co_await ShowMessage(dialogs, loaded.Error);
+        co_await ShowMessage(dialogs, loaded.ErrorOrMissingContent);
         co_return nullptr;
     }
     const bool isTaken =
-        !app.Game.IsDedicatedServer &&
-        co_await AskYesNo(dialogs,
-                          { .Message = loaded.Error, .Yes = u"$i$922Load anyway (dev build)", .No = u"Cancel" });
+        !app.Game.IsDedicatedServer && co_await AskYesNo(dialogs, { .Message = loaded.ErrorOrMissingContent,
+                                                                    .Yes = u"$i$922Load anyway (dev build)",
+                                                                    .No = u"Cancel" });
     co_return isTaken ? loaded.Map : nullptr;
 }
 

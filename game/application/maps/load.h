@@ -8,8 +8,8 @@
 class CGameCtnApp;
 
 struct SLoadedChallenge {
-    CMwNodRef<CGameCtnChallenge> Map; // null if the file could not be loaded as a map
-    CFastStringInt Error; // what is wrong; also set if the map was loaded, but needs content that is missing here
+    CMwNodRef<CGameCtnChallenge> Map;     // null if the file could not be loaded as a map
+    CFastStringInt ErrorOrMissingContent; // names missing content even if the map was loaded
 };
 // Loads a map without messages. The result says what is wrong with it.
 SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file);

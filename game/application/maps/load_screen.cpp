@@ -86,7 +86,7 @@ void CGameCtnLoadProgress::ShowForMap(const CGameCtnChallenge& map, ETips tips, 
     ShowTips(tips, tipsFrameSuffix);
     if (m_App.Advertising && GetCard()) m_App.Advertising->RegisterDynamicAdvertLabels(*GetCard());
     Show();
-    StartLoading(GetExpectedBytes(decoration.Collection));
+    FollowLoading(GetExpectedBytes(decoration.Collection));
 }
 
 void CGameCtnLoadProgress::Finish()
@@ -94,7 +94,7 @@ void CGameCtnLoadProgress::Finish()
     if (!IsShown()) return;
     Uninstall();
     if (const auto mobil = std::exchange(m_Background, {})) mobil->RemoveFromScene();
-    if (const auto page = std::exchange(m_Page, {})) page->DetachFromFrame();
+    if (const auto page = std::exchange(m_PageInsteadOfTips, {})) page->DetachFromFrame();
     Hide();
 }
 
@@ -141,11 +141,11 @@ void CGameCtnLoadProgress::ShowDrovalinkPage()
     }
     if (!document) return;
     ++index;
-    m_Page = new CGameDrovalinkPage({ .Url = document->Content.Url,
-                                      .StyleSheet = container->GetStyleSheet(),
-                                      .Host = SGameDrovalinkHost::s_Current,
-                                      .RefreshTime = document->Content.ExpiryTime });
-    m_Page->LoadFromXml(FindPageElement(*document));
-    m_Page->AttachToFrame(*container);
+    m_PageInsteadOfTips = new CGameDrovalinkPage({ .Url = document->Content.Url,
+                                                   .StyleSheet = container->GetStyleSheet(),
+                                                   .Host = SGameDrovalinkHost::s_Current,
+                                                   .RefreshTime = document->Content.ExpiryTime });
+    m_PageInsteadOfTips->LoadFromXml(FindPageElement(*document));
+    m_PageInsteadOfTips->AttachToFrame(*container);
     container->Draw();
 }

@@ -26,5 +26,5 @@ private:
 
     CGameCtnApp& m_App;
     CMwNodRef<CSceneMobil> m_Background;
-    CMwNodRef<CGameDrovalinkPage> m_Page;
+    CMwNodRef<CGameDrovalinkPage> m_PageInsteadOfTips;
 };

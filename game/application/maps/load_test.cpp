@@ -43,7 +43,7 @@ TEST_F(LoadChallengeTest, TellsWhyAMapCannotBeLoaded)
         const bool asks = std::string_view(name) == "strange";
         EXPECT_FALSE(Run(LoadChallenge(*App, file), { asks ? "ButtonNo" : "ButtonOk" }));
         EXPECT_EQ(ToUtf8(Messages[0]), ToUtf8(message));
-        EXPECT_EQ(ToUtf8(LoadChallengeQuietly(*App, file).Error), ToUtf8(message));
+        EXPECT_EQ(ToUtf8(LoadChallengeQuietly(*App, file).ErrorOrMissingContent), ToUtf8(message));
         if (!asks) continue;
         EXPECT_TRUE(Run(LoadChallenge(*App, file), { "ButtonYes" }));
         App->Game.IsDedicatedServer = true;
@@ -126,7 +126,7 @@ TEST_F(LoadChallengeTest, AsksForTheMoodOfANewMap)
     EXPECT_TRUE(Run(ChooseChallengeMood(*App, map)));
     EXPECT_EQ(map->DecorationIdentifier, Decoration->Ident);
     Run(ChooseChallengeMood(*App, map));
-    EXPECT_EQ(App->Question.Selected, App->Choice.Article);
+    EXPECT_EQ(App->Question.Preselected, App->Choice.Article);
 }
 
 TEST_F(LoadChallengeTest, ChoosingAnEditorDeletesInternalDefaultGhosts)

@@ -41,26 +41,26 @@ void CGameCtnApp::UnloadChallenge()
     if (Switcher) Switcher->LeaveModules();
     UndoStack->Clear();
     const CGameCtnChallenge* const hadMap = GetChallenge();
-    const CAudioSound* const music = Sounds->GetMenuMusic().Get();
+    const CAudioSound* const music = Sounds->GetMainMusic().Get();
     if (hadMap && music && music->PlugSound.Get() == hadMap->CustomMusic.Get()) Sounds->StopMenuMusic();
     SetChallenge(nullptr);
     if (hadMap) malloc_trim(0); // else the process keeps the memory of a large map
 }
 
-void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map)
+void SetCurrentChallengeForEditor(CGameCtnApp& app, CGameCtnChallenge& map)
 {
     app.SetChallenge(nullptr); // otherwise the next call does nothing if `map` is already the current map
     app.SetChallenge(&map, true);
 }
 
-void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited, CGameCtnLoadProgress::ETips tips,
+void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, bool isForEditor, CGameCtnLoadProgress::ETips tips,
                     CMwNod* background)
 {
     constexpr u32 kToolBarOfOverlay = 2;
     app.SystemOverlay->SetToolBarForced(false, kToolBarOfOverlay);
     SetAdvertisingContext(app, &map);
     static_cast<CGameCtnLoadProgress&>(*app.LoadProgress).ShowForMap(map, tips, background);
-    isEdited ? SetChallengeToEdit(app, map) : app.SetChallenge(&map);
+    isForEditor ? SetCurrentChallengeForEditor(app, map) : app.SetChallenge(&map);
 }
 
 namespace {
@@ -100,7 +100,7 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
 {
     if (!map) co_return;
     if (app.GetChallenge()) app.UnloadChallenge();
-    ReleaseModelsIfFilesChanged(app, *map);
+    ReleaseModelsIfChangedOnDisk(app, *map);
     const bool hasScreen = tips && app.Viewport && !app.Game.IsDedicatedServer;
     if (hasScreen) co_await AnnounceStart(app);
     CMapStart start(app);
@@ -109,7 +109,7 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
         if (app.Menus) app.Menus->RunAction("LoadingChallenge_Hide");
         StartChallenge(app, *map, use == EUse::Edited, *tips);
     } else
-        use == EUse::Edited ? SetChallengeToEdit(app, *map) : app.SetChallenge(map.Get());
+        use == EUse::Edited ? SetCurrentChallengeForEditor(app, *map) : app.SetChallenge(map.Get());
     app.BasicDialogs->CloseAllDialogs();
     app.CloseMenus();
     use == EUse::Shown ? app.CreateChallengeScene() : app.OnChallengeEntered();
@@ -131,19 +131,19 @@ CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     return StartMap(app, map, EUse::Shown, tips, lightMap);
 }
 
-CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isEdited,
+CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isForEditor,
                                 CGameCtnLoadProgress::ETips tips)
 {
-    return isEdited ? StartMap(app, map, EUse::Edited, CGameCtnLoadProgress::ETips::Editor, {})
-                    : StartMap(app, map, EUse::Played, tips, {});
+    return isForEditor ? StartMap(app, map, EUse::Edited, CGameCtnLoadProgress::ETips::Editor, {})
+                       : StartMap(app, map, EUse::Played, tips, {});
 }
 
-void PlayChallengeMusic(CGameCtnApp& app, u32 slot, bool force)
+void PlayChallengeMusic(CGameCtnApp& app, u32 fallbackSlot, bool force)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
     if (map) map->LoadCustomMusic(GetMapOverrides(app));
     if (map && map->CustomMusic)
         app.Sounds->PlayMusicResource(map->CustomMusic.Get());
     else
-        app.Sounds->PlayMenuMusic(slot, force);
+        app.Sounds->PlayMenuMusic(fallbackSlot, force);
 }

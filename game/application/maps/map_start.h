@@ -11,16 +11,16 @@ CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
 
 // Makes `map` the current map for an editor. The blocks that follow from others, such as clips and pylons, are made
 // anew, and change with the others from now on. For players, they come ready from the map's file if it holds them.
-void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map);
+void SetCurrentChallengeForEditor(CGameCtnApp& app, CGameCtnChallenge& map);
 
 // Does the same as StartChallengeMinimal for an editor or a playground, which begins next. `tips` are only for players.
-CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isEdited,
+CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isForEditor,
                                 CGameCtnLoadProgress::ETips tips = CGameCtnLoadProgress::ETips::Solo);
 
 // Shows the load screen, and makes the map the current one behind it. The caller has to end the screen, by Finish of
 // the application's LoadProgress.
-void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited, CGameCtnLoadProgress::ETips tips,
+void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, bool isForEditor, CGameCtnLoadProgress::ETips tips,
                     CMwNod* background = nullptr);
 
-// Plays the map's own music, or else that of the slot: see CGameMenuSounds.
-void PlayChallengeMusic(CGameCtnApp& app, u32 slot, bool force);
+// Plays the map's own music, or else that of `fallbackSlot`: see CGameMenuSounds.
+void PlayChallengeMusic(CGameCtnApp& app, u32 fallbackSlot, bool force);

@@ -191,7 +191,7 @@ TEST_F(MapStart, CharactersCanPlayTheClipsOfItems)
     Start();
     const CMwNodRef<CPlugMapObjectPhyModel> touched = new CPlugMapObjectPhyModel;
     touched->AnimFile = new CPlugAnimFile;
-    touched->AnimFile->TakeSkel(MakeHumanoidOfFile());
+    touched->AnimFile->AppendSkel(MakeHumanoidOfFile());
     touched->AnimFile->AddPhasedClip("Sit");
     const CMwNodRef<CGameCtnObjectInfo> bench = new CGameCtnObjectInfo;
     bench->PhyModel = touched.Get();
@@ -270,7 +270,7 @@ TEST_F(MapStart, SetChallengeUnloadsTheFormerMap)
     App->UnloadChallenge();
     const std::vector<size_t> traces = GetTraces();
     Start();
-    App->SetChallenge(nullptr); // SetChallengeToEdit does the same
+    App->SetChallenge(nullptr); // SetCurrentChallengeForEditor does the same
     EXPECT_EQ(GetTraces(), traces);
 
     Start();

@@ -26,7 +26,8 @@
 
 SGameCtnMapOverrides GetMapOverrides(const CGameCtnApp& app)
 {
-    const SGameCtnMapOverrides* const ofServer = app.NetworkServices ? app.NetworkServices->GetMapOverrides() : nullptr;
+    const SGameCtnMapOverrides* const ofServer =
+        app.NetworkGameServices ? app.NetworkGameServices->GetMapOverrides() : nullptr;
     SGameCtnMapOverrides overrides = ofServer ? *ofServer : SGameCtnMapOverrides();
     const auto* const platform = dynamic_cast<const CGameDrovaSphere*>(&app);
     if (!overrides.Mods.empty() || !platform || !platform->TitleMapOverrides) return overrides;
@@ -42,11 +43,11 @@ static void ForEachShownContent(const CGameCtnChallenge& map, const SGameCtnMapO
         if (block->Skin) look(block->Skin->PackDesc.Get()), look(block->Skin->ParentPackDesc.Get());
 }
 
-CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited)
+CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isForEditor)
     : Map(&map), m_App(app), m_CustomItems(std::make_unique<CInstalledMapItems>(app, map))
 {
     map.CustomContents = m_CustomItems->GetCustomContents();
-    if (isEdited || !map.Grid) map.InitChallenge(GetMapOverrides(app), !isEdited);
+    if (isForEditor || !map.Grid) map.InitChallenge(GetMapOverrides(app), !isForEditor);
     BindVariables();
     app.Game.Map = &map;
     ForEachShownContent(map, GetMapOverrides(app), [this](CSystemPackDesc* content) { NoteChecksum(content); });

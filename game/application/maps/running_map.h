@@ -25,7 +25,7 @@ CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* 
 // player. Its destructor also destroys the scene of the map.
 class CRunningMap {
 public:
-    CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited);
+    CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isForEditor);
     CRunningMap(const CRunningMap&) = delete;
     ~CRunningMap();
 

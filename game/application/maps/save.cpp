@@ -187,19 +187,19 @@ CGameDialogs::CFiles ListMapsOfUser()
 
 } // namespace
 
-CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool reminds)
+CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool remindsOfWhatIsMissing)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     if (!map) co_return false;
-    if (reminds) co_await RemindOfWhatIsMissing(app, map);
+    if (remindsOfWhatIsMissing) co_await RemindOfWhatIsMissing(app, map);
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
     const CGameDialogs::CAnswer answer = dialogs->DoDialogSaveFromList(
         ListMapsOfUser(), { .Message = u"Save map", .Name = map->MapName, .Path = GetDefaultFolder(*map) });
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return false;
 
-    const CMwNodRef<CHmsLightMap> lightMap = AttachLightMapCache(app, *map);
+    const CMwNodRef<CHmsLightMap> lightMap = SetLightMapCacheLocation(app, *map);
     if (lightMap) lightMap->BuildSmallCache();
-    if (!co_await SaveChallenge(app, map, { .Name = dialogs->GetChosenName(), .Folder = dialogs->GetPath() }))
+    if (!co_await SaveChallenge(app, map, { .Name = dialogs->GetChosenName(), .Folder = dialogs->GetChosenFolder() }))
         co_return false;
     if (lightMap) lightMap->SaveCacheIfReady();
     const CMwNodRef<CGameEditorModule> editor = static_cast<CGameEditorModule*>(app.Editor.Nod());

@@ -14,9 +14,8 @@ struct SMapSave {
 // Saves the map. Returns false if it was not saved. The map then keeps its former name and identity.
 CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, SMapSave save);
 
-// Saves the current map for its editor, and asks for a name and a folder. With `reminds`, first says what the map still
-// lacks.
-CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool reminds);
+// Saves the current map for its editor, and asks for a name and a folder.
+CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool remindsOfWhatIsMissing);
 // Saves the current map in its own file. Keeps its identity, so that its replays and records still belong to it. Calls
 // SaveEditorChallenge for a map without a file.
 CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app);

@@ -22,7 +22,7 @@ struct SaveChallengeTest : MapDocuments {
         Map->ChallengeParameters->IsValidatedForScriptModes = true;
         EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"A" })));
         Id = Map->Identifier.Id;
-        SetChallengeToEdit(*App, *Map);
+        SetCurrentChallengeForEditor(*App, *Map);
     }
     std::string Read(const char* name) const { return Files.Disk.Read(std::string("user/Maps/") + name + ".Map.Kvz"); }
     void ExpectFormerMap() const

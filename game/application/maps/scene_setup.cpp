@@ -115,7 +115,7 @@ bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
     const s32 mode = isLow && (Stereoscopy.Mode == 3 || Stereoscopy.Mode == 4) ? 0 : Stereoscopy.Mode;
     const struct {
         CSceneFxStereoscopy::EOutput Output;
-        CSceneFxStereoscopy::ESplitRatio Split;
+        CSceneFxStereoscopy::EPictureAspectRatio Split;
     } outputs[] = { { RedCyan, CSceneFxStereoscopy::Screen },
                     { LeftRight, CSceneFxStereoscopy::Split },
                     { LeftRight, CSceneFxStereoscopy::Screen },

@@ -16,7 +16,7 @@ namespace {
 // Reads or writes what each state holds of the map. Cut scenes are left out, because they may be large.
 void ArchiveState(CGameCtnChallenge& state, CClassicArchive& archive)
 {
-    ArchiveMapBlocks(state, archive, true);
+    ArchiveMapIdentifierAndBlocks(state, archive, true);
     archive.DoUnversionedNodList(&state.TerrainCells);
     ArchiveMapItems(state, archive);
     DoFields(archive, state.OutOfZoneVolume);
@@ -43,13 +43,13 @@ void SGameCtnChallengeUndoStack::Reset()
 {
     if (m_App.GetChallenge() != m_Map.Get()) Clear();
     m_Map = m_App.GetChallenge();
-    m_Rules = m_Map ? SCourseRules(*m_Map) : SCourseRules();
+    m_Rules = m_Map ? SMapRules(*m_Map) : SMapRules();
     ResetCounts();
 }
 
 void SGameCtnChallengeUndoStack::ResetCounts()
 {
-    m_Position = m_DroppedCount = 0;
+    m_CurrentStateNumber = m_DroppedCount = 0;
     m_Place = EPlace::Away;
 }
 
@@ -66,7 +66,7 @@ bool SGameCtnChallengeUndoStack::PushState(FMapExtrasChanges changes)
     if (!m_Map) return false;
     StoreResults();
     const auto course = m_Place == EPlace::Here ? GetCurrentState()->Course : std::make_shared<CCourseResults>();
-    m_States.resize(m_Position - m_DroppedCount);
+    m_States.resize(m_CurrentStateNumber - m_DroppedCount);
     CClassicBufferMemory state;
     CSystemArchiveNod writer(state, CClassicArchive::Writes);
     CMemoryCopyContents::FContents contents;
@@ -78,7 +78,7 @@ bool SGameCtnChallengeUndoStack::PushState(FMapExtrasChanges changes)
     const SLzoBlock packed = MakeLzoBlock(state.Bytes);
     m_States.push_back(
         { { packed.Bytes().begin(), packed.Bytes().end() }, std::move(contents), std::move(changes), course });
-    ++m_Position;
+    ++m_CurrentStateNumber;
     m_Place = EPlace::Here;
     if (m_States.size() > kMaxStates) {
         m_States.pop_front();
@@ -91,7 +91,7 @@ const SGameCtnChallengeUndoStack::FMapExtrasChanges& SGameCtnChallengeUndoStack:
 {
     static const FMapExtrasChanges s_None;
     if (back ? !CanUndo() : !CanRedo()) return s_None;
-    return m_States[m_Position - m_DroppedCount - (back ? 1 : 0)].MapExtrasChanges;
+    return m_States[m_CurrentStateNumber - m_DroppedCount - (back ? 1 : 0)].MapExtrasChanges;
 }
 
 CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::LoadState(size_t index) const
@@ -114,18 +114,18 @@ try {
 CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::RestoreState(bool back)
 {
     if (back ? !CanUndo() : !CanRedo()) return nullptr;
-    const size_t position = back ? m_Position - 1 : m_Position + 1;
-    const CMwNodRef<CGameCtnChallenge> map = LoadState(position - m_DroppedCount - 1);
+    const size_t stateNumber = back ? m_CurrentStateNumber - 1 : m_CurrentStateNumber + 1;
+    const CMwNodRef<CGameCtnChallenge> map = LoadState(stateNumber - m_DroppedCount - 1);
     if (!map) return nullptr;
     StoreResults();
-    m_Position = position;
+    m_CurrentStateNumber = stateNumber;
     m_Place = EPlace::Returning;
     return map;
 }
 
 SGameCtnChallengeUndoStack::SState* SGameCtnChallengeUndoStack::GetCurrentState()
 {
-    return m_Position > m_DroppedCount ? &m_States[m_Position - m_DroppedCount - 1] : nullptr;
+    return m_CurrentStateNumber > m_DroppedCount ? &m_States[m_CurrentStateNumber - m_DroppedCount - 1] : nullptr;
 }
 
 void SGameCtnChallengeUndoStack::StoreResults()
@@ -136,7 +136,7 @@ void SGameCtnChallengeUndoStack::StoreResults()
 void SGameCtnChallengeUndoStack::KeepCourseResults()
 {
     if (!m_Map || m_App.GetChallenge() != m_Map.Get()) return;
-    SCourseRules rules(*m_Map);
+    SMapRules rules(*m_Map);
     if (rules == m_Rules) StoreResults(); // otherwise it is unknown by which rules the results were reached
     m_Rules = std::move(rules);
     if (m_Place == EPlace::Here) m_Place = EPlace::Away;
@@ -146,7 +146,7 @@ void SGameCtnChallengeUndoStack::OnRulesChanged()
 {
     if (!m_Map || m_App.GetChallenge() != m_Map.Get()) return;
     StoreResults();
-    m_Rules = SCourseRules(*m_Map);
+    m_Rules = SMapRules(*m_Map);
     if (m_Place == EPlace::Here) m_Place = EPlace::Returning;
 }
 

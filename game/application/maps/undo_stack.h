@@ -43,10 +43,10 @@ public:
     // `index` 0 is the oldest state; returns null if the state cannot be read.
     CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const;
 
-    bool CanUndo() const { return m_Position >= m_DroppedCount + 2; }
-    bool CanRedo() const { return m_Position < m_DroppedCount + m_States.size(); }
-    bool HasStates() const { return m_Position != 0; }
-    size_t GetPosition() const { return m_Position; }
+    bool CanUndo() const { return m_CurrentStateNumber >= m_DroppedCount + 2; }
+    bool CanRedo() const { return m_CurrentStateNumber < m_DroppedCount + m_States.size(); }
+    bool HasStates() const { return m_CurrentStateNumber != 0; }
+    size_t GetCurrentStateNumber() const { return m_CurrentStateNumber; }
     size_t GetStateCount() const { return m_States.size(); }
 
 private:
@@ -62,10 +62,9 @@ private:
     void StoreResults();
 
     std::deque<SState> m_States;
-    // Numbers of states since the last reset: those up to the present state, and those that were dropped because there
-    // were too many.
-    size_t m_Position = 0, m_DroppedCount = 0;
+    // Both count from the last reset. States are dropped when there are too many.
+    size_t m_CurrentStateNumber = 0, m_DroppedCount = 0;
     // Whether the map is in the present state, is on the way back to it, or was changed since.
     enum class EPlace { Here, Returning, Away } m_Place = EPlace::Away;
-    SCourseRules m_Rules; // the rules under which the map got its results
+    SMapRules m_Rules; // the rules under which the map got its results
 };

@@ -26,7 +26,7 @@ TEST_F(MapUndoStack, GoesBackNinetyNineSteps)
     EXPECT_FALSE(Stack.HasStates());
     for (int i = 0; i < 150; ++i) ASSERT_TRUE(Stack.PushState());
     EXPECT_EQ(Stack.GetStateCount(), 100u);
-    EXPECT_EQ(Stack.GetPosition(), 150u);
+    EXPECT_EQ(Stack.GetCurrentStateNumber(), 150u);
     u32 count = 0;
     while (Stack.RestoreState(true)) ++count;
     EXPECT_EQ(count, 99u);

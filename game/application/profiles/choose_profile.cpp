@@ -60,10 +60,10 @@ CMwRoutineOf<CMwNodRef<CGamePlayerProfile>> CreateProfileDialog(CGameCtnApp& app
     co_return CreateAndSave(app, answer);
 }
 
-CMwRoutineOf<bool> ChooseOrCreateCurrentProfile(CGameCtnApp& app, bool chooses)
+CMwRoutineOf<bool> ChooseOrCreateCurrentProfile(CGameCtnApp& app, bool choosesExisting)
 {
     SChosenProfile chosen;
-    if (chooses)
+    if (choosesExisting)
         chosen = co_await ChooseOrCreateProfileDialog(
             app, { .CanCancel = false, .CanTakeOtherAccount = true, .CanDelete = true, .CanAdd = true });
     else

@@ -13,6 +13,6 @@ CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGame
 
 CMwRoutineOf<CMwNodRef<CGamePlayerProfile>> CreateProfileDialog(CGameCtnApp& app);
 
-// Lets the player choose a profile, or create one if `chooses` is false, and makes it the current one. Returns true if
-// the player was to choose, but wants a new profile. None has been created then.
-CMwRoutineOf<bool> ChooseOrCreateCurrentProfile(CGameCtnApp& app, bool chooses);
+// Lets the player choose a profile, or create one if `choosesExisting` is false, and makes it the current one. Returns
+// true if the player was to choose, but wants a new profile. None has been created then.
+CMwRoutineOf<bool> ChooseOrCreateCurrentProfile(CGameCtnApp& app, bool choosesExisting);

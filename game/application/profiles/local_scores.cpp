@@ -90,16 +90,16 @@ CGameCtnCampaign* FindCampaign(const CGameCtnApp& app, CMwId campaign, bool ofUs
     return official || !ofUserToo ? official : findIn(app.DynamicCampaigns);
 }
 
-void SelectOfficialCampaigns(CGameCtnApp& app, CGameCtnCampaign* ofTitle)
+void SelectOfficialCampaigns(CGameCtnApp& app, CGameCtnCampaign* titleCampaign)
 {
     auto& official = app.OfficialCampaigns;
     const auto offer = [&](const CMwNodRef<CGameCtnCampaign>& campaign) {
         if (campaign && std::ranges::find(official, campaign) == official.end()) official.push_back(campaign);
     };
     app.DynamicCampaigns.clear();
-    if (ofTitle) {
+    if (titleCampaign) {
         for (const auto& campaign : app.BaseOfficialCampaigns) std::erase(official, campaign);
-        offer(ofTitle);
+        offer(titleCampaign);
     } else {
         for (const auto& campaign : app.BaseOfficialCampaigns) offer(campaign);
         app.DynamicCampaigns = app.BaseDynamicCampaigns;

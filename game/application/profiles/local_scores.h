@@ -18,5 +18,5 @@ CGameCtnChallengeInfo* GetChallengeInfoForFile(const CGameCtnApp& app, CSystemFi
 
 CGameCtnCampaign* FindCampaign(const CGameCtnApp& app, CMwId campaign, bool ofUserToo);
 // Sets the campaigns that menus and scores use: those of the game, or instead the one of the title if it has its own.
-void SelectOfficialCampaigns(CGameCtnApp& app, CGameCtnCampaign* ofTitle);
+void SelectOfficialCampaigns(CGameCtnApp& app, CGameCtnCampaign* titleCampaign);
 void RefreshCampaigns(const CGameCtnApp& app); // reads the maps of all campaigns again

@@ -84,7 +84,7 @@ static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     account.AddLoginsOfOlderPrograms(name);
-    const CGameLeagueManager* const zones = app.Game.Zones.Get();
+    const CGameLeagueManager* const zones = app.Game.WorldZones.Get();
     if (zones && account.League)
         if (CGameLeague* const known = zones->FindLeague(account.League->Path, account.League->Name))
             account.League = known;
@@ -319,7 +319,7 @@ static void ShowAsLocalPlayer(const CGameCtnApp& app, CGamePlayerInfo& player, C
     if (player.GetLogin() != login) {
         player.SetLogin(login);
         player.ForgetRanksAndAwards();
-        if (server) server->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
+        if (server) server->RequestLiveUpdate({ .EvenIfSignedOut = true, .IsImmediate = true });
     }
     if (server && !server->IsConnected) server->SetLogin(login);
     player.FillFromProfile(profile);
@@ -370,7 +370,7 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const FProfile profile = CreatePlayerProfile(app, !wished.empty() ? wished : !user.empty() ? user : u"Player");
     profile->NoSave = true;
     // A name that the player has not chosen is not sent to the account.
-    profile->AccountSettings->Logins->Choices.NickName = !wished.empty();
+    profile->AccountSettings->Logins->UnsentChoices.NickName = !wished.empty();
     if (app.Game.IsDedicatedServer)
         profile->AccountSettings->MakeLocalLogin(false); // tools know the server by this login
     SetAndRememberProfile(app, *profile);
@@ -385,8 +385,8 @@ void RemoveAccountFromProfile(CGamePlayerProfile& profile)
     account.SetValidationCode({});
     account.SetLastSessionId({});
     account.LoginValidated = false;
-    account.LastProfileChange = account.Logins->AccountChangeDate =
+    account.LastProfileChangeLocalTime = account.Logins->AccountChangeDate =
         account.Logins->SentChangeDate = {}; // these dates belong to the former account
-    account.Logins->Choices = {};
+    account.Logins->UnsentChoices = {};
     account.AskForAccountConversion = true;
 }

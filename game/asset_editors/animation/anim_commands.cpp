@@ -90,7 +90,7 @@ struct SAnimCommands {
         { "SpotRemove", u"Remove spot", kOwnFile, kClip, [](Editor& e) { e.PostTask(SAnimTasks::RemoveSpot); } },
         { "SpotCopy", u"Copy spot", kNever, 0, nullptr },
         { "SpotPreviewStart", u"Start spot preview", kClip | kSpot, 0, [](Editor& e) { e.StartSpotPreview(); } },
-        { "SpotPhaseClipSynchronize", u"Synchronize spot phase clip with previous phase clip", kClip | kSpot, 0, [](Editor& e) { e.CopyAdjoiningPosesToPhase(); } },
+        { "SpotPhaseClipSynchronize", u"Synchronize spot phase clip with previous phase clip", kClip | kSpot, 0, [](Editor& e) { e.CopyFormerPhaseEndPose(); } },
         { "SpotSwitchType", u"Switch spot type", kClip | kItem, kFile | kSpot, [](Editor& e) { e.SwitchSpotType(); } },
         { "ConcatClips", u"Concat 3 clips into 1", kClip | kItem, kFile | kSpot, [](Editor& e) { e.PostTask(SAnimTasks::ConcatClips); } },
         { "TriggerAdd", u"Add new trigger", kOwnFile, kClip | kTriggers, [](Editor& e) { e.AddTrigger(); } },
@@ -178,7 +178,7 @@ bool CGameEditorAnim::OnInputEvent(const SInputValue& input)
         if (root->HandleActionOrUrlLink(input)) return true;
         if (const CControlBase* const focused = root->GetDeepestFocused(); focused && focused != root) return true;
     }
-    const SInputValue event = AsClick(input);
+    const SInputValue event = AsSingleClick(input);
     if (m_Triggers && m_Triggers->OnInput(event)) return true;
     // While triggers are edited, clicks do not change the pose. The clip editor still gets released buttons and clicks
     // with Alt, because the camera needs them.

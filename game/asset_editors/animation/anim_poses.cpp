@@ -88,7 +88,7 @@ void CGameEditorAnim::PasteStoredPose(bool keepsHips)
     Notice(u"Pose pasted", Green);
 }
 
-void CGameEditorAnim::OnPoseRow(u32 pose)
+void CGameEditorAnim::SelectAndPasteStoredPose(u32 pose)
 {
     m_StoredPose = pose;
     PasteStoredPose(true);

@@ -94,8 +94,8 @@ void CAnimScreen::ShowClipControls(bool hasClip) const
     SetControlVisible(FindControlByName(m_Root.Get(), "FrameTimeLine"), hasClip);
 }
 
-void FillNames(CControlListCard* list, CControlListItems& items, const std::vector<CFastString>& names, u32 selected,
-               const CRowCall& select)
+void FillNames(CControlListCard* list, CControlListItems& items, const std::vector<CFastString>& names,
+               u32 selectedInNewRows, const CRowCall& select)
 {
     const bool isNew = names.size() != items.size();
     if (isNew) items.clear();
@@ -103,5 +103,5 @@ void FillNames(CControlListCard* list, CControlListItems& items, const std::vect
     for (size_t i = 0; i < names.size(); ++i) items[i]->Str1 = ToStoredText(FromUtf8OrLatin1(names[i]));
     if (!isNew || !list) return;
     FillStr1Rows(*list, items, select);
-    list->SelectCard(selected);
+    list->SelectCard(selectedInNewRows);
 }

@@ -7,9 +7,9 @@
 class CGameEditorAnim;
 
 // Shows a row for each name; `items` hold the texts. If the number of names has changed, the rows are made anew, and
-// `selected` is selected.
-void FillNames(CControlListCard* list, CControlListItems& items, const std::vector<CFastString>& names, u32 selected,
-               const CRowCall& select);
+// `selectedInNewRows` is selected.
+void FillNames(CControlListCard* list, CControlListItems& items, const std::vector<CFastString>& names,
+               u32 selectedInNewRows, const CRowCall& select);
 
 // The buttons and lists of CGameEditorAnim, and those that its clip editor needs. They come from a file. Controls that
 // are missing in the file are left out.

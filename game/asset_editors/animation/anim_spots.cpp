@@ -16,7 +16,7 @@
 
 #include <algorithm>
 
-CPlugMapObjectPhyModel* CGameEditorAnim::GetItemModel() const { return GetAnimatedModel(m_Item.Get()); }
+CPlugMapObjectPhyModel* CGameEditorAnim::GetItemModel() const { return GetAnimatableModel(m_Item.Get()); }
 
 void CGameEditorAnim::SelectPhase(u32 phase)
 {
@@ -47,7 +47,7 @@ void CGameEditorAnim::ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot))
 void CGameEditorAnim::AddSpot()
 {
     CloseClipEditor();
-    const CFastString name = CMwId(ToUtf8(m_FileName)).GetText(); // "Unassigned" while m_FileName is empty
+    const CFastString name = CMwId(ToUtf8(m_ItemOrAnimName)).GetText(); // "Unassigned" while m_ItemOrAnimName is empty
     const u32 spot = AnimFile->AddPhasedClip(AnimFile->MakeUniquePhasedClipName(name));
     if (spot == kNoAnimIndex) return;
     SelectSpot(spot);
@@ -67,11 +67,11 @@ void CGameEditorAnim::SwitchSpotType()
     ChangeSpot([](CPlugAnimFile& file, u32 spot) { SetSingleClip(file, spot, false); });
 }
 
-void CGameEditorAnim::CopyAdjoiningPosesToPhase()
+void CGameEditorAnim::CopyFormerPhaseEndPose()
 {
     ClipEditor->TakeUndoState();
-    CopyAdjoiningPoses(*AnimFile, m_Spot, m_Phase, m_Character.Animations.Get());
-    ClipEditor->MarkTracksAsOld();
+    CopyEndPoseOfFormerPhase(*AnimFile, m_Spot, m_Phase, m_Character.Animations.Get());
+    ClipEditor->MarkTracksAsOutdated();
 }
 
 // The preview of a spot plays one phase after the other.
@@ -81,7 +81,7 @@ void CGameEditorAnim::StartSpotPreview()
     ClipEditor->State.Options.PreviewLoop = false;
     SelectPhase(0);
     m_PreviewedPhase = 0;
-    OpenSelectedClip();
+    OpenSelectedClipIfNew();
     if (ClipEditor) ClipEditor->PlayFromStart(true);
 }
 
@@ -92,7 +92,7 @@ void CGameEditorAnim::UpdateSpotPreview()
     const bool isOver = !IsSpotSelected() || next >= GetPhaseCount(AnimFile->PhasedClips[m_Spot]);
     SelectPhase(isOver ? 0 : next);
     m_PreviewedPhase = isOver ? std::nullopt : std::optional(next);
-    OpenSelectedClip();
+    OpenSelectedClipIfNew();
     if (!isOver && ClipEditor) ClipEditor->PlayFromStart(true);
 }
 
@@ -108,8 +108,8 @@ void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSys
     m_Item = item;
     m_ItemFile = &file;
     m_ItemFileTime = GetTimeOfFile(file);
-    m_FileName = PathStripExtensions(file.FileName, ".ObjectInfo.Kvz");
-    PrepareAnimatedItem(*item, ToUtf8(m_FileName), *skel);
+    m_ItemOrAnimName = PathStripExtensions(file.FileName, ".ObjectInfo.Kvz");
+    PrepareAnimatedItem(*item, ToUtf8(m_ItemOrAnimName), *skel);
     AnimFile = GetItemModel()->AnimFile;
     m_HasOwnFile = true;
     if (CGameCtnChallenge* const map = App->GetChallenge(); map && GameScene)
@@ -151,7 +151,7 @@ void CGameEditorAnim::AddTrigger()
 }
 
 // Gives the edited triggers to the item. If the item is shown, puts the character at the current trigger.
-void CGameEditorAnim::UpdateTriggers(const SEditorHelperDrawContext& context)
+void CGameEditorAnim::UpdateItemTriggers(const SEditorHelperDrawContext& context)
 {
     m_Triggers->Update();
     m_Triggers->Draw(context);

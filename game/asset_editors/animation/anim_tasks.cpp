@@ -91,7 +91,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SAnimTasks::ChooseFile(FEditor editor, s32 k
     const auto answer =
         dialogs->DoDialogOpen({ .Kind = kind, .ClassId = classId }, { .Message = Translated(title), .Name = name });
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return nullptr;
-    co_return UserFolders().FindFid(kind, PathCanonical(dialogs->GetPath(), true) + dialogs->GetChosenName());
+    co_return UserFolders().FindFid(kind, PathCanonical(dialogs->GetChosenFolder(), true) + dialogs->GetChosenName());
 }
 
 CMwRoutineOf<bool> SAnimTasks::ConfirmDiscardAnimations(FEditor editor)
@@ -142,7 +142,7 @@ CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, 
 FEnd SAnimTasks::OpenModel(FEditor editor)
 {
     const auto file = co_await ChooseFile(editor, kSkinsFolder, ClassIdOf<CPlugFileZip>, u"Open a model...", u"");
-    if (file && (editor->m_HasOwnFile || co_await ConfirmDiscardAnimations(editor))) editor->WearSkin(file.Get());
+    if (file && (editor->m_HasOwnFile || co_await ConfirmDiscardAnimations(editor))) editor->LoadCharacter(file.Get());
     co_return EEditorStatus::Running;
 }
 
@@ -169,19 +169,20 @@ FEnd SAnimTasks::OpenAnimations(FEditor editor)
 FEnd SAnimTasks::SaveAnimationsAs(FEditor editor)
 {
     const CMwNodRef<CGameDialogs> dialogs = editor->App->BasicDialogs;
-    const auto answer = dialogs->DoDialogSave({ .Kind = kMediaFolder, .ClassId = ClassIdOf<CPlugAnimFile> },
-                                              { .Message = Translated(u"Save animation file as..."),
-                                                .Name = editor->m_FileName.empty() ? u"Anim" : editor->m_FileName });
+    const auto answer =
+        dialogs->DoDialogSave({ .Kind = kMediaFolder, .ClassId = ClassIdOf<CPlugAnimFile> },
+                              { .Message = Translated(u"Save animation file as..."),
+                                .Name = editor->m_ItemOrAnimName.empty() ? u"Anim" : editor->m_ItemOrAnimName });
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return EEditorStatus::Running;
     const CFastStringInt name =
         PathStripExtensions(PathSanitize(dialogs->GetChosenName(), 0), ".Anim.Kvz") + u".Anim.Kvz";
     const CMwNodRef<CSystemFid> file =
-        UserFolders().FindFid(kMediaFolder, PathCanonical(dialogs->GetPath(), true) + name, true);
+        UserFolders().FindFid(kMediaFolder, PathCanonical(dialogs->GetChosenFolder(), true) + name, true);
     if (!file || !editor->AnimFile) co_return EEditorStatus::Running;
     if (!IsWriteProtected(*file) && !co_await ConfirmOverwrite(dialogs, file, name)) co_return EEditorStatus::Running;
-    if (editor->ClipEditor) editor->ClipEditor->RemakeOldTracks();
+    if (editor->ClipEditor) editor->ClipEditor->RemakeOutdatedTracks();
     if (!co_await Save(editor, file, editor->AnimFile.Get()) || editor->m_Item) co_return EEditorStatus::Running;
-    editor->m_FileName = PathStripExtensions(name, ".Anim.Kvz");
+    editor->m_ItemOrAnimName = PathStripExtensions(name, ".Anim.Kvz");
     editor->MarkAsSaved();
     co_return EEditorStatus::Running;
 }
@@ -222,10 +223,10 @@ FEnd SAnimTasks::SaveItem(FEditor editor)
     const CMwNodRef<CSystemFid> file = editor->m_ItemFile;
     if (!item || !editor->AnimFile) co_return EEditorStatus::Running;
     if (GetTimeOfFile(*file) != editor->m_ItemFileTime &&
-        !co_await ConfirmOverwriteNewer(editor->App->BasicDialogs, file->FileName))
+        !co_await AskToOverwriteExternalChanges(editor->App->BasicDialogs, file->FileName))
         co_return EEditorStatus::Running;
-    if (editor->ClipEditor) editor->ClipEditor->RemakeOldTracks();
-    SetAnimations(*item, *editor->AnimFile);
+    if (editor->ClipEditor) editor->ClipEditor->RemakeOutdatedTracks();
+    CopyAnimationsToItem(*item, *editor->AnimFile);
     if (!co_await Save(editor, file, item.Get())) co_return EEditorStatus::Running;
     editor->m_ItemFileTime = GetTimeOfFile(*file);
     editor->MarkAsSaved();

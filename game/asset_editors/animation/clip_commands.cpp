@@ -11,17 +11,17 @@
 
 #include <algorithm>
 
-// Call it after a command has changed keys of `layer`. If poses have changed, root motion and camera will be made anew
+// Call it after a command has changed keys. If poses have changed, root motion and camera will be made anew
 // from them. If the user has changed the root motion or the camera, that track stays as it is until the poses change
 // again, unless it has no keys left.
-void CGameEditorAnimClip::OnKeysChanged(ELayer layer)
+void CGameEditorAnimClip::UpdateOldTrackMarks(ELayer changedLayer)
 {
-    if (layer <= ELayer::EffectorLayer)
-        MarkTracksAsOld();
-    else if (layer == ELayer::RootMotionLayer)
-        m_IsRootMotionOld = GetClip()->GetKeyTimes(layer).empty();
-    else if (layer == ELayer::CameraLayer)
-        m_IsCameraOld = GetClip()->GetKeyTimes(layer).empty();
+    if (changedLayer <= ELayer::EffectorLayer)
+        MarkTracksAsOutdated();
+    else if (changedLayer == ELayer::RootMotionLayer)
+        m_IsRootMotionOld = GetClip()->GetKeyTimes(changedLayer).empty();
+    else if (changedLayer == ELayer::CameraLayer)
+        m_IsCameraOld = GetClip()->GetKeyTimes(changedLayer).empty();
 }
 
 void CGameEditorAnimClip::KeySet()
@@ -47,7 +47,7 @@ void CGameEditorAnimClip::KeySet()
     case ELayer::AuxLayer:
         clip->AddAuxKey(State.Time, edited.Auxiliary);
     }
-    OnKeysChanged(layer);
+    UpdateOldTrackMarks(layer);
     AddNotice("Key set");
 }
 
@@ -62,7 +62,7 @@ void CGameEditorAnimClip::KeyRemove()
         clip->RemoveKeysIn(layer, from, to);
     else
         clip->RemoveKeysAt(layer, State.Time);
-    OnKeysChanged(layer);
+    UpdateOldTrackMarks(layer);
     AddNotice("Key removed.");
 }
 
@@ -71,7 +71,7 @@ void CGameEditorAnimClip::KeysRemoveAll()
     if (!GetClip()) return;
     TakeUndoState();
     GetClip()->ClearKeys(State.Options.GetLayer());
-    OnKeysChanged(State.Options.GetLayer());
+    UpdateOldTrackMarks(State.Options.GetLayer());
     AddNotice("Keys removed.");
 }
 
@@ -86,13 +86,13 @@ void CGameEditorAnimClip::CopyKey(float from, float to)
     if (State.Options.EditsPoses() && !State.SelectedJoints.empty()) layer = ELayer::JointLayer;
     SAnimCameraKey camera;
     SPlugAnimPose pose;
-    std::vector<u32> mask(State.SelectedJoints.empty() ? 0 : GetSkel()->GetJointCount());
+    std::vector<u32> flagPerJoint(State.SelectedJoints.empty() ? 0 : GetSkel()->GetJointCount());
     for (const u32 joint : State.SelectedJoints)
-        if (joint < mask.size()) mask[joint] = 1;
+        if (joint < flagPerJoint.size()) flagPerJoint[joint] = 1;
     switch (layer) {
     case ELayer::JointLayer:
         clip->EvalPose(*GetSkel(), from, &pose);
-        clip->AddPoseKeys(*GetSkel(), layer, to, pose, mask);
+        clip->AddPoseKeys(*GetSkel(), layer, to, pose, flagPerJoint);
         break;
     case ELayer::EffectorLayer:
         CopyEffectorKeys(*clip, from, to);
@@ -107,7 +107,7 @@ void CGameEditorAnimClip::CopyKey(float from, float to)
     case ELayer::AuxLayer:
         clip->AddAuxKey(to, clip->EvalAuxTrack(from));
     }
-    OnKeysChanged(layer);
+    UpdateOldTrackMarks(layer);
     AddNotice("Key copied.");
 }
 
@@ -116,7 +116,7 @@ void CGameEditorAnimClip::KeyInsertIdentity()
     SPlugAnimEditionClip* const clip = GetClip();
     if (!clip || !GetSkel()) return;
     const ELayer layer = State.Options.GetLayer();
-    const auto& channels = layer == ELayer::JointLayer ? clip->Joints : clip->Effectors;
+    const auto& channels = layer == ELayer::JointLayer ? clip->Joints : clip->EffectorOffsets;
     constexpr u32 kIsAdditive = 1;
     if (State.Options.EditsPoses() && !(channels.Flags & kIsAdditive)) return;
     TakeUndoState();
@@ -135,7 +135,7 @@ void CGameEditorAnimClip::KeyInsertIdentity()
             if (const u32 channel = clip->FindChannel(*GetSkel(), layer, joint); channel != kNoAnimIndex)
                 clip->AddChannelKey(layer, channel, State.Time, {});
     }
-    OnKeysChanged(layer);
+    UpdateOldTrackMarks(layer);
 }
 
 void CGameEditorAnimClip::MirrorClip()
@@ -171,7 +171,7 @@ void CGameEditorAnimClip::RemakeRootMotionTrack()
 void CGameEditorAnimClip::RemakeCameraTrack()
 {
     if (!GetClip() || !GetSkel()) return;
-    MakeCameraKeys(*GetClip(), *GetSkel());
+    MakeCameraKeysFromHead(*GetClip(), *GetSkel());
     m_IsCameraOld = false;
 }
 
@@ -189,7 +189,7 @@ void CGameEditorAnimClip::FirstPersonCameraAutoCreate()
     RemakeCameraTrack();
 }
 
-void CGameEditorAnimClip::RemakeOldTracks()
+void CGameEditorAnimClip::RemakeOutdatedTracks()
 {
     const SPlugAnimEditionClip* const clip = GetClip();
     if (!clip) return;
@@ -222,7 +222,7 @@ bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source,
         imported.AddPoseKeys(*skel, imported.JointLayer, getTime(frame), pose);
     }
     *clip = std::move(imported);
-    MarkTracksAsOld();
+    MarkTracksAsOutdated();
     SetLayer(ELayer::JointLayer);
     SetTime(0);
     m_SkipsNextUndoState = true; // so that the new time and layer make no undo step of their own
@@ -240,7 +240,7 @@ u16 CGameEditorAnimClip::GetStdJoint(u32 stdJoint) const
 
 // Selects the joints that the rule for a left click on the hovered joint names. With `alsoOfRightClick`, adds those of
 // the rule for a right click.
-void CGameEditorAnimClip::SelectRuleJoints(bool alsoOfRightClick)
+void CGameEditorAnimClip::SelectRuleJointsOfHovered(bool alsoOfRightClick)
 {
     const u32 hovered = m_Gizmos ? m_Gizmos->GetHoveredIndex() : kNothingPicked;
     if (hovered == kNothingPicked || !State.Options.EditsPoses()) return;
@@ -258,7 +258,7 @@ void CGameEditorAnimClip::ResetJointRotLocal()
 {
     if (!GetSkel()) return;
     TakeUndoState();
-    SelectRuleJoints(true);
+    SelectRuleJointsOfHovered(true);
     SPlugAnimPose& pose = State.Edited.Pose;
     for (const u32 joint : State.SelectedJoints) pose.Locals[joint].Rot = GetSkel()->LocalJoints[joint].Rot;
     pose.UpdateGlobals(*GetSkel());
@@ -281,7 +281,7 @@ void CGameEditorAnimClip::ResetJointRotGlobal()
     CPlugSkel* const skel = GetSkel();
     if (!skel) return;
     TakeUndoState();
-    SelectRuleJoints(false);
+    SelectRuleJointsOfHovered(false);
     SPlugAnimPose& pose = State.Edited.Pose;
     std::vector<u32> joints(State.SelectedJoints.begin(), State.SelectedJoints.end());
     std::ranges::stable_sort(joints, {}, [&](u32 joint) { return skel->GetJointDepth(joint); });

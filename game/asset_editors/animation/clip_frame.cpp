@@ -25,7 +25,7 @@ void CGameEditorAnimClip::Update(u32 timeMs, float period)
     const ELayer layer = State.Options.GetLayer(), layerBefore = m_LastFrameState.Options.GetLayer();
     if (layer != layerBefore && m_Gizmos && std::max(layer, layerBefore) > ELayer::EffectorLayer)
         m_Gizmos->Selection.ClearSelection();
-    UpdateUndo();
+    TrackOptionsAndTimeForUndo();
     if (layer != layerBefore) CreateTimeLineIo();
     Advance(period);
     UpdateKeyTimes();
@@ -33,7 +33,7 @@ void CGameEditorAnimClip::Update(u32 timeMs, float period)
     UpdateBody();
     UpdateSelectables();
     UpdateGizmoLocation();
-    UpdateJointList();
+    SelectJointsInList();
     UpdateTimeLine();
     UpdateCamera(timeMs, period);
     m_LastFrameState = State;
@@ -42,11 +42,11 @@ void CGameEditorAnimClip::Update(u32 timeMs, float period)
 
 // Takes the undo states for changes of options and time. They are only noticed afterwards, because many places change
 // them: buttons, members and the time line.
-void CGameEditorAnimClip::UpdateUndo()
+void CGameEditorAnimClip::TrackOptionsAndTimeForUndo()
 {
-    if (m_Screen.TimeLine && m_Screen.TimeLine->IsDragging()) return BeginTimeLineDrag();
+    if (m_Screen.TimeLine && m_Screen.TimeLine->IsDragging()) return TrackTimeLineDragForUndo();
     if (const auto drag = std::exchange(m_TimeLineDrag, {})) {
-        if (!drag->HasMovedKey && State.Time == drag->StartTime) DropUndoState();
+        if (!drag->HasMovedKey && State.Time == drag->ClipTimeBefore) DropUndoState();
         return;
     }
     const bool hasNewTime = State.Time != m_LastFrameState.Time && State.PlayRate == 0;
@@ -119,13 +119,13 @@ void CGameEditorAnimClip::UpdateEditedFromClip()
     if (!GetClip() || !GetSkel()) return;
     SAnimClipMoment now = Sample();
     SAnimClipMoment& edited = State.Edited;
-    if (!now.Pose.Equals(m_Sample.Pose))
+    if (!now.Pose.Equals(m_LastFrameSample.Pose))
         // not a copy of now.Pose: EvalPose lets limbs with an effector keep the Iks that edited.Pose has for them
         GetClip()->EvalPose(*GetSkel(), State.Time, &edited.Pose);
-    if (!(now.RootMotion == m_Sample.RootMotion)) edited.RootMotion = now.RootMotion;
-    if (!(now.Auxiliary == m_Sample.Auxiliary)) edited.Auxiliary = now.Auxiliary;
-    if (!(now.Camera == m_Sample.Camera)) edited.Camera = now.Camera;
-    m_Sample = std::move(now);
+    if (!(now.RootMotion == m_LastFrameSample.RootMotion)) edited.RootMotion = now.RootMotion;
+    if (!(now.Auxiliary == m_LastFrameSample.Auxiliary)) edited.Auxiliary = now.Auxiliary;
+    if (!(now.Camera == m_LastFrameSample.Camera)) edited.Camera = now.Camera;
+    m_LastFrameSample = std::move(now);
 }
 
 void CGameEditorAnimClip::UpdateBody()
@@ -176,7 +176,7 @@ void CGameEditorAnimClip::UpdateCamera(u32 timeMs, float period)
     m_Host.Camera->SetFromCameraDesc(desc, {}, true);
 }
 
-void CGameEditorAnimClip::UpdateJointList()
+void CGameEditorAnimClip::SelectJointsInList()
 {
     if (!m_JointList || State.SelectedJoints == m_LastFrameState.SelectedJoints) return;
     m_JointList->DeselectAllCards();

@@ -58,7 +58,7 @@ bool CGameEditorAnimClip::OnInput(const SInputValue& event)
     if (event.Input == Input("_MouseZ")) {
         constexpr float kZoomStep = 0.1f, kLeastMotion = 0.01f;
         SCameraOrbitalKey view = OrbitalCamera->GetOrbitKey();
-        const float wheel = event.AsReal();
+        const float wheel = event.BitsAsReal();
         if (std::fabs(wheel) > kLeastMotion) view.Distance += wheel > 0 ? kZoomStep : -kZoomStep;
         OrbitalCamera->SetFromOrbitKey(view);
         return true;
@@ -260,7 +260,7 @@ void CGameEditorAnimClip::OnMoveDrag(EGameControlDragPhase phase, const GmVec3& 
     const bool isFollowing = TrackDragForUndo(phase);
     if (phase == EGameControlDragPhase::Cancel && m_Host.UndoStack) m_Host.UndoStack->RemoveUndoState();
     if (!State.Options.EditsPoses()) {
-        if (isFollowing) MoveTrackHandle(way);
+        if (isFollowing) MoveHandleOrLookRanges(way);
         return;
     }
     if (phase == EGameControlDragPhase::Begin) {
@@ -275,7 +275,7 @@ void CGameEditorAnimClip::OnMoveDrag(EGameControlDragPhase phase, const GmVec3& 
     if (GetCollZone()) SetWithoutUndo(&Options::Collisions, m_Posing.WallsHoldLimbs);
 }
 
-void CGameEditorAnimClip::MoveTrackHandle(const GmVec3& way)
+void CGameEditorAnimClip::MoveHandleOrLookRanges(const GmVec3& way)
 {
     SAnimClipMoment& edited = State.Edited;
     switch (State.Options.GetLayer()) {
@@ -299,7 +299,7 @@ void CGameEditorAnimClip::OnRotateDrag(EGameControlDragPhase phase, const GmVec3
     const bool isFollowing = TrackDragForUndo(phase);
     if (phase == EGameControlDragPhase::Cancel) DropUndoState();
     if (!State.Options.EditsPoses()) {
-        if (isFollowing) TurnTrackHandle(drag);
+        if (isFollowing) TurnCameraOrAuxiliary(drag);
         return;
     }
     if (phase == EGameControlDragPhase::Begin) {
@@ -313,7 +313,7 @@ void CGameEditorAnimClip::OnRotateDrag(EGameControlDragPhase phase, const GmVec3
 
 // Turns the first-person camera, or in the AuxLayer the auxiliary pose: up and down about its own axis, or sideways
 // about the upright axis, whichever way the pointer went further.
-void CGameEditorAnimClip::TurnTrackHandle(const GmVec3& drag)
+void CGameEditorAnimClip::TurnCameraOrAuxiliary(const GmVec3& drag)
 {
     const bool isCamera = State.Options.GetLayer() == ELayer::CameraLayer;
     const GmQuat before = isCamera ? m_DragStart.Camera.Pose.Rot : m_DragStart.Auxiliary.Rot;

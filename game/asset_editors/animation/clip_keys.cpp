@@ -14,8 +14,8 @@ float MoveKeys(std::span<CFastBufferKeyBase* const> curves, float from, float to
         const s32 key = FindKeyNearTime(times, from, kAnimKeyTimeTolerance);
         if (key < 0) continue;
         moved.emplace_back(curve, u32(key));
-        if (key > 0) min = std::max(min, times[u32(key) - 1] + kKeyGap);
-        if (u32(key) + 1 < times.size()) max = std::min(max, times[u32(key) + 1] - kKeyGap);
+        if (key > 0) min = std::max(min, times[u32(key) - 1] + kLeastKeyGap);
+        if (u32(key) + 1 < times.size()) max = std::min(max, times[u32(key) + 1] - kLeastKeyGap);
     }
     if (moved.empty() || min > max) return from;
     to = std::clamp(to, min, max);
@@ -68,7 +68,7 @@ void MirrorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel)
 {
     clip.IsBakingUpToDate = false;
     MirrorChannels(clip.Joints.List, skel);
-    MirrorChannels(clip.Effectors.List, skel);
+    MirrorChannels(clip.EffectorOffsets.List, skel);
     MirrorTrack(clip.RootMotion);
     MirrorTrack(clip.Camera);
     const std::vector<float> weights = clip.JointWeights;
@@ -90,7 +90,7 @@ static bool IsFar(const GmVec3& a, const GmVec3& b)
 
 static GmTransQuat GetEffector(const SPlugAnimEditionClip& clip, u32 channel, float time)
 {
-    return clip.Effectors.List[channel].Target.EvalOffset(time, clip.Looping ? clip.Duration : -1);
+    return clip.EffectorOffsets.List[channel].Target.EvalOffset(time, clip.Looping ? clip.Duration : -1);
 }
 
 // Does nothing unless the hips are the first channel: they are changed first, because they carry the others along.
@@ -98,11 +98,11 @@ void AddEffectorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel, float ti
 {
     constexpr u32 kEffectorCount = 5;
     constexpr float kLeastAngle = 0.01f;
-    if (clip.Effectors.List.size() != kEffectorCount || skel.GetJointCount() == 0) return;
+    if (clip.EffectorOffsets.List.size() != kEffectorCount || skel.GetJointCount() == 0) return;
     if (clip.FindChannel(skel, clip.EffectorLayer, 0) != 0) return;
     SPlugAnimPose present = pose;
     for (u32 channel = 0; channel < kEffectorCount; ++channel) {
-        const u16 joint = skel.GetJointIndex(clip.Effectors.List[channel].Name);
+        const u16 joint = skel.GetJointIndex(clip.EffectorOffsets.List[channel].Name);
         if (joint == kNoJoint) continue;
         clip.EvalPose(skel, time, &present);
         const GmQuat turn = (pose.Locals[joint].Rot * present.Locals[joint].Rot.Conjugate()).Normalize();
@@ -116,7 +116,7 @@ void AddEffectorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel, float ti
 
 void CopyEffectorKeys(SPlugAnimEditionClip& clip, float from, float to)
 {
-    for (u32 channel = 0; channel < clip.Effectors.List.size(); ++channel)
+    for (u32 channel = 0; channel < clip.EffectorOffsets.List.size(); ++channel)
         clip.AddChannelKey(clip.EffectorLayer, channel, to, GetEffector(clip, channel, from));
 }
 
@@ -135,7 +135,7 @@ void MakeRootMotionKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel,
     }
 }
 
-void MakeCameraKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel)
+void MakeCameraKeysFromHead(SPlugAnimEditionClip& clip, const CPlugSkel& skel)
 {
     constexpr GmVec2 kLookRanges{ 1.5f, 1.5f };
     clip.ClearKeys(clip.CameraLayer);

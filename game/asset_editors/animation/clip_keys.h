@@ -7,7 +7,7 @@
 // Functions of the clip editor for the keys of a clip. `skel` is the skeleton that the clip names. The head, and the
 // joint on the other side for each joint, are known only if it has a Setup.
 
-inline constexpr float kKeyGap = 0.002f; // the least time between a moved key and its neighbours, in seconds
+inline constexpr float kLeastKeyGap = 0.002f; // in seconds, between a moved key and its neighbours
 
 // Moves the keys at the time `from` in all curves to the time `to`, or as far as their neighbours and the start of the
 // clip allow. Returns their new time.
@@ -26,7 +26,7 @@ void MakeRootMotionKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel,
                         const std::function<GmVec3(const GmVec3& hips)>& findGround);
 // Replaces the keys of the camera: one at each time at which the first joint has a key. The camera looks where the head
 // does.
-void MakeCameraKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel);
+void MakeCameraKeysFromHead(SPlugAnimEditionClip& clip, const CPlugSkel& skel);
 
 inline u16 GetStdJoint(const CPlugSkel& skel, u32 stdJoint)
 {

@@ -21,7 +21,7 @@ TEST(ClipKeys, CannotMovePastTheirNeighbours)
         clip.ClearKeys(layer);
         for (u32 channel = 0; channel < 5; ++channel)
             for (const float time : { 1.f, 2.f }) clip.AddChannelKey(layer, channel, time, {});
-        clip.Effectors.List[3].Target.PosZ->AddKey(1.5f, 0); // this curve has one key more
+        clip.EffectorOffsets.List[3].Target.PosZ->AddKey(1.5f, 0); // this curve has one key more
         clip.Joints.List[3].Target.PosZ->AddKey(1.5f, 0);
         const auto curves = clip.GetCurves(layer);
         const struct {
@@ -40,10 +40,10 @@ TEST(ClipKeys, MirroringSwapsLeftAndRight)
     SEditedClip edited;
     SPlugAnimEditionClip& clip = edited.Clip();
     clip.AddPoseKeys(*edited.Skel, Layer::JointLayer, 0, edited.MakePose(1));
-    std::vector<u32> mask(edited.Skel->GetJointCount());
-    mask[edited.Joint(kStdLeftArm)] = 1;
+    std::vector<u32> flagPerJoint(edited.Skel->GetJointCount());
+    flagPerJoint[edited.Joint(kStdLeftArm)] = 1;
     // a key that holds only one joint
-    clip.AddPoseKeys(*edited.Skel, Layer::JointLayer, 0.7f, edited.MakePose(2), mask);
+    clip.AddPoseKeys(*edited.Skel, Layer::JointLayer, 0.7f, edited.MakePose(2), flagPerJoint);
     AddEffectorKeys(clip, *edited.Skel, 0.3f, edited.MakePose(3, 0.1f));
     clip.AddRootMotionKey(0.2f, { GmQuat().SetRotY(0.5f), { 1, 0, 2 } });
     clip.JointWeights[edited.Joint(kStdLeftHand)] = 0;
@@ -84,7 +84,7 @@ TEST(ClipKeys, RootMotionFollowsTheHipsOnTheGround)
     const GmVec3 hips = edited.Sample(0.5f).Globals[0].Trans;
     EXPECT_LT(Distance(clip.EvalRootMotion(0.5f).Trans, GmVec3{ hips.x, 0, hips.z }), 1e-4f);
 
-    MakeCameraKeys(clip, *edited.Skel);
+    MakeCameraKeysFromHead(clip, *edited.Skel);
     EXPECT_EQ(clip.GetKeyTimes(Layer::CameraLayer), (std::vector{ 0.f, 1.f }));
     GmVec2 ranges;
     const GmQuat look = clip.EvalCameraTrack(1, &ranges).Rot,

@@ -73,7 +73,7 @@ void CGameEditorAnimClip::DrawScene(const SSceneHelperDrawSet& set) const
 
     const bool isHovered = m_Gizmos && m_Gizmos->Selection.PickObject() != kNothingPicked;
     if (options.EditsPoses())
-        DrawSkin(set);
+        DrawMarkedSkinParts(set);
     else if (options.GetLayer() != ELayer::CameraLayer)
         DrawHandle(set, kTrackColors[State.IsHandleSelected][isHovered]);
     else if (!options.FirstPersonCameraPreview)
@@ -81,7 +81,7 @@ void CGameEditorAnimClip::DrawScene(const SSceneHelperDrawSet& set) const
 
     if (options.DrawRefFrame) {
         DrawFrameMark(*set.Triangles1, m_Character.Location, 0.1f, kTrackColors[0][0]);
-        if (options.DrawRefBox) set.Lines0->AddAlignedBox(m_Character.RefBox, m_Character.Location, kWhite);
+        if (options.DrawRefBox) set.Lines0->AddAlignedBox(m_Character.DrawnRefBox, m_Character.Location, kWhite);
     }
     if (options.DrawGrid) set.Lines1->AddGridLines({ 0, 0.01f, 0 }, 1, { 0.1f, 0.5f, 1 }, 5, m_Character.Location);
     if (options.DbgIKs && skel.Setup)
@@ -107,7 +107,7 @@ void CGameEditorAnimClip::DrawHandle(const SSceneHelperDrawSet& set, const GmVec
 
 // Marks parts of the skin: with the option DrawJointWeights, those that follow joints with a weight in the clip;
 // otherwise those that follow the joint DbgJoint.
-void CGameEditorAnimClip::DrawSkin(const SSceneHelperDrawSet& set) const
+void CGameEditorAnimClip::DrawMarkedSkinParts(const SSceneHelperDrawSet& set) const
 {
     constexpr GmVec4 kWeighted{ 1, 1, 0, 0.1f }, kMarked{ 1, 0, 0, 0.1f }, kNone{ 1, 1, 0, 0 };
     if (m_Gizmos && (m_Gizmos->Move.IsDragging() || m_Gizmos->Rotate.IsDragging())) return;
@@ -173,8 +173,8 @@ void CGameEditorAnimClip::DrawTexts(const SSceneHelperDrawSet& set) const
         CSceneDebugTextCursor page({ 1.6f, -0.8f + 0.03f * kActionCount }, set);
         for (const SAction& action : s_Actions) page.Print(FormatPair(action.Name, action.KeysInHelp));
     }
-    if (options.DrawBoneInfos) DrawJointNames(set);
-    if (options.DrawOptions) {
+    if (options.DrawBoneInfos) DrawJointStateList(set);
+    if (options.DrawOptionValues) {
         constexpr const char* kModes[] = { "Auto", "MoveGlobal", "Rotate" };
         CSceneDebugTextCursor page({ -0.53f, -1 + 0.03f * 7 }, set);
         page.Print(FormatPair("DrawBoneLines", ToText(options.DrawBoneLines)));
@@ -188,7 +188,7 @@ void CGameEditorAnimClip::DrawTexts(const SSceneHelperDrawSet& set) const
     CSceneDebugTextCursor({ 1.6f, -0.89f }, set).Print(GetHelpLine());
 }
 
-void CGameEditorAnimClip::DrawJointNames(const SSceneHelperDrawSet& set) const
+void CGameEditorAnimClip::DrawJointStateList(const SSceneHelperDrawSet& set) const
 {
     constexpr const char* kRoles[] = { "Normal", "Root", "IK2End", "IK2Member", "IK2LimbEnd", "IK2LimbMember" };
     const CPlugSkel& skel = *GetSkel();

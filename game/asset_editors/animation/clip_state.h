@@ -19,7 +19,7 @@ struct SGameEditorAnimClipOptions {
 
     bool DrawJointRefs = false, DrawSockets = false, DrawBoneLines = false, DrawBoneInfos = false;
     bool DrawRefFrame = false, DrawRefBox = false, DrawVertexInfluences = false, DrawHelp = false;
-    bool DrawOptions = false, DrawFrameShadows = false, DrawJointWeights = false, DrawGrid = false;
+    bool DrawOptionValues = false, DrawFrameShadows = false, DrawJointWeights = false, DrawGrid = false;
     bool BlockOnConstraint = false, PickModeClassic = false;
     bool PreviewLoop = false, RemoveRootMotion = false;
     // Collisions: limbs stop at walls while joints are turned. A drag that moves joints switches this option off if the

@@ -60,7 +60,7 @@ void CGameEditorAnimClip::UpdateKeyTimes()
     const ELayer layer = State.Options.GetLayer();
     SPlugAnimEditionClip* const clip = GetClip();
     const bool hasChannels = layer == ELayer::EffectorLayer && clip;
-    m_KeyTimes.assign(hasChannels ? std::max<size_t>(clip->Effectors.List.size(), 1) : 1, {});
+    m_KeyTimes.assign(hasChannels ? std::max<size_t>(clip->EffectorOffsets.List.size(), 1) : 1, {});
     if (!clip) return;
     if (layer == ELayer::AuxLayer && !clip->Auxiliary.PosX) { // a clip from before this track existed
         constexpr GmTransQuat kFirst{ {}, { 1, 0, 0 } };
@@ -93,7 +93,7 @@ void CGameEditorAnimClip::UpdateTimeLine() const
 }
 
 // Takes an undo state in the first call of a drag, and none in the later calls, so that the whole drag is one step.
-void CGameEditorAnimClip::BeginTimeLineDrag()
+void CGameEditorAnimClip::TrackTimeLineDragForUndo()
 {
     if (m_TimeLineDrag) return;
     m_TimeLineDrag = STimeLineDrag{ m_LastFrameState.Time };
@@ -106,7 +106,7 @@ void CGameEditorAnimClip::MoveKey(u32 track, float from, float to)
     if (!clip || from == to) return;
     const ELayer layer = State.Options.GetLayer();
     if (m_Screen.TimeLine && m_Screen.TimeLine->IsDragging()) {
-        BeginTimeLineDrag();
+        TrackTimeLineDragForUndo();
         m_TimeLineDrag->HasMovedKey = true;
     } else {
         TakeUndoState();
@@ -114,6 +114,6 @@ void CGameEditorAnimClip::MoveKey(u32 track, float from, float to)
     const bool isChannel = layer == ELayer::EffectorLayer;
     SetTime(MoveKeys(isChannel ? clip->GetChannelCurves(layer, track) : clip->GetCurves(layer), from, to));
     m_LastFrameState.Time = State.Time; // undo treats the new time as a part of the same step
-    OnKeysChanged(layer);
+    UpdateOldTrackMarks(layer);
     UpdateKeyTimes();
 }

@@ -64,10 +64,10 @@ void CGameEditorAnim::InitEditor(CGameCtnApp& app)
     AnimFile = m_Start.AnimFile;
     m_HasOwnFile = bool(AnimFile);
     m_Spot = m_Start.Spot;
-    m_Location = GetStartLocation();
+    m_StartLocation = GetStartLocation();
     m_Screen = std::make_unique<CAnimScreen>(*this);
     FrameRoot = m_Screen->GetRoot();
-    WearSkin(nullptr);
+    LoadCharacter(nullptr);
     MarkAsSaved();
 }
 
@@ -127,14 +127,14 @@ GmIso4 CGameEditorAnim::GetStartLocation() const
     return { GmMat3().SetRotYQuarterTurns(2), map->Grid->GetCellGeometry().CellCenterToWorld(cell) + up };
 }
 
-void CGameEditorAnim::WearSkin(CSystemFid* skin)
+void CGameEditorAnim::LoadCharacter(CSystemFid* skin)
 {
     SAnimCharacter character = LoadDefaultCharacter(*App, skin);
     if (!character.Model) return;
     CloseClipEditor();
     m_Body = nullptr;
     m_Character = std::move(character);
-    m_RefBox = { { 0, 0.1f, 0 }, { 0.1f, 0.1f, 0.1f } };
+    m_DrawnRefBox = { { 0, 0.1f, 0 }, { 0.1f, 0.1f, 0.1f } };
     if (!m_HasOwnFile) {
         // Edits a copy, so that players keep their animations.
         AnimFile = m_Character.Animations ? CloneNodViaArchive(*m_Character.Animations) : nullptr;
@@ -142,12 +142,12 @@ void CGameEditorAnim::WearSkin(CSystemFid* skin)
         MakeClipEditable();
         MarkAsSaved();
     }
-    m_Body = std::make_unique<CShownBody>(GameScene.Get(), m_Character.Model, m_Location);
+    m_Body = std::make_unique<CShownBody>(GameScene.Get(), m_Character.Model, m_StartLocation);
 }
 
 EMwParamResult CGameEditorAnim::ModelOpenFromName(const CFastStringInt& name)
 {
-    if (CSystemFid* const skin = UserFolders().FindFidByAbsolutePath(name, kSkinsFolder)) WearSkin(skin);
+    if (CSystemFid* const skin = UserFolders().FindFidByAbsolutePath(name, kSkinsFolder)) LoadCharacter(skin);
     return kParamDone;
 }
 
@@ -194,7 +194,7 @@ void CGameEditorAnim::OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFast
     CloseClipEditor();
     AnimFile = file;
     m_HasOwnFile = true;
-    m_FileName = std::move(name);
+    m_ItemOrAnimName = std::move(name);
     SelectFirstSpotOrClip();
     MarkAsSaved();
 }
@@ -222,13 +222,13 @@ void CGameEditorAnim::CloseClipEditor()
     if (!closed) return;
     if (closed->OrbitalCamera) m_View = closed->OrbitalCamera->GetOrbitKey();
     closed->Release();
-    m_ClipOptions = closed->State.Options;
+    m_OptionsForNextClip = closed->State.Options;
     m_UndoStack = nullptr;
 }
 
 // Opens a new clip editor if another clip, file or model is to be edited. It keeps the options and the view of the
 // former one.
-void CGameEditorAnim::OpenSelectedClip()
+void CGameEditorAnim::OpenSelectedClipIfNew()
 {
     if (IsSpotSelected()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, m_Phase);
     const SOpenAttempt wanted{ AnimFile.Get(), m_Character.Model.Get(), ClipIndex };
@@ -247,11 +247,11 @@ void CGameEditorAnim::OpenSelectedClip()
                       m_Screen->ForClips,
                       { .Model = m_Character.Model,
                         .Instance = m_Body ? m_Body->GetInstance() : 0xFFFFFFFF,
-                        .Location = m_Location,
+                        .Location = m_StartLocation,
                         .Physics = m_Character.Physics,
-                        .RefBox = m_RefBox },
+                        .DrawnRefBox = m_DrawnRefBox },
                       *AnimFile, ClipIndex);
-    ClipEditor->State.Options = m_ClipOptions;
+    ClipEditor->State.Options = m_OptionsForNextClip;
     // Setup has called this, too, but the time line needs the option SnapOnFrame, whose value is only known now.
     ClipEditor->CreateTimeLineIo();
     if (m_View) ClipEditor->OrbitalCamera->SetFromOrbitKey(*m_View);
@@ -282,8 +282,8 @@ void CGameEditorAnim::DrawHelpers(const SEditorHelperDrawContext& context)
     if (scene) scene->BeginFrame(context.TimeMs, context.StepSeconds);
     RunQueue();
     UpdateSpotPreview();
-    OpenSelectedClip();
-    if (m_Triggers) UpdateTriggers(context);
+    OpenSelectedClipIfNew();
+    if (m_Triggers) UpdateItemTriggers(context);
     if (ClipEditor) {
         ClipEditor->Update(context.TimeMs, context.StepSeconds);
         ClipEditor->Draw(context);
@@ -312,7 +312,8 @@ void CGameEditorAnim::FillLists()
     const u32 clip = ListsPhases() ? m_Phase : ClipIndex;
     FillNames(m_Screen->Clips.Get(), ClipList_Items, clips, clip, { *this, &CGameEditorAnim::OnClipRow });
     FillNames(m_Screen->Spots.Get(), SpotList_Items, spots, m_Spot, { *this, &CGameEditorAnim::SelectSpot });
-    FillNames(m_Screen->Poses.Get(), m_PoseItems, poses, m_StoredPose, { *this, &CGameEditorAnim::OnPoseRow });
+    FillNames(m_Screen->Poses.Get(), m_PoseItems, poses, m_StoredPose,
+              { *this, &CGameEditorAnim::SelectAndPasteStoredPose });
 }
 
 void CGameEditorAnim::ReleaseHeldInputs()

@@ -65,7 +65,7 @@ class CGameEditorAnim : public CGameCtnEditor {
 
     // Shows the character with `skin`, or with its usual look if `skin` is null. Changes to the character's own
     // animations are lost.
-    void WearSkin(CSystemFid* skin);
+    void LoadCharacter(CSystemFid* skin);
     void OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFastStringInt name);
     void ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSystemFid& file); // `file` holds the item
 
@@ -96,7 +96,7 @@ private:
     GmIso4 GetStartLocation() const;
     void MakeClipEditable(); // makes the selected clip editable, but leaves the file of m_Start as it is
     void CloseClipEditor();
-    void OpenSelectedClip();
+    void OpenSelectedClipIfNew();
     void ArchiveState(CClassicArchive& archive);
     void SetFullScreen(bool isFull);
 
@@ -105,12 +105,12 @@ private:
     void RemoveSelectedSpot();
     void ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot)); // calls `change` for the selected spot
     void SwitchSpotType();
-    void CopyAdjoiningPosesToPhase();
+    void CopyFormerPhaseEndPose();
     void StartSpotPreview();
     void UpdateSpotPreview();
     void ToggleTriggerEditing();
     void AddTrigger();
-    void UpdateTriggers(const SEditorHelperDrawContext& context);
+    void UpdateItemTriggers(const SEditorHelperDrawContext& context);
     CMwId GetSpotName() const { return IsSpotSelected() ? AnimFile->PhasedClips[m_Spot].Name : CMwId(); }
 
     // Copied and stored poses: anim_poses.cpp
@@ -119,7 +119,7 @@ private:
     void StorePose();
     void RemoveStoredPose();
     void PasteStoredPose(bool keepsHips);
-    void OnPoseRow(u32 pose);
+    void SelectAndPasteStoredPose(u32 pose);
 
     void Notice(std::u16string_view text, SGameEditorNotices::EColor color);
 
@@ -135,16 +135,16 @@ private:
     FTask m_Task = nullptr;
 
     SAnimCharacter m_Character;
-    GmBoxAligned m_RefBox;
-    GmIso4 m_Location;
+    GmBoxAligned m_DrawnRefBox;
+    GmIso4 m_StartLocation;
     std::unique_ptr<CShownBody> m_Body;
     struct SOpenAttempt {
         CPlugAnimFile* File = nullptr;
         CPlugSolid2Model* Model = nullptr;
         u32 Clip = kNoAnimIndex;
         bool operator==(const SOpenAttempt&) const = default;
-    } m_LastOpenAttempt; // what OpenSelectedClip has last tried to open
-    SGameEditorAnimClipOptions m_ClipOptions;
+    } m_LastOpenAttempt; // what OpenSelectedClipIfNew has last tried to open
+    SGameEditorAnimClipOptions m_OptionsForNextClip;
     std::shared_ptr<SUndoStack> m_UndoStack;
     std::optional<SCameraOrbitalKey> m_View; // the camera's orbit when the last clip was closed
     std::unique_ptr<CAnimScreen> m_Screen;
@@ -153,8 +153,8 @@ private:
     CMwNodRef<CGameCtnObjectInfo> m_Item;
     CMwNodRef<CSystemFid> m_ItemFile;
     u64 m_SavedDigest = 0;
-    u64 m_ItemFileTime = 0;    // when m_ItemFile was written, as known at the last import or save
-    CFastStringInt m_FileName; // the name of the item, or of the animation file
+    u64 m_ItemFileTime = 0; // when m_ItemFile was written, as known at the last import or save
+    CFastStringInt m_ItemOrAnimName;
     std::unique_ptr<CShownItem> m_ShownItem;
     CMwNodRef<CGameEditorTrigger> m_Triggers; // null unless triggers are edited, in place of poses
     std::optional<u32> m_PreviewedPhase;

@@ -91,7 +91,7 @@ void CGameEditorAnimClip::SetClipDuration(float duration)
     TakeUndoState();
     GetClip()->Duration = duration;
     GetClip()->IsBakingUpToDate = false;
-    MarkTracksAsOld();
+    MarkTracksAsOutdated();
     if (m_Screen.TimeLine) m_Screen.TimeLine->FitTimeRange();
 }
 
@@ -115,7 +115,7 @@ void CGameEditorAnimClip::Setup(const SHost& host, const SScreen& screen, const 
     m_File = &file;
     m_Clip = clip;
     State = {};
-    m_Sample = {};
+    m_LastFrameSample = {};
     if (CPlugSkel* const skel = GetSkel()) {
         if (CPlugSkelSetup* const setup = skel->Setup.Get()) {
             setup->BuildStdJointMap(*skel);
@@ -305,7 +305,7 @@ void CGameEditorAnimClip::ArchiveState(CClassicArchive& archive)
     clip->IsBakingUpToDate = false;
     State.PlayRate = 0;
     // from here on, UpdateEditedFromClip notices only new changes, and keeps the edited pose that was just read
-    m_Sample = Sample();
+    m_LastFrameSample = Sample();
     m_LastFrameState = State;
     CreateTimeLineIo();
     if (!m_Gizmos) return;

@@ -40,7 +40,7 @@ class CGameEditorAnimClip : public CMwNod {
         u32 Instance = 0xFFFFFFFF; // the id of the body's instance in CHmsMgrVisDyna
         GmIso4 Location;
         CMwNodRef<CPlugCharPhyModel> Physics;
-        GmBoxAligned RefBox;
+        GmBoxAligned DrawnRefBox;
     };
     CGameEditorAnimClip();
     ~CGameEditorAnimClip() override;
@@ -66,8 +66,8 @@ class CGameEditorAnimClip : public CMwNod {
 
     // Time.
     void SetTime(float time); // also stops playing
-    void
-    PlayFromStart(bool isSpotPreview = false); // with `isSpotPreview`, keys and buttons do nothing until the clip ends
+    // With `isSpotPreview`, keys and buttons do nothing until the clip ends.
+    void PlayFromStart(bool isSpotPreview = false);
     // whether the clip has come to its end since PlayFromStart, or does not play
     bool HasEndedOrStopped() const;
     void CreateTimeLineIo(); // call it after the snapping has changed
@@ -89,10 +89,10 @@ class CGameEditorAnimClip : public CMwNod {
     bool RetargetImportedClip(const SPlugAnimBakedClip& source, const CPlugSkel& skel);
 
     // Once the poses have changed, Release makes root motion and camera anew from them. It keeps a track that the user
-    // has changed since, unless no keys are left in it. Code that changes the poses calls MarkTracksAsOld. Before a
-    // file is saved, RemakeOldTracks makes the tracks that are missing or older than the poses.
-    void MarkTracksAsOld() { m_IsRootMotionOld = m_IsCameraOld = true; }
-    void RemakeOldTracks();
+    // has changed since, unless no keys are left in it. Code that changes the poses calls MarkTracksAsOutdated. Before
+    // a file is saved, RemakeOutdatedTracks makes the tracks that are missing or older than the poses.
+    void MarkTracksAsOutdated() { m_IsRootMotionOld = m_IsCameraOld = true; }
+    void RemakeOutdatedTracks();
 
     // Undo.
     void TakeUndoState(); // stores the present state for undo; call it before a change
@@ -128,24 +128,24 @@ private:
     void SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value);
 
     // Defined in clip_frame.cpp.
-    void UpdateUndo();
+    void TrackOptionsAndTimeForUndo();
     void Advance(float period);
     void UpdateEditedFromClip();
     SAnimClipMoment Sample() const;
     void UpdateBody();
     void UpdateCamera(u32 timeMs, float period);
     GmIso4 GetFirstPersonPlace() const; // the place of the first-person camera, not turned by m_LookAside
-    void UpdateJointList();
+    void SelectJointsInList();
 
     // The time line. Its functions are defined in clip_time_line.cpp.
     bool CanEditNow() const; // returns false while the clip plays, or RemoveRootMotion is set
     void UpdateKeyTimes();
     void UpdateTimeLine() const;
     void MoveKey(u32 track, float from, float to);
-    void BeginTimeLineDrag();
+    void TrackTimeLineDragForUndo();
 
     // Functions that are defined in clip_commands.cpp.
-    void OnKeysChanged(ELayer layer);
+    void UpdateOldTrackMarks(ELayer changedLayer);
     void CopyKey(float from, float to);
     CHmsCollZone* GetCollZone() const;
     void RemakeRootMotionTrack();
@@ -154,7 +154,7 @@ private:
     void ResetJointRotLocal();
     void ResetAllJointsRotLocal();
     void ResetJointRotGlobal();
-    void SelectRuleJoints(bool alsoOfRightClick);
+    void SelectRuleJointsOfHovered(bool alsoOfRightClick);
 
     // Defined in clip_input.cpp.
     bool IsHeld(SInputName input) const;
@@ -171,18 +171,18 @@ private:
     // Takes an undo state when a drag begins. If the drag is cancelled, the caller drops this state. Returns true if
     // `phase` is Update.
     bool TrackDragForUndo(EGameControlDragPhase phase);
-    void MoveTrackHandle(const GmVec3& way);
-    void TurnTrackHandle(const GmVec3& drag);
+    void MoveHandleOrLookRanges(const GmVec3& way);
+    void TurnCameraOrAuxiliary(const GmVec3& drag);
     void TurnJoints(const GmVec3& drag);
     CAnimPosing::FFindContact GetFindContact() const;
 
     // Defined in clip_overlay.cpp: what is drawn over the scene.
     void DrawScene(const SSceneHelperDrawSet& set) const;
     void DrawHandle(const SSceneHelperDrawSet& set, const GmVec4& color) const;
-    void DrawSkin(const SSceneHelperDrawSet& set) const;
+    void DrawMarkedSkinParts(const SSceneHelperDrawSet& set) const;
     void DrawJointCurves(CPlugVisualIndexedLines& lines) const;
     void DrawTexts(const SSceneHelperDrawSet& set) const;
-    void DrawJointNames(const SSceneHelperDrawSet& set) const;
+    void DrawJointStateList(const SSceneHelperDrawSet& set) const;
     u32 GetHoveredJoint() const;
     bool IsJointKindSelected(std::initializer_list<EPlugSkelJointRole> roles) const;
     CFastString GetHelpLine() const;
@@ -194,15 +194,15 @@ private:
     u32 m_Clip = kNoAnimIndex;
     SGameEditorAnimClipState m_LastFrameState; // `State` after the last frame
     // What the clip had at State.Time in the last frame. State.Edited also has changes that are not set as keys yet.
-    SAnimClipMoment m_Sample;
-    bool m_SkipsNextUndoState = true; // the next UpdateUndo takes no state for new options or a new time
-    bool m_HasClipEnded = false;      // the clip has come to its end since PlayFromStart
+    SAnimClipMoment m_LastFrameSample;
+    bool m_SkipsNextUndoState = true;                      // the state of the next TrackOptionsAndTimeForUndo
+    bool m_HasClipEnded = false;                           // the clip has come to its end since PlayFromStart
     bool m_IsRootMotionOld = false, m_IsCameraOld = false; // Release makes this track anew
 
     std::shared_ptr<CTimeLineIo> m_TimeLineIo;
     std::vector<std::vector<float>> m_KeyTimes; // the times of the keys, for each track of the time line
     struct STimeLineDrag {
-        float StartTime;
+        float ClipTimeBefore;
         bool HasMovedKey = false;
     };
     std::optional<STimeLineDrag> m_TimeLineDrag;

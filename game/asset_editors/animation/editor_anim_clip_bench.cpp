@@ -10,7 +10,7 @@ static void ClipEditorFrame(benchmark::State& state)
 {
     const CMwNodRef<CPlugAnimFile> file = new CPlugAnimFile;
     const CMwNodRef<CPlugSkel> skel = MakeHumanoid();
-    file->TakeSkel(skel);
+    file->AppendSkel(skel);
     file->AddClip(CMwId("Clip"), kNoAnimIndex, file->AddEditionClip(0));
     SPlugAnimPose pose;
     pose.InitFromSkel(*skel);

@@ -132,7 +132,7 @@ TEST(ClipEditor, LookingAtClipsChangesNothing)
     stage.Editor->State.Time = 0.25f;
     stage.Frame();
     stage.Editor->KeySet();
-    stage.Editor->RemakeOldTracks();
+    stage.Editor->RemakeOutdatedTracks();
     stage.Open(0, host);
     EXPECT_EQ(stage.Clip(1).GetKeyTimes(Layer::RootMotionLayer), (std::vector{ 0.25f, 0.5f }));
     stage.Open(1, host);
@@ -482,7 +482,7 @@ TEST(ClipEditor, ShowsEveryLayer)
          { &SGameEditorAnimClipOptions::DrawJointRefs, &SGameEditorAnimClipOptions::DrawSockets,
            &SGameEditorAnimClipOptions::DrawBoneLines, &SGameEditorAnimClipOptions::DrawBoneInfos,
            &SGameEditorAnimClipOptions::DrawRefFrame, &SGameEditorAnimClipOptions::DrawRefBox,
-           &SGameEditorAnimClipOptions::DrawHelp, &SGameEditorAnimClipOptions::DrawOptions,
+           &SGameEditorAnimClipOptions::DrawHelp, &SGameEditorAnimClipOptions::DrawOptionValues,
            &SGameEditorAnimClipOptions::DrawGrid, &SGameEditorAnimClipOptions::DrawJointWeights,
            &SGameEditorAnimClipOptions::Debug, &SGameEditorAnimClipOptions::DbgIKs,
            &SGameEditorAnimClipOptions::DbgDrawJointCurves })
@@ -522,7 +522,7 @@ TEST(ClipEditor, CommandsAreHarmlessWithoutAClip)
         editor->RootMotionAutoCreate();
         editor->FirstPersonCameraAutoCreate();
         editor->MirrorClip();
-        editor->RemakeOldTracks();
+        editor->RemakeOutdatedTracks();
         editor->CreateTimeLineIo();
         editor->OnInput({ Input("_X"), 1 });
         editor->ReleaseHeldInputs();

@@ -319,7 +319,7 @@ TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
     buffer.Bytes.assign(bytes.begin(), bytes.end());
     const CMwNodRef<CMwNod> copy = CSystemArchiveNod::LoadNodFromBuffer(buffer);
     ASSERT_TRUE(copy);
-    const CPlugMapObjectPhyModel& model = *GetAnimatedModel(static_cast<CGameCtnObjectInfo*>(copy.Get()));
+    const CPlugMapObjectPhyModel& model = *GetAnimatableModel(static_cast<CGameCtnObjectInfo*>(copy.Get()));
     ASSERT_EQ(model.AnimPlacements.size(), 2u) << "without that of a spot that is gone";
     EXPECT_EQ(model.AnimPlacements[0].ClipName, Editor->AnimFile->PhasedClips[0].Name);
     EXPECT_EQ(model.AnimFile->PhasedClips.size(), 2u);
@@ -362,13 +362,13 @@ TEST_F(AnimEditor, UnsavedChangesDoNotAffectTheLoadedItem)
         Editor->ClipEditor->KeySet();
         Do("SpotAdd");
         EXPECT_EQ(LoadNodRefFromFid<CGameCtnObjectInfo>(file), shown);
-        EXPECT_FALSE(GetAnimatedModel(shown.Get()));
+        EXPECT_FALSE(GetAnimatableModel(shown.Get()));
     }
     Do("ObjectInfoSaveAs");
     const auto saved = LoadNodRefFromFid<CGameCtnObjectInfo>(file);
-    ASSERT_TRUE(GetAnimatedModel(saved.Get()));
+    ASSERT_TRUE(GetAnimatableModel(saved.Get()));
     Do("SpotAdd");
-    EXPECT_EQ(GetAnimatedModel(saved.Get())->AnimFile->PhasedClips.size(), 2u);
+    EXPECT_EQ(GetAnimatableModel(saved.Get())->AnimFile->PhasedClips.size(), 2u);
 }
 
 // The shape and the animations of an item may be files of their own, which other items use. The editor must not change
@@ -381,7 +381,7 @@ TEST_F(AnimEditor, DoesNotChangeFilesThatItemsShare)
     Do("ObjectInfoSaveAs");
     CSystemFid& file = *UserFolders().FindFid(kBlocksFolder, u"Bench.ObjectInfo.Kvz");
     const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(file);
-    const CMwNodRef<CPlugMapObjectPhyModel> shared = GetAnimatedModel(item.Get());
+    const CMwNodRef<CPlugMapObjectPhyModel> shared = GetAnimatableModel(item.Get());
     const CMwNodRef<CPlugAnimFile> animations = shared->AnimFile;
     for (const auto& [name, part] : { std::pair(u"Bench.Anim.Kvz", CMwNodRef<CMwNod>(animations.Get())),
                                       { u"Bench.Shape.Kvz", CMwNodRef<CMwNod>(shared.Get()) },

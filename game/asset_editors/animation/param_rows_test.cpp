@@ -31,7 +31,7 @@ TEST_F(ParamRows, EachMemberHasAFittingControl)
             const bool isShown = rows[i].Control && std::string_view(rows[i].Control) == name;
             ASSERT_TRUE(value);
             EXPECT_EQ(value->GetIsVisible(), isShown) << rows[i].Member << ' ' << name;
-            EXPECT_EQ(value->GetOwner(), isShown ? owner.Get() : nullptr);
+            EXPECT_EQ(value->GetMemberOwner(), isShown ? owner.Get() : nullptr);
         }
     }
     CParamRows(nullptr, Root.Get(), *owner).Add("Grid", "DrawGrid");

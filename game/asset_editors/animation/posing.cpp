@@ -12,7 +12,7 @@ void CAnimPosing::Begin(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<
     m_Joints = std::move(joints);
     std::erase_if(m_Joints, [&](u32 joint) { return joint >= skel.GetJointCount(); });
     m_FindContact = std::move(findContact);
-    m_Contact = m_FindContact ? m_FindContact(pose) : SBodyContact();
+    m_LastTriedContact = m_FindContact ? m_FindContact(pose) : SBodyContact();
     m_AcceptedWay = {};
     m_AcceptedTurn = {};
     for (u32 limb = 0; limb < kLimbCount; ++limb) {
@@ -27,7 +27,7 @@ void CAnimPosing::BeginMove(CPlugSkel& skel, const SPlugAnimPose& pose, std::vec
                             FFindContact findContact)
 {
     Begin(skel, pose, std::move(joints), std::move(findContact));
-    WallsHoldLimbs = m_FindContact && !m_Contact.IsTouching;
+    WallsHoldLimbs = m_FindContact && !m_LastTriedContact.IsTouching;
 }
 
 void CAnimPosing::BeginTurn(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints,
@@ -54,15 +54,15 @@ template <class Change, class Make> void CAnimPosing::Try(Change change, Change&
         pose.UpdateGlobalsWithIk(*m_Skel);
         m_Pose = std::move(pose);
         if (isLast) return;
-        m_Contact = m_FindContact ? m_FindContact(m_Pose) : SBodyContact();
-        if (WallsHoldLimbs && m_Contact.IsTouching) {
+        m_LastTriedContact = m_FindContact ? m_FindContact(m_Pose) : SBodyContact();
+        if (WallsHoldLimbs && m_LastTriedContact.IsTouching) {
             ++failures;
             continue;
         }
         if (WallsHoldLimbs) {
             accepted = change;
             UpdateTargets(isMove);
-        } else if (isMove && m_FindContact && !m_Contact.IsTouching) {
+        } else if (isMove && m_FindContact && !m_LastTriedContact.IsTouching) {
             WallsHoldLimbs = true;
         }
         if (isSecond) return;
@@ -131,7 +131,7 @@ void CAnimPosing::HoldLimbs(SPlugAnimPose& pose, bool holdsAll, bool keepsEndRot
     for (u32 limb = 0; limb < kLimbCount; ++limb) {
         const u16 end = GetJoint(kLimbEnds[limb]);
         if (end == kNoJoint) continue;
-        if (holdsAll || m_Contact.Limbs[limb]) {
+        if (holdsAll || m_LastTriedContact.Limbs[limb]) {
             pose.Iks[end] = { true, true };
             pose.Globals[end] = m_Targets[limb];
         } else if (IsSelected(end)) {

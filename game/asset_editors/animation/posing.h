@@ -53,7 +53,7 @@ private:
     FFindContact m_FindContact;
     SPlugAnimPose m_Start, m_Pose;
     std::array<GmTransQuat, kLimbCount> m_Targets;
-    SBodyContact m_Contact; // the contact of the pose that was tried last
+    SBodyContact m_LastTriedContact; // the contact of the pose that was tried last
     GmVec3 m_AcceptedWay;
     GmQuat m_AcceptedTurn;
 };

@@ -181,7 +181,7 @@ private:
 
 } // namespace
 
-std::optional<CStdJointMap> MapStdJoints(const CPlugSkel& skel) { return CBodyReader(skel).Map(); }
+std::optional<CStdJointMap> GuessStdJoints(const CPlugSkel& skel) { return CBodyReader(skel).Map(); }
 
 // Giving the motion to the character's skeleton.
 
@@ -229,7 +229,7 @@ static float GetLimbLengths(const CPlugSkel& skel, const auto& joints)
 
 bool CClipRetargeting::Init(CPlugSkel& skel, const SPlugAnimBakedClip& source, const CPlugSkel& sourceSkel)
 {
-    const std::optional<CStdJointMap> map = MapStdJoints(sourceSkel);
+    const std::optional<CStdJointMap> map = GuessStdJoints(sourceSkel);
     if (!map || !skel.Setup || source.Timing.KeyCount == 0 || source.GetJointCount() != sourceSkel.GetJointCount())
         return false;
     const auto& joints = skel.Setup->StdJoints;
@@ -266,7 +266,7 @@ SPlugAnimPose CClipRetargeting::GetPose(u32 frame) const
     GmTransQuat& hips = pose.Locals[GetJoint(kStdHips)];
     hips = { source[0].Rot * m_BodyTurn, source[0].Trans * m_Scale + GmVec3{ 0, m_RootLift, 0 } };
     pose.UpdateGlobals(*m_Skel);
-    for (const u32 joint : { kStdSpine, kStdSpine1 }) AlignSpine(pose, source, joint);
+    for (const u32 joint : { kStdSpine, kStdSpine1 }) AlignBoneFromParent(pose, source, joint);
     for (const u32 joint : { kStdLeftFoot, kStdRightFoot, kStdLeftHand, kStdRightHand, kStdLeftCalf, kStdRightCalf }) {
         const GmVec3 fromHips = source[m_SourceJoints[joint]].Trans - source[0].Trans;
         MoveJoint(pose, joint, GetPlace(pose, kStdHips) + fromHips * m_Scale - GetPlace(pose, joint));
@@ -282,7 +282,7 @@ SPlugAnimPose CClipRetargeting::GetPose(u32 frame) const
 }
 
 // Turns the joint's parent, so that the bone from the parent to the joint points the same way as in the source.
-void CClipRetargeting::AlignSpine(SPlugAnimPose& pose, std::span<const GmTransQuat> source, u32 stdJoint) const
+void CClipRetargeting::AlignBoneFromParent(SPlugAnimPose& pose, std::span<const GmTransQuat> source, u32 stdJoint) const
 {
     const u16 joint = GetJoint(stdJoint), sourceJoint = m_SourceJoints[stdJoint];
     const u32 parent = m_Skel->JointParentIndexs[joint], sourceParent = m_SourceSkel->JointParentIndexs[sourceJoint];

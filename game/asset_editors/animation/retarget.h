@@ -4,10 +4,10 @@
 #include "plug/anim/anim_clip.h"
 
 // The joint of a foreign skeleton for each standard joint: kNoJoint for what the skeleton lacks, and for fingers and
-// jaw, which are not searched. MapStdJoints finds the joints by the build of a human being, whatever their names are,
+// jaw, which are not searched. GuessStdJoints finds the joints by the build of a human being, whatever their names are,
 // and returns nothing for another build.
 using CStdJointMap = std::array<u16, kStdJointCount>;
-std::optional<CStdJointMap> MapStdJoints(const CPlugSkel& skel);
+std::optional<CStdJointMap> GuessStdJoints(const CPlugSkel& skel);
 
 // Transfers the motion of another body to a character of another size, so that hands and feet come to the right places.
 class CClipRetargeting {
@@ -20,7 +20,7 @@ public:
     SPlugAnimPose GetPose(u32 frame) const;
 
 private:
-    void AlignSpine(SPlugAnimPose& pose, std::span<const GmTransQuat> source, u32 stdJoint) const;
+    void AlignBoneFromParent(SPlugAnimPose& pose, std::span<const GmTransQuat> source, u32 stdJoint) const;
     void MoveJoint(SPlugAnimPose& pose, u32 stdJoint, const GmVec3& way) const;
     void KeepApart(SPlugAnimPose& pose, u32 left, u32 right, float distance) const;
     u16 GetJoint(u32 stdJoint) const { return m_Skel->Setup->StdJoints[stdJoint]; }

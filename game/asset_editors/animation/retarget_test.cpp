@@ -25,7 +25,7 @@ TEST(Retarget, FindsStandardJointsInSkeletonsWithOtherNames)
 {
     const SEditedClip edited;
     for (const float size : { 1.f, 100.f }) {
-        const auto map = MapStdJoints(*MakeForeignSkel(*edited.Skel, size, edited.Skel->GetJointCount()));
+        const auto map = GuessStdJoints(*MakeForeignSkel(*edited.Skel, size, edited.Skel->GetJointCount()));
         ASSERT_TRUE(map);
         u32 count = 0;
         for (u32 joint = 0; joint < kStdJointCount; ++joint)
@@ -35,8 +35,8 @@ TEST(Retarget, FindsStandardJointsInSkeletonsWithOtherNames)
             }
         EXPECT_EQ(count, 21u);
     }
-    EXPECT_FALSE(MapStdJoints(*MakeForeignSkel(*edited.Skel, 1, edited.Joint(kStdSpine)))) << "two legs, no spine";
-    EXPECT_FALSE(MapStdJoints(CPlugSkel()));
+    EXPECT_FALSE(GuessStdJoints(*MakeForeignSkel(*edited.Skel, 1, edited.Joint(kStdSpine)))) << "two legs, no spine";
+    EXPECT_FALSE(GuessStdJoints(CPlugSkel()));
 }
 
 // Returns the text of a motion capture file (BVH) with one pose of an actor, whose hips are turned by `yaw` degrees. As
@@ -100,7 +100,7 @@ TEST(Retarget, ImportedActorsMayFaceAnyDirection)
         CPlugAnimFile file;
         CFastStringInt log;
         ASSERT_EQ(AnimBvhRead(MakeActor(yaw, isBuiltBackwards), file, &log), 0u) << ToUtf8(log);
-        const auto map = MapStdJoints(*file.Skels[0]);
+        const auto map = GuessStdJoints(*file.Skels[0]);
         ASSERT_TRUE(map) << yaw;
         for (const auto& [stdJoint, name] : { std::pair(kStdLeftFoot, "LeftFoot"),
                                               { kStdRightFoot, "RightFoot" },

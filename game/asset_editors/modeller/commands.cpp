@@ -51,7 +51,7 @@ enum class ETextEdit : u32 { Copy = 0x950000, Paste = 0x960000, Undo = 0x970000,
 struct SCommandKey {
     constexpr SCommandKey() = default;
     consteval SCommandKey(const char* input, u32 conditions = 0)
-        : Input(SInputName(input).Index), Conditions(conditions)
+        : Input(SInputName(input).IndexInInputs), Conditions(conditions)
     {
     }
     constexpr SCommandKey(ETextEdit edit, u32 conditions = 0) : Value(u32(edit)), Conditions(conditions) {}
@@ -108,15 +108,15 @@ constexpr SCommand SModellerCommands::kTable[] = {
     { "Move_Start", kIdle, { "_M", kPlain }, kNoMesh, [](Model& m) { m.StartMove(); } },
     { "Move_Finish", During(Op::Move), "_Space", kNoMesh, [](Model& m) { m.FinishTool(); } },
     { "Move_Cancel", During(Op::Move), "_Escape", kNoMesh, [](Model& m) { m.CancelTool(); } },
-    { "SplitEdge2_Start", kIdle, { "_S", kPlain }, kNoMesh, [](Model& m) { m.StartSplitAtCursor(); } },
+    { "SplitEdge2_Start", kIdle, { "_S", kPlain }, kNoMesh, [](Model& m) { m.StartSplitSelectedEdge(); } },
     { "SplitEdge2_Split", During(Op::SplitEdge2), "_Space", kMesh, [](Model& m) { m.SplitEdgeAtCursor(); } },
     { "SplitEdge2_Cancel", During(Op::SplitEdge2), "_Escape", kNoMesh, [](Model& m) { m.EndSplitAtCursor(); } },
     { "Extrude", kIdle, "_X", kMesh, [](Model& m) { m.Extrude(); } },
     { "MergePoints_Start", kIdleLines, { "_O", kPlain }, kNoMesh, [](Model& m) { m.StartFromSelectedVertex(Op::MergePoints); } },
     { "MergePoints_SelectVertex", Clicking(Op::MergePoints), "_MouseButLeft", kMesh, [](Model& m) { m.MergeWithPickedVertex(); } },
     { "MergePoints_Cancel", During(Op::MergePoints), "_Escape", kNoMesh, [](Model& m) { m.SetOperation(Op::None); } },
-    { "SnapVertexsToGrid", kIdle, { "_Numpad0", kCtrl | kNoShift }, kMesh, [](Model& m) { m.SnapToCursorGrid(); } },
-    { "Rotate_Start", kIdle, "_R", kNoMesh, [](Model& m) { m.StartTransform(Op::Rotate); } },
+    { "SnapVertexsToGrid", kIdle, { "_Numpad0", kCtrl | kNoShift }, kMesh, [](Model& m) { m.SnapSelectionToGrid(); } },
+    { "Rotate_Start", kIdle, "_R", kNoMesh, [](Model& m) { m.StartTransformBySteps(Op::Rotate); } },
     { "Rotate_SmallAngleXCw", During(Op::Rotate), { "_Numpad8", kNoShift }, kNoMesh, [](Model& m) { m.RotateStep(0, 1, false); } },
     { "Rotate_SmallAngleXCcw", During(Op::Rotate), { "_Numpad2", kNoShift }, kNoMesh, [](Model& m) { m.RotateStep(0, -1, false); } },
     { "Rotate_SmallAngleYCw", During(Op::Rotate), { "_Numpad4", kNoShift }, kNoMesh, [](Model& m) { m.RotateStep(1, 1, false); } },
@@ -131,7 +131,7 @@ constexpr SCommand SModellerCommands::kTable[] = {
     { "Rotate_RightAngleZCcw", During(Op::Rotate), { "_Numpad3", kShift }, kNoMesh, [](Model& m) { m.RotateStep(2, -1, true); } },
     { "Rotate_Finish", During(Op::Rotate), "_Space", kNoMesh, [](Model& m) { m.FinishTool(); } },
     { "Rotate_Cancel", During(Op::Rotate), "_Escape", kNoMesh, [](Model& m) { m.CancelTool(); } },
-    { "Scale_Start", kIdle, "_Z", kNoMesh, [](Model& m) { m.StartTransform(Op::Scale); } },
+    { "Scale_Start", kIdle, "_Z", kNoMesh, [](Model& m) { m.StartTransformBySteps(Op::Scale); } },
     { "Scale_SmallIncX", During(Op::Scale), { "_Numpad6", kNoShift }, kNoMesh, [](Model& m) { m.ScaleStep(0, Model::EScaleStep::Increase); } },
     { "Scale_SmallDecX", During(Op::Scale), { "_Numpad4", kNoShift }, kNoMesh, [](Model& m) { m.ScaleStep(0, Model::EScaleStep::Decrease); } },
     { "Scale_SmallIncY", During(Op::Scale), { "_Numpad9", kNoShift }, kNoMesh, [](Model& m) { m.ScaleStep(1, Model::EScaleStep::Increase); } },
@@ -173,15 +173,15 @@ constexpr SCommand SModellerCommands::kTable[] = {
     { "Paste", kIdle, ETextEdit::Paste, kMesh, [](Model& m) { m.Paste(); } },
     { "Undo", kIdle, { ETextEdit::Undo, kNoShift }, kNoMesh, [](Model& m) { m.Undo(m.m_Undo); } },
     { "Redo", kIdle, { ETextEdit::Redo, kNoShift }, kNoMesh, [](Model& m) { m.Redo(m.m_Undo); } },
-    { "SelectGroup1", kIdle, { "_1", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(1); } },
-    { "SelectGroup2", kIdle, { "_2", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(2); } },
-    { "SelectGroup3", kIdle, { "_3", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(3); } },
-    { "SelectGroup4", kIdle, { "_4", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(4); } },
-    { "SelectGroup5", kIdle, { "_5", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(5); } },
-    { "SelectGroup6", kIdle, { "_6", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(6); } },
-    { "SelectGroup7", kIdle, { "_7", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(7); } },
-    { "SelectGroup8", kIdle, { "_8", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(8); } },
-    { "SelectGroup9", kIdle, { "_9", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectGroup(9); } },
+    { "SelectGroup1", kIdle, { "_1", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectOrFillGroup(1); } },
+    { "SelectGroup2", kIdle, { "_2", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectOrFillGroup(2); } },
+    { "SelectGroup3", kIdle, { "_3", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectOrFillGroup(3); } },
+    { "SelectGroup4", kIdle, { "_4", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectOrFillGroup(4); } },
+    { "SelectGroup5", kIdle, { "_5", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectOrFillGroup(5); } },
+    { "SelectGroup6", kIdle, { "_6", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectOrFillGroup(6); } },
+    { "SelectGroup7", kIdle, { "_7", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectOrFillGroup(7); } },
+    { "SelectGroup8", kIdle, { "_8", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectOrFillGroup(8); } },
+    { "SelectGroup9", kIdle, { "_9", kAnyCtrl }, kNoMesh, [](Model& m) { m.SelectOrFillGroup(9); } },
     { "ShowHideVertexNormals", kAlways, {}, kNoMesh, [](Model& m) { m.ShowVertexNormals = !m.ShowVertexNormals; } },
     { "SnapObjectToGrid", kIdle, {}, kNoMesh, [](Model&) {} },
     { "AlignVertex", kIdle, {}, kMesh, [](Model& m) { m.MoveToAlignTarget(false); } },
@@ -189,7 +189,7 @@ constexpr SCommand SModellerCommands::kTable[] = {
     { "SetAlignVertex", kIdle, {}, kNoMesh, [](Model& m) { m.AlignTarget = m.GetCursor(); } },
     { "SetPivotFromCursor", kIdle, {}, kNoMesh, [](Model& m) { m.m_UserPivot = m.GetCursor(); } },
     { "SetPivotFromObject", kIdle, {}, kNoMesh, [](Model& m) { m.m_UserPivot = m.m_SelectionPivot; } },
-    { "CreatePortal", kIdle, {}, kMesh, [](Model& m) { m.CreatePortalFromFaces(); } },
+    { "CreatePortal", kIdle, {}, kMesh, [](Model& m) { m.TogglePortalOfFaces(); } },
     { "DeleteIsolatedVertexs", kIdle, {}, kMesh, [](Model& m) { m.GetMesh().DeleteUnusedVertices(); } },
     { "CheckErrors", kIdle, { "_E", kCtrl | kShift }, kNoMesh, [](Model& m) { CheckMeshErrors(m.GetMesh()); } },
     { "CreateQuadFromSel", kIdleEdges, {}, kMesh, [](Model& m) { m.CreateFaceFromEdges(4, 4); } },
@@ -245,7 +245,7 @@ bool CGameEditorModel::OnInputEvent(const SInputValue& event)
     if (!EditPos3D) return false;
     if (event.Input == Input("_MouseX") || event.Input == Input("_MouseY")) {
         constexpr float kEdge = 1 - 1e-5f;
-        const float place = event.AsReal();
+        const float place = event.BitsAsReal();
         CHmsPicker::SPick& pick = Picker->Result;
         (event.Input == Input("_MouseX") ? pick.InputPos.x : pick.InputPos.y) = place > kEdge    ? 1
                                                                                 : place < -kEdge ? -1
@@ -270,7 +270,7 @@ bool CGameEditorModel::OnInputEvent(const SInputValue& event)
                      (IsInputHeld(Input("_O")) ? kWithO : kWithoutO) | kAnyCtrl;
     // A double click that queues no command counts as a click.
     if (!QueueCommandsOf(event, held) && event.Input == Input("_MouseDoubleClick"))
-        QueueCommandsOf(AsClick(event), held);
+        QueueCommandsOf(AsSingleClick(event), held);
     return false;
 }
 

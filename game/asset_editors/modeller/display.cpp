@@ -230,7 +230,7 @@ void CModellerDisplay::DrawVertices(const SFrame& frame)
     for (const CCrystalVertex* vertex : model.GetMesh().Vertices) {
         const bool isFocused = vertex == frame.FocusedVertex;
         const bool isSelected = showsSelection && vertex->IsInGroup(Model::kSelection);
-        const bool isOnPath = model.Operation == Model::EOperation::CreateEdge && vertex == model.ToolVertex;
+        const bool isOnPath = model.Operation == Model::EOperation::CreateEdge && vertex == model.ToolStartVertex;
         if (!isFocused && !isSelected && !isOnPath && !vertex->Errors && !model.IsPickable(*vertex)) continue;
         const SModellerLook& look = model.Look;
         m_Sprites->AddSprite({ .Position = vertex->Position,
@@ -304,8 +304,8 @@ void CModellerDisplay::DrawOtherHelpers(const SFrame& frame)
 {
     const Model& model = frame.Edited;
     const float width = 0.5f * model.Look.EdgeWidth.Focused * frame.GetGrowth(Model::kEdges);
-    if (model.Operation == Model::EOperation::CreateEdge && model.ToolVertex)
-        GetLines().AddLine(model.ToolVertex->Position, model.EditPos3D->GetPosition(),
+    if (model.Operation == Model::EOperation::CreateEdge && model.ToolStartVertex)
+        GetLines().AddLine(model.ToolStartVertex->Position, model.EditPos3D->GetPosition(),
                            WithAlpha(model.Look.Draw, model.Look.VertexAlpha.Selected), width);
     for (const SCrystalFace* face : model.GetMesh().Faces)
         if (face->PlaneGroupId != SCrystalFace::kNoPlaneGroup)
@@ -335,7 +335,7 @@ void CModellerDisplay::ShowMesh(CGameEditorModel& model)
     m_EditionTree->SetLocation(model.GetLocation());
 }
 
-void CModellerDisplay::ShowSavedForm(CPlugTree& generated)
+void CModellerDisplay::SetSavedForm(CPlugTree& generated)
 {
     m_SavedFormTree->DeleteChilds();
     m_SavedFormTree->AddChild(&generated);

@@ -20,7 +20,7 @@ public:
 
     void Update(CGameEditorModel& model);
     void OnMeshChanged() { m_IsMeshUpToDate = false; }
-    void ShowSavedForm(CPlugTree& generated); // shows the mesh as it would be saved, while DisplayEditedCrystal is set
+    void SetSavedForm(CPlugTree& generated); // the mesh as it would be saved, shown while DisplayEditedCrystal is set
     CSceneMobil& GetMobil() const;
 
 private:

@@ -121,25 +121,25 @@ void CGameEditPos3D::Start(const SHost& host)
 
 void CGameEditPos3D::SetGridOrigin(const GmVec3& point)
 {
-    m_SnapOffset = {};
-    m_SnapOffset = Snap(point) - point;
+    m_ShiftBeforeSnap = {};
+    m_ShiftBeforeSnap = Snap(point) - point;
 }
 
 GmVec3 CGameEditPos3D::Snap(const GmVec3& point, bool useGridOrigin) const
 {
     GmVec3 snapped;
     for (u32 axis = 0; axis < 3; ++axis) {
-        const float step = CursorStepSize[axis], offset = useGridOrigin ? m_SnapOffset[axis] : 0;
-        snapped[axis] = step > 0 ? step * std::nearbyint((point[axis] + offset) / step) - offset : point[axis];
+        const float step = CursorStepSize[axis], shift = useGridOrigin ? m_ShiftBeforeSnap[axis] : 0;
+        snapped[axis] = step > 0 ? step * std::nearbyint((point[axis] + shift) / step) - shift : point[axis];
     }
     return snapped;
 }
 
-void CGameEditPos3D::SetPosition(const GmVec3& point, bool moveCameraTarget)
+void CGameEditPos3D::SetPosition(const GmVec3& point, bool moveCameraAlsoSideways)
 {
     if (m_Host.Camera && m_Host.Camera->IsDragging()) return;
     Pos3D = KeepOnEdge(CursorAutoSnap ? Snap(point) : point);
-    AimCamera(!moveCameraTarget);
+    AimCamera(!moveCameraAlsoSideways);
 }
 
 void CGameEditPos3D::PlaceOnPoint(const GmVec3& point)
@@ -204,8 +204,8 @@ GmVec3 CGameEditPos3D::KeepOnEdge(const GmVec3& point) const
 
 bool CGameEditPos3D::OnInputEvent(const SInputValue& event)
 {
-    if (event.Input == Input("_MouseZ") && event.AsReal() != 0) {
-        Move(event.AsReal() > 0 ? kCursorRaise : kCursorLower);
+    if (event.Input == Input("_MouseZ") && event.BitsAsReal() != 0) {
+        Move(event.BitsAsReal() > 0 ? kCursorRaise : kCursorLower);
         return true;
     }
     const auto key =
@@ -227,13 +227,14 @@ bool CGameEditPos3D::OnInputEvent(const SInputValue& event)
 bool CGameEditPos3D::ChangeStep(const SInputValue& event)
 {
     const float step = CursorStepSize.x;
-    if (event.Input == Input("_NumpadMultiply") && m_Level > 0 && step < m_Host.MaxStep)
-        --m_Level;
-    else if (event.Input == Input("_NumpadDivide") && m_Level + 1 < std::size(kCursorLevels) && step > m_Host.MinStep)
-        ++m_Level;
+    if (event.Input == Input("_NumpadMultiply") && m_FinenessLevel > 0 && step < m_Host.MaxStep)
+        --m_FinenessLevel;
+    else if (event.Input == Input("_NumpadDivide") && m_FinenessLevel + 1 < std::size(kCursorLevels) &&
+             step > m_Host.MinStep)
+        ++m_FinenessLevel;
     else
         return false;
-    const float wanted = kCursorLevels[m_Level].Step;
+    const float wanted = kCursorLevels[m_FinenessLevel].Step;
     CursorStepSize = { wanted, wanted, wanted };
     Rebuild();
     return true;
@@ -294,16 +295,16 @@ void CGameEditPos3D::Update()
     constexpr std::array<std::array<u32, 3>, 3> kStepOrders = { { { 2, 2, 1 }, { 0, 1, 2 }, { 0, 2, 1 } } };
     for (u32 axis = 0; axis < 3; ++axis) {
         const float step = CursorStepSize[kStepOrders[ActiveAxis % 3][axis]];
-        CursorOffset[axis] = std::fmod(float(kCursorLevels[m_Level].GridCount) * step, step) - step;
+        CursorOffset[axis] = std::fmod(float(kCursorLevels[m_FinenessLevel].GridCount) * step, step) - step;
     }
 
     SCameraDesc camera;
     m_Host.Camera->GetDesc(&camera);
     const GmVec3 eye = GmVec3(camera.Location.Transl).InverseTransform(m_Host.Placement);
     const float distance = m_Host.Camera->GetOrbitKey().Distance;
-    const bool isFromBelow = eye[ActiveAxis] < Pos3D[ActiveAxis];
-    if (isFromBelow != m_IsSeenFromBelow || distance != m_CameraDistance) {
-        m_IsSeenFromBelow = isFromBelow;
+    const bool isCameraBelowCursor = eye[ActiveAxis] < Pos3D[ActiveAxis];
+    if (isCameraBelowCursor != m_IsCameraBelowCursor || distance != m_CameraDistance) {
+        m_IsCameraBelowCursor = isCameraBelowCursor;
         m_CameraDistance = distance;
         Rebuild();
     }
@@ -363,7 +364,7 @@ void CGameEditPos3D::Rebuild()
     VisualCursor->Flags.IsVisible = m_IsCursorVisible;
     if (!m_IsCursorVisible) return;
     // The grid is lifted a little towards the camera, so that faces at the same place do not hide it.
-    const float lift = std::sqrt(std::max(0.f, m_CameraDistance)) * (m_IsSeenFromBelow ? -0.005f : 0.005f);
+    const float lift = std::sqrt(std::max(0.f, m_CameraDistance)) * (m_IsCameraBelowCursor ? -0.005f : 0.005f);
     BuildAxes(lift);
     BuildGridPlane(lift);
     VisualCursor->UpdateBBox();
@@ -381,7 +382,7 @@ void CGameEditPos3D::Rebuild()
 
 void CGameEditPos3D::BuildAxes(float lift)
 {
-    const u32 count = kCursorLevels[m_Level].GridCount;
+    const u32 count = kCursorLevels[m_FinenessLevel].GridCount;
     const std::array axes = { ColorAxisX, ColorAxisY, ColorAxisZ };
     const std::array gradations = { ColorGradationX, ColorGradationY, ColorGradationZ };
     const auto addLine = [&](u32 axis, GmVec3 middle, float halfLength, const GmVec4& colour) {
@@ -411,13 +412,13 @@ void CGameEditPos3D::BuildGridPlane(float lift)
     constexpr std::array<std::array<u32, 2>, 3> kSides = { { { 2, 1 }, { 0, 2 }, { 0, 1 } } };
     const auto [u, v] = kSides[ActiveAxis % 3];
     const GmVec2 step{ CursorStepSize[u], CursorStepSize[v] };
-    const GmVec2 full = step * (2 * float(kCursorLevels[m_Level].GridCount));
+    const GmVec2 full = step * (2 * float(kCursorLevels[m_FinenessLevel].GridCount));
     const GmVec2 size = GridDisplayType == EGridDisplay::SmallPlane ? step * 2 : full;
     m_GridPlane->SetQuadColor(ColorGridPlane);
     m_GridPlane->SetQuadShaderColor(ColorGridPlane);
     m_GridPlane->SetLineColor(ColorGridLines);
     m_GridPlane->SetPlane({ .Plane = CPlugTreeVisualPlane::EPlane(ActiveAxis % 3),
-                            .FacesAgainstNormal = m_IsSeenFromBelow,
+                            .FacesAgainstNormal = m_IsCameraBelowCursor,
                             .Size = size,
                             .Step = GridDisplayType == EGridDisplay::Classic ? step : size,
                             .QuadOffset = 0 });

@@ -27,7 +27,7 @@ class CGameEditPos3D : public CMwNod {
 
     void SetGridOrigin(const GmVec3& point); // makes the grid to which `Snap` moves points go through `point`
     GmVec3 Snap(const GmVec3& point, bool useGridOrigin = true) const;
-    void SetPosition(const GmVec3& point, bool moveCameraTarget); // does nothing while the user drags the camera
+    void SetPosition(const GmVec3& point, bool moveCameraAlsoSideways); // does nothing while the user drags the camera
     void PlaceOnPoint(const GmVec3& point);
     void PlaceAndGlideCamera(const GmVec3& point); // moves the cursor at once; the camera comes after it
     void AimCamera(bool onlyHeight);               // aims the camera at the cursor, or only at its height
@@ -71,9 +71,9 @@ private:
     void BuildGridPlane(float lift);
 
     SHost m_Host;
-    GmVec3 m_SnapOffset;
+    GmVec3 m_ShiftBeforeSnap;
     GmVec3 m_LastCameraTarget; // the camera's target when the cursor was last matched with it
-    u32 m_Level = 5;           // index into kCursorLevels: the size of the cursor's steps
+    u32 m_FinenessLevel = 5;   // index into kCursorLevels: the size of the cursor's steps
     std::optional<std::array<GmVec3, 2>> m_Edge;
     u32 m_HeldKeys = 0, m_PressTime = 0;
 
@@ -83,8 +83,8 @@ private:
     GmVec4 ColorAxisX = CursorColorBase, ColorAxisY = CursorColorBase, ColorAxisZ = CursorColorBase;
     GmVec4 ColorGradationX = CursorColorBase, ColorGradationY = CursorColorBase, ColorGradationZ = CursorColorBase;
     bool ShowAxisGradations = true, m_IsCursorVisible = true;
-    float GradationLength = 0.01f; // the length of the marks on an axis, as a share of the length of the axis
-    bool m_IsSeenFromBelow = true; // along the active axis, the camera has a smaller coordinate than the cursor
+    float GradationLength = 0.01f;     // the length of the marks on an axis, as a share of the length of the axis
+    bool m_IsCameraBelowCursor = true; // along the active axis, the camera has a smaller coordinate than the cursor
     float m_CameraDistance = 0;
 
     CMwNodRef<CPlugVisualLines> VisualCursorAxes;

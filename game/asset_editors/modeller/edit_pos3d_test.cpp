@@ -85,7 +85,7 @@ TEST_F(EditPos3D, KeysMoveTheCursorRelativeToTheCamera)
                 Cursor->PlaceOnPoint({ 4, 4, 4 });
                 Tap(key);
                 const GmVec3 moved = (Cursor->Pos3D - GmVec3{ 4, 4, 4 }).MultMat3(placement);
-                EXPECT_GT(Dot(moved, way), 0.9f) << g_Inputs[key.Index].Name << " at " << yaw;
+                EXPECT_GT(Dot(moved, way), 0.9f) << g_Inputs[key.IndexInInputs].Name << " at " << yaw;
             }
         }
     }

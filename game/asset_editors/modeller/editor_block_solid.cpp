@@ -56,8 +56,8 @@ void CGameCtnEditorBlockSolid::InitEditor(CGameCtnApp& app)
 {
     CGameCtnEditor::InitEditor(app);
     CScene3d* const scene = GameScene ? GameScene->GetScene() : nullptr;
-    if (!scene || !GameCamera || !Parameters || !Parameters->Solid || !Parameters->Solid->GetTree()) return;
-    BlockSolid = CloneNodViaArchive(*Parameters->Solid);
+    if (!scene || !GameCamera || !Handover || !Handover->Solid || !Handover->Solid->GetTree()) return;
+    BlockSolid = CloneNodViaArchive(*Handover->Solid);
     if (!BlockSolid) return;
     BlockSolid->DropModel();
 
@@ -67,10 +67,10 @@ void CGameCtnEditorBlockSolid::InitEditor(CGameCtnApp& app)
                         .Scene = scene,
                         .InputPort = GetInputPort(),
                         .PointBitmapFid = resources->EditorModelSpritesBitmapFid.Fid.Get(),
-                        .FaceMaterialFid = resources->EditorModelDefaultMaterialFid.Fid.Get() });
-    const CGameCtnBlock& block = *Parameters->Block;
+                        .DefaultFaceMaterialFid = resources->EditorModelDefaultMaterialFid.Fid.Get() });
+    const CGameCtnBlock& block = *Handover->Block;
     EditorModel->InitFromSolid(*BlockSolid, { .Location = block.GetLocation(), .BlockSize = GetInnerSize(block) },
-                               &Parameters->Camera);
+                               &Handover->Camera);
     EditorBlockSolidInterface = new CGameCtnEditorBlockSolidInterface;
     EditorBlockSolidInterface->Load(*this, resources->InterfaceBlockEditorFid.GetOrLoad());
     ButtonVertexAndEdgeMode_OnClick();
@@ -162,7 +162,7 @@ void CGameCtnEditorBlockSolid::ButtonPreviewMode_OnClick()
 // Returns the first free file for the block: "House 3.Solid.Kvz" if the files 1 and 2 exist.
 CMwNodRef<CSystemFid> CGameCtnEditorBlockSolid::FindNewFile() const
 {
-    const CFastStringInt id = FromUtf8(Parameters->Block->Identifier.Id.GetText(true));
+    const CFastStringInt id = FromUtf8(Handover->Block->Identifier.Id.GetText(true));
     const CFastStringInt name = PathSanitize(PathStripAllExtensions(PathGetFileName(id)), 0);
     for (u32 number = 1;; ++number) {
         const CFastStringInt path = (name.empty() ? u"Block" : name) + Widen(Format(" %u", number)) + u".Solid.Kvz";
@@ -175,21 +175,21 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
 {
     if (!EditorModel) return false;
     EditorModel->SaveToSolid();
-    if (!m_File) m_File = FindNewFile();
-    if (!m_File || !Parameters->UnusedLookIndex ||
-        !CSystemArchiveNod::SaveNodToFid(*m_File, *BlockSolid, kSaveWithoutEditorData | kSaveCompressed)) {
+    if (!m_SavedFile) m_SavedFile = FindNewFile();
+    if (!m_SavedFile || !Handover->IndexForNewLook ||
+        !CSystemArchiveNod::SaveNodToFid(*m_SavedFile, *BlockSolid, kSaveWithoutEditorData | kSaveCompressed)) {
         App->BasicDialogs->DoMessage(Translated(u"Could not save file."), u"OK");
         return false;
     }
     // Separates the solid from the file, so that the map shows this solid whatever happens to the file.
-    m_File->UnlinkNod();
+    m_SavedFile->UnlinkNod();
     App->BasicDialogs->DoMessage(
         FormatArgs(Translated(u"The solid was saved as \"$<%1$>\".\nThe map does not keep this change: it shows the "
                               u"new solid only until the game ends."),
-                   { m_File->FileName }),
+                   { m_SavedFile->FileName }),
         u"OK");
-    Parameters->Solid = BlockSolid;
-    Parameters->HasSavedSolid = true;
+    Handover->Solid = BlockSolid;
+    Handover->HasSolidToApply = true;
     return true;
 }
 
@@ -218,12 +218,12 @@ void CGameCtnEditorBlockSolid::SaveAndQuit_OnDiscard()
 {
     if (!EditorModel) return;
     SaveAndQuit_OnCancel();
-    Parameters->HasSavedSolid = false;
+    Handover->HasSolidToApply = false;
     Leave();
 }
 
 void CGameCtnEditorBlockSolid::Leave()
 {
-    Parameters->Camera = EditorModel->ControlCameraOrbital->GetOrbitKey();
+    Handover->Camera = EditorModel->ControlCameraOrbital->GetOrbitKey();
     SetStatus(EEditorStatus::LeaveSolid);
 }

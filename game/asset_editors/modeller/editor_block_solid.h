@@ -9,7 +9,7 @@ class CGameCtnEditorBlockSolid : public CGameCtnEditor {
     MW_CLASS(CGameCtnEditorBlockSolid, CGameCtnEditor)
 
     CGameCtnEditorBlockSolid() = default;
-    explicit CGameCtnEditorBlockSolid(CGameCtnEditorBlockSolidParameters& parameters) : Parameters(&parameters) {}
+    explicit CGameCtnEditorBlockSolid(CGameCtnEditorBlockSolidParameters& handover) : Handover(&handover) {}
 
     void InitEditor(CGameCtnApp& app) override;
     void UninitEditor() override;
@@ -20,7 +20,7 @@ class CGameCtnEditorBlockSolid : public CGameCtnEditor {
     void ReleaseHeldInputs() override;
     void DrawHelpers(const SEditorHelperDrawContext& context) override;
 
-    const CMwNodRef<CGameCtnEditorBlockSolidParameters> Parameters;
+    const CMwNodRef<CGameCtnEditorBlockSolidParameters> Handover;
     CMwNodRef<CGameEditorModel> EditorModel; // null if there is nothing to edit
 
 private:
@@ -39,6 +39,6 @@ private:
 
     CMwNodRef<CGameCtnEditorBlockSolidInterface> EditorBlockSolidInterface;
     CMwNodRef<CPlugSolid> BlockSolid;
-    CMwNodRef<CSystemFid> m_File; // the file that the solid is saved in; null before the first time
-    bool m_IsIsolated = false;    // all but the mesh is hidden
+    CMwNodRef<CSystemFid> m_SavedFile; // null before the first save
+    bool m_IsIsolated = false;         // all but the mesh is hidden
 };

@@ -41,7 +41,7 @@ constexpr struct {
 
 CGameCtnEditorBlockSolidInterface::~CGameCtnEditorBlockSolidInterface()
 {
-    if (m_Camera && m_Scene) m_Camera->RemoveOverlay(*m_Scene);
+    if (m_EditorCamera && m_Scene) m_EditorCamera->RemoveOverlay(*m_Scene);
 }
 
 void CGameCtnEditorBlockSolidInterface::Load(CGameCtnEditorBlockSolid& editor, CScene2d* screen)
@@ -49,8 +49,8 @@ void CGameCtnEditorBlockSolidInterface::Load(CGameCtnEditorBlockSolid& editor, C
     constexpr u32 kPriority = 5;
     if (!screen) return;
     m_Scene = screen;
-    m_Camera = editor.GameCamera->SceneCamera.Get();
-    m_Camera->AddOverlay(*screen, kPriority);
+    m_EditorCamera = editor.GameCamera->SceneCamera.Get();
+    m_EditorCamera->AddOverlay(*screen, kPriority);
     SetVisible(false);
 
     const auto root =

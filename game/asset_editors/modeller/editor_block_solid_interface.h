@@ -11,12 +11,11 @@ class CGameCtnEditorBlockSolidInterface : public CMwNod {
     ~CGameCtnEditorBlockSolidInterface() override;
     void Load(CGameCtnEditorBlockSolid& editor, CScene2d* screen); // hides the screen until `SetVisible` shows it
     void SetVisible(bool isVisible) const;
-    void HighlightModeButton(
-        bool isFaceMode) const; // shows the button for faces as selected, or that for vertices and edges
+    void HighlightModeButton(bool isFaceMode) const; // false: the button for vertices and edges
     bool OnInputEvent(const SInputValue& event) const;
 
 private:
-    CMwNodLink<CSceneCamera> m_Camera;
+    CMwNodLink<CSceneCamera> m_EditorCamera;
     CMwNodRef<CScene2d> m_Scene;
     CMwNodRef<CControlContainer> InterfaceRoot;
 };

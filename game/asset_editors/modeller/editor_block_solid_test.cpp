@@ -42,8 +42,8 @@ struct BlockSolidEditor : testing::Test, SGameMenus {
         BuildCube(*cube.GetCrystal());
         const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
         solid->SetTree(cube.BuildTree(true).Get());
-        Parameters->Solid = solid;
-        Parameters->UnusedLookIndex = 1;
+        Handover->Solid = solid;
+        Handover->IndexForNewLook = 1;
         Place(kNorth);
     }
     ~BlockSolidEditor() override
@@ -55,12 +55,12 @@ struct BlockSolidEditor : testing::Test, SGameMenus {
 
     void Place(u32 dir)
     {
-        Parameters->Block = new CGameCtnBlock(*Model, { .Coord = { 4, 1, 5 }, .Dir = dir, .IsGround = true });
+        Handover->Block = new CGameCtnBlock(*Model, { .Coord = { 4, 1, 5 }, .Dir = dir, .IsGround = true });
     }
     void Open()
     {
         Close();
-        Editor = new CGameCtnEditorBlockSolid(*Parameters);
+        Editor = new CGameCtnEditorBlockSolid(*Handover);
         Editor->InitEditor(*Game);
         Editor->Activate();
         Status = EEditorStatus::Running;
@@ -95,7 +95,7 @@ struct BlockSolidEditor : testing::Test, SGameMenus {
         Frame FrameComponentMode { Button ButtonVertexAndEdgeMode Button ButtonFaceMode Button ButtonPreviewMode }
         Frame FrameData { Entry EntryVertexCount })");
     const CMwNodRef<CGameCtnBlockInfoClassic> Model = new CGameCtnBlockInfoClassic;
-    const CMwNodRef<CGameCtnEditorBlockSolidParameters> Parameters = new CGameCtnEditorBlockSolidParameters;
+    const CMwNodRef<CGameCtnEditorBlockSolidParameters> Handover = new CGameCtnEditorBlockSolidParameters;
     CMwNodRef<CGameCtnEditorBlockSolid> Editor;
     CMwRoutine Run;
     EEditorStatus Status = {};
@@ -120,7 +120,7 @@ TEST_F(BlockSolidEditor, CameraLimitsFollowTheCellsOfTheBlock)
 
 TEST_F(BlockSolidEditor, ASolidStaysWhereItIsHoweverOftenItIsEdited)
 {
-    Parameters->Solid->GetTree()->SetLocation({ {}, { 1, 2, 3 } });
+    Handover->Solid->GetTree()->SetLocation({ {}, { 1, 2, 3 } });
     Open();
     const std::vector<GmVec3> vertices = GetVertices();
     ASSERT_EQ(vertices.size(), 8u);
@@ -138,7 +138,7 @@ TEST_F(BlockSolidEditor, ASolidStaysWhereItIsHoweverOftenItIsEdited)
 
 TEST_F(BlockSolidEditor, ClosesOnceTheSolidIsSavedOrDiscarded)
 {
-    const CMwNodRef<CPlugSolid> former = Parameters->Solid;
+    const CMwNodRef<CPlugSolid> former = Handover->Solid;
     const SCameraOrbitalKey view = { 77, 1, 0.5f, { 130, 20, 170 } };
     const auto answer = [&](const char* button) {
         Open();
@@ -154,17 +154,17 @@ TEST_F(BlockSolidEditor, ClosesOnceTheSolidIsSavedOrDiscarded)
         EXPECT_TRUE(answer("ButtonSaveAndQuit")) << "nobody has the solid";
         EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameMessage");
         EXPECT_EQ(GetText(Find(Game->BasicDialogs->Dialogs, "LabelMessage")), u"Could not save file.");
-        EXPECT_TRUE(!Parameters->HasSavedSolid && Parameters->Solid == former);
+        EXPECT_TRUE(!Handover->HasSolidToApply && Handover->Solid == former);
         Game->BasicDialogs->HideDialogs();
     }
     EXPECT_FALSE(answer("ButtonSaveAndQuit"));
     EXPECT_EQ(Status, EEditorStatus::LeaveSolid);
-    EXPECT_TRUE(Parameters->HasSavedSolid && Parameters->Solid != former && !Parameters->Solid->Fid);
-    EXPECT_EQ(Parameters->Camera.Distance, view.Distance);
+    EXPECT_TRUE(Handover->HasSolidToApply && Handover->Solid != former && !Handover->Solid->Fid);
+    EXPECT_EQ(Handover->Camera.Distance, view.Distance);
     EXPECT_FALSE(answer("ButtonDiscardAndQuit"));
-    EXPECT_FALSE(Parameters->HasSavedSolid);
+    EXPECT_FALSE(Handover->HasSolidToApply);
 
-    Parameters->Solid = {};
+    Handover->Solid = {};
     Open();
     EXPECT_EQ(Status, EEditorStatus::LeaveSolid) << "there is nothing to edit";
 }

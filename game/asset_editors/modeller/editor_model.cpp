@@ -37,7 +37,8 @@ void CGameEditorModel::Init(const SHost& host)
     Camera = host.Camera;
     m_InputPort = host.InputPort;
     if (host.PointBitmapFid) m_PointBitmap = LoadNodRefFromFid<CPlugBitmap>(*host.PointBitmapFid);
-    if (host.FaceMaterialFid) m_FaceMaterial = LoadNodRefFromFid<CPlugMaterial>(*host.FaceMaterialFid);
+    if (host.DefaultFaceMaterialFid)
+        m_DefaultFaceMaterial = LoadNodRefFromFid<CPlugMaterial>(*host.DefaultFaceMaterialFid);
 
     const float blockSize = g_CellGeometry.SquareSize;
     auto limits = CGameControlCameraEditorOrbital::GetLimitsAroundObject(blockSize * 150 / 32, blockSize * 50 / 32);
@@ -121,11 +122,14 @@ void CGameEditorModel::UpdatePivot()
         GmBoxAligned().SetAroundPoints(vertices | std::views::transform(&CCrystalVertex::Position)).Center;
 }
 
-void CGameEditorModel::SaveToSolid() { m_Solid->SetTree(Crystal->BuildTreeInPlaceOf(m_Solid->GetTree()).Get()); }
+void CGameEditorModel::SaveToSolid()
+{
+    m_Solid->SetTree(Crystal->BuildTreeReplacingMeshesOf(m_Solid->GetTree()).Get());
+}
 
 void CGameEditorModel::UpdateEditedCrystal()
 {
-    if (m_Display) m_Display->ShowSavedForm(*Crystal->BuildTree(true));
+    if (m_Display) m_Display->SetSavedForm(*Crystal->BuildTree(true));
 }
 
 // Tells the camera that the mouse buttons are released, because it may miss that while it gets no input.
@@ -190,8 +194,8 @@ bool CGameEditorModel::EndEdit(CMeshUndo& undo, std::unique_ptr<CCrystalState> b
 void CGameEditorModel::Restore(std::unique_ptr<CCrystal> mesh)
 {
     if (!mesh) return;
-    // ToolVertex, m_ToolEdge and m_Loops must not point into the old mesh, which is deleted here.
-    ToolVertex = nullptr;
+    // ToolStartVertex, m_ToolEdge and m_Loops must not point into the old mesh, which is deleted here.
+    ToolStartVertex = nullptr;
     m_ToolEdge = nullptr;
     m_Loops = {};
     if (GameEditorTexCoords) GameEditorTexCoords->SetUvs({}, {});

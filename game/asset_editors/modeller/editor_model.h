@@ -38,7 +38,7 @@ class CGameEditorModel : public CMwNod {
         CMwNodLink<CSceneCamera> Camera;
         CMwNodLink<CScene> Scene;
         CMwNodLink<CInputPort> InputPort;
-        CMwNodLink<CSystemFid> PointBitmapFid = {}, FaceMaterialFid = {};
+        CMwNodLink<CSystemFid> PointBitmapFid = {}, DefaultFaceMaterialFid = {};
     };
     struct SSolidPlace {
         GmIso4 Location; // the place of the solid in the scene
@@ -96,7 +96,7 @@ class CGameEditorModel : public CMwNod {
     CMwNodRef<CGameControlCameraEditorOrbital> ControlCameraOrbital;
     CMwNodRef<CGameEditPos3D> EditPos3D;
     CMwNodRef<CGameEditorTexCoords> GameEditorTexCoords; // null unless texture coordinates are edited
-    CCrystalVertex* ToolVertex = nullptr;                // the vertex from which the tool draws or merges
+    CCrystalVertex* ToolStartVertex = nullptr;           // the vertex from which the tool draws or merges
     CMwNodRef<CPlugCrystal> Crystal;
     // What is wrong with the element that was clicked last; empty after a click with Ctrl.
     CFastStringInt CurrentErrorMessage;
@@ -137,7 +137,7 @@ private:
     void FindFacesFromEdge();
     std::vector<SCrystalFace*> GetSelectedFaces() const { return GetMesh().Faces.GetGroup(kSelection); }
     std::vector<CCrystalEdge*> GetSelectedEdges() const { return GetMesh().Edges.GetGroup(kSelection); }
-    void SelectGroup(u32 number);
+    void SelectOrFillGroup(u32 number);
     void SetCursorToPickedVertex();
     void SnapCursorToGrid();
 
@@ -150,15 +150,15 @@ private:
     void StartFromSelectedVertex(EOperation operation);
     void AddEdgeToPickedVertex();
     void MergeWithPickedVertex();
-    void StartSplitAtCursor();
+    void StartSplitSelectedEdge();
     void SplitEdge();
     void SplitEdgeAtCursor();
     void EndSplitAtCursor();
     bool GoToSelection(); // moves the cursor to the selection; returns false if nothing is selected
     void StartMove();
     void UpdateMove();
-    void StartTransform(EOperation operation);
-    void RotateStep(u32 axis, s32 way, bool isRightAngle);
+    void StartTransformBySteps(EOperation operation);
+    void RotateStep(u32 axis, s32 way, bool toNextRightAngle);
     enum class EScaleStep { Increase, Decrease, Double, Halve };
     void ScaleStep(u32 axis, EScaleStep step); // axis 3 stands for all three
     bool IsOutsideLimit(CCrystalVertices vertices) const;
@@ -166,17 +166,17 @@ private:
     void Translate(CCrystalVertices vertices, const GmVec3& offset);
 
     // Functions that are defined in shaping.cpp.
-    void SelectNewFaces(CCrystalFaces faces); // selects the new faces, and gives a material to those without one
+    void AddNewFacesToSelection(CCrystalFaces faces); // also gives a material to those without one
     void CreateFaceFromEdges(u32 minCount, u32 maxCount);
     void Delete();
     void Extrude();
     void Paste();
     void Copy();
     void AddMirroredFaces();
-    void SnapToCursorGrid();
-    void MoveToAlignTarget(bool wholeObject);
+    void SnapSelectionToGrid();
+    void MoveToAlignTarget(bool movesSelectedFaces);
     void SwitchSmooth();
-    void CreatePortalFromFaces();
+    void TogglePortalOfFaces();
     void ReplaceFaces(CCrystal::CNewFaces (CCrystal::*convert)(CCrystalFaces));
     void CurveObject();
     void CreatePolygon();
@@ -205,18 +205,18 @@ private:
     void SetUpperLimit();
     void SetLowerLimit();
     u32 GetBaseVisualLevel() const;
-    void SetBaseVisualLevel(u32 level);
+    void SetBaseVisualLevel(u32 subdivisionLevel);
     void AddVisualLevel();
     void RemoveVisualLevel();
     u32 GetVisualLevelCount() const;
     void SetVisualLevelIndex(u32 index);
     SCrystalVisualLevel* FindVisualLevel() const;
     u32 GetVisualLevelValue() const;
-    void SetVisualLevelValue(u32 value);
+    void SetVisualLevelValue(u32 subdivisionLevel);
     float GetVisualLevelDistance() const;
-    void SetVisualLevelDistance(float distance);
+    void SetVisualLevelDistance(float maxDistance);
     float GetSmoothFactor() const;
-    void SetSmoothFactor(float factor);
+    void SetSmoothFactor(float factorForWholeMesh);
     void UpdateEditedCrystal();
 
     enum class EErrorMode : u32 {} ErrorMode = {}; // nothing reads it
@@ -231,7 +231,7 @@ private:
     bool FillPolygon = true;
     bool m_LimitSelection = false;
     GmBoxAligned m_LimitBox;
-    GmVec3 Translation; // how far the last Align with `wholeObject` has moved the selected faces
+    GmVec3 Translation; // how far the last MoveToAlignTarget has moved the selected faces
     u32 VisualLevelIndex = 0;
     CMwNodLink<CScene> Scene;
     CMwNodRef<CHmsPicker> Picker; // only holds the place of the pointer; the editor itself finds what lies there
@@ -242,7 +242,7 @@ private:
     CMwNodLink<CInputPort> m_InputPort;
     CMwNodRef<CPlugSolid> m_Solid;
     CMwNodRef<CPlugBitmap> m_PointBitmap;
-    CMwNodRef<CPlugMaterial> m_FaceMaterial;
+    CMwNodRef<CPlugMaterial> m_DefaultFaceMaterial;
     std::unique_ptr<CModellerDisplay> m_Display;
     std::vector<u32> m_Queue;
     bool m_IsExitRequested = false;
@@ -253,7 +253,7 @@ private:
     GmVec3 m_CursorAtLastMove;        // where the cursor was at the last step of a move
     std::array<s32, 3> m_Angles = {}; // how far the rotation has come about x, y and z, in degrees
     GmVec3 m_Factors;
-    bool m_IsToolVertexNew = false;
+    bool m_IsToolStartVertexNew = false;
     float m_VertexReach = 0; // up to this distance, a vertex counts as at the cursor
     CCrystalEdge* m_ToolEdge = nullptr;
     struct SLoops {

@@ -228,12 +228,12 @@ TEST(Modeller, TurnsAndScalesInSteps)
 {
     const struct {
         s32 From, Way;
-        bool IsRightAngle;
+        bool ToNextRightAngle;
         s32 Angle;
     } turns[] = { { 45, 1, true, 90 },       { 90, 1, true, 180 },  { 90, -1, true, 0 },  { 0, -1, true, 270 },
                   { 45, -1, true, 45 - 45 }, { 0, -1, false, 351 }, { 355, 1, false, 4 }, { 270, 1, true, 0 } };
-    for (const auto& [from, way, isRightAngle, angle] : turns)
-        EXPECT_EQ(SAngleStep(from, way, isRightAngle).Angle, angle) << from;
+    for (const auto& [from, way, toNextRightAngle, angle] : turns)
+        EXPECT_EQ(SAngleStep(from, way, toNextRightAngle).Angle, angle) << from;
     for (const auto& [factor, doubled, halved] :
          { std::array{ 3.f, 4.f, 2.f }, { 1, 2, 0.5f }, { 40, 32, 16 }, { 64, 32, 16 } }) {
         EXPECT_EQ(FindNextPowerOfTwo(factor, false), doubled);
@@ -328,7 +328,7 @@ private:
 const char* GetCommandName(u32 index)
 {
     const SMwMemberInfo* const row =
-        Model::ClassInfo.FindRow([&](const SMwMemberInfo& member) { return member.Id() == 0x030E4066 + index; });
+        Model::ClassInfo.FindOwnMember([&](const SMwMemberInfo& member) { return member.Id() == 0x030E4066 + index; });
     return row ? row->Name : "";
 }
 

@@ -170,10 +170,10 @@ template <GmVec2 CGameEditorTexCoords::SRect::*End> void CGameEditorTexCoords::S
     SetTcRect(rect);
 }
 
-template <GmVec2 CGameEditorTexCoords::SRect::*End> void CGameEditorTexCoords::SetVisualRectEnd(GmVec2 end)
+template <GmVec2 CGameEditorTexCoords::SRect::*End> void CGameEditorTexCoords::SetVisualRectEnd(GmVec2 endInPanel)
 {
     SRect rect = m_VisualRect;
-    rect.*End = end;
+    rect.*End = endInPanel;
     if (!rect.IsUsable()) return;
     m_VisualRect = rect;
     UpdateSelectables();
@@ -236,14 +236,14 @@ bool CGameEditorTexCoords::IsPointerOverPanel() const
 
 bool CGameEditorTexCoords::OnInputEvent(const SInputValue& input)
 {
-    const SInputValue event = AsClick(input);
+    const SInputValue event = AsSingleClick(input);
     if (!m_Gizmos || m_Pan) return m_Pan.has_value();
     if (!m_Gizmos->IsBusy()) {
         if (event.Input == Input("_Return") && event.Value)
             IsInputHeld(Input("_LControl")) ? ResetView() : Frame(m_Points);
         if (!IsPointerOverPanel()) return false;
         if (event.Input == Input("_MouseZ") && IsInputHeld(Input("_LMenu"))) {
-            const float wheel = event.AsReal();
+            const float wheel = event.BitsAsReal();
             ScaleTcRect(wheel > 0.01f ? 0.75f : wheel < -0.01f ? 1.25f : 1);
             return true;
         }

@@ -46,7 +46,7 @@ private:
     GmVec3 ToPanel(GmVec2 uv, float depth) const;
     void SetTcRect(const SRect& rect);
     template <GmVec2 SRect::*End> void SetTcRectEnd(GmVec2 end);
-    template <GmVec2 SRect::*End> void SetVisualRectEnd(GmVec2 end);
+    template <GmVec2 SRect::*End> void SetVisualRectEnd(GmVec2 endInPanel);
     void Frame(std::span<GmVec2* const> points);
     void ScaleTcRect(float factor);
     void UpdatePan();

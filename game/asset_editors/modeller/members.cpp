@@ -122,7 +122,7 @@ void CGameEditorModel::SetUpperLimit() { m_LimitBox.SetMinMax(m_LimitBox.Min(), 
 void CGameEditorModel::SetLowerLimit() { m_LimitBox.SetMinMax(GetCursor(), m_LimitBox.Max()); }
 
 u32 CGameEditorModel::GetBaseVisualLevel() const { return GetMesh().BaseVisualLevel; }
-void CGameEditorModel::SetBaseVisualLevel(u32 level) { GetMesh().BaseVisualLevel = level; }
+void CGameEditorModel::SetBaseVisualLevel(u32 subdivisionLevel) { GetMesh().BaseVisualLevel = subdivisionLevel; }
 u32 CGameEditorModel::GetVisualLevelCount() const { return u32(GetMesh().VisualLevels.size()); }
 
 void CGameEditorModel::AddVisualLevel()
@@ -150,14 +150,14 @@ SCrystalVisualLevel* CGameEditorModel::FindVisualLevel() const
 u32 CGameEditorModel::GetVisualLevelValue() const { return FindVisualLevel() ? FindVisualLevel()->Value : 0; }
 float CGameEditorModel::GetVisualLevelDistance() const { return FindVisualLevel() ? FindVisualLevel()->Distance : 0; }
 
-void CGameEditorModel::SetVisualLevelValue(u32 value)
+void CGameEditorModel::SetVisualLevelValue(u32 subdivisionLevel)
 {
-    if (FindVisualLevel()) FindVisualLevel()->Value = value;
+    if (FindVisualLevel()) FindVisualLevel()->Value = subdivisionLevel;
 }
 
-void CGameEditorModel::SetVisualLevelDistance(float distance)
+void CGameEditorModel::SetVisualLevelDistance(float maxDistance)
 {
-    if (FindVisualLevel()) FindVisualLevel()->Distance = distance;
+    if (FindVisualLevel()) FindVisualLevel()->Distance = maxDistance;
 }
 
 float CGameEditorModel::GetSmoothFactor() const
@@ -165,9 +165,9 @@ float CGameEditorModel::GetSmoothFactor() const
     return GetMesh().SmoothFactors.empty() ? 0 : GetMesh().SmoothFactors[0];
 }
 
-void CGameEditorModel::SetSmoothFactor(float factor)
+void CGameEditorModel::SetSmoothFactor(float factorForWholeMesh)
 {
-    std::ranges::fill(GetMesh().SmoothFactors, factor); // a mesh has one factor for each smoothing group
+    std::ranges::fill(GetMesh().SmoothFactors, factorForWholeMesh); // a mesh has one factor for each smoothing group
     GetMesh().MarkDirty();
 }
 

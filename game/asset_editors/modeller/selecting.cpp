@@ -222,7 +222,7 @@ SCrystalGroup CGameEditorModel::GetShortGroup(u32 number)
     return { "ShortGroup" + std::to_string(number), number + 3 };
 }
 
-void CGameEditorModel::SelectGroup(u32 number)
+void CGameEditorModel::SelectOrFillGroup(u32 number)
 {
     const SCrystalGroup group = GetShortGroup(number);
     if (IsInputHeld(Input("_LShift")))

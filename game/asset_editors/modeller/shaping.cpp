@@ -8,10 +8,10 @@
 
 // Commands that change the mesh in a single step. Tools, which go on until they are finished, are in tools.cpp.
 
-void CGameEditorModel::SelectNewFaces(CCrystalFaces faces)
+void CGameEditorModel::AddNewFacesToSelection(CCrystalFaces faces)
 {
     for (SCrystalFace* face : faces) {
-        if (!face->Material) CPlugCrystal::SetFaceMaterial(*face, m_FaceMaterial.Get());
+        if (!face->Material) CPlugCrystal::SetFaceMaterial(*face, m_DefaultFaceMaterial.Get());
         face->SetInGroup(kSelection, true);
     }
 }
@@ -34,7 +34,7 @@ void CGameEditorModel::CreateFaceFromEdges(u32 minCount, u32 maxCount)
     CCrystal& mesh = GetMesh();
     SCrystalFace* const face = loop.size() == 3 ? mesh.AddTriangle(loop[0], loop[1], loop[2])
                                                 : mesh.AddQuad(loop[0], loop[1], loop[3], loop[2]);
-    SelectNewFaces({ &face, 1 });
+    AddNewFacesToSelection({ &face, 1 });
 }
 
 void CGameEditorModel::Delete()
@@ -54,11 +54,11 @@ void CGameEditorModel::Extrude()
     CCrystal& mesh = GetMesh();
     if (ComponentMode == kFaces) {
         for (SCrystalFace* side : mesh.ExtrudeFaces(IsKeepInfo, GetSelectedFaces()))
-            if (!side->Material) CPlugCrystal::SetFaceMaterial(*side, m_FaceMaterial.Get());
+            if (!side->Material) CPlugCrystal::SetFaceMaterial(*side, m_DefaultFaceMaterial.Get());
     } else {
         auto edges = GetSelectedEdges();
         std::erase_if(edges, [](const CCrystalEdge* edge) { return edge->GetSharedFaces().Count >= 2; });
-        SelectNewFaces(mesh.ExtrudeEdges(IsKeepInfo, edges));
+        AddNewFacesToSelection(mesh.ExtrudeEdges(IsKeepInfo, edges));
     }
     StartMove();
 }
@@ -91,21 +91,21 @@ void CGameEditorModel::AddMirroredFaces()
     CCrystal& mesh = GetMesh();
     const auto faces = GetSelectedFaces();
     if (!faces.empty())
-        SelectNewFaces(mesh.MirrorFaces(EditPos3D->GetGridNormal(), GetCursor(), mesh.CopyFaces(faces)));
+        AddNewFacesToSelection(mesh.MirrorFaces(EditPos3D->GetGridNormal(), GetCursor(), mesh.CopyFaces(faces)));
 }
 
-void CGameEditorModel::SnapToCursorGrid()
+void CGameEditorModel::SnapSelectionToGrid()
 {
     for (CCrystalVertex* vertex : GetSelectedVertices()) vertex->Position = EditPos3D->Snap(vertex->Position, false);
 }
 
-void CGameEditorModel::MoveToAlignTarget(bool wholeObject)
+void CGameEditorModel::MoveToAlignTarget(bool movesSelectedFaces)
 {
     const auto vertices = GetSelectedVertices();
     if (vertices.size() != 1) return;
     const GmVec3 way = AlignTarget - vertices[0]->Position;
     const GmVec3 offset{ AlignX ? way.x : 0, AlignY ? way.y : 0, AlignZ ? way.z : 0 };
-    if (!wholeObject) return Translate(vertices, offset);
+    if (!movesSelectedFaces) return Translate(vertices, offset);
     Translation = offset;
     GetMesh().TranslateVertices(GetMesh().Vertices.Select([](const CCrystalVertex& vertex) {
         return std::ranges::any_of(vertex.Faces, [](const SCrystalFace* face) { return face->IsInGroup(kSelection); });
@@ -127,7 +127,7 @@ void CGameEditorModel::SwitchSmooth()
     }
 }
 
-void CGameEditorModel::CreatePortalFromFaces()
+void CGameEditorModel::TogglePortalOfFaces()
 {
     CCrystal& mesh = GetMesh();
     const auto faces = GetSelectedFaces();
@@ -137,7 +137,7 @@ void CGameEditorModel::CreatePortalFromFaces()
 
 void CGameEditorModel::ReplaceFaces(CCrystal::CNewFaces (CCrystal::*convert)(CCrystalFaces))
 {
-    SelectNewFaces((GetMesh().*convert)(GetSelectedFaces()));
+    AddNewFacesToSelection((GetMesh().*convert)(GetSelectedFaces()));
 }
 
 // Actions, which run at once, while commands wait for the next `Update`.
@@ -157,7 +157,7 @@ void CGameEditorModel::CreatePolygon()
         const u32 across = EditPos3D->ActiveAxis;
         GmVec3 axis;
         axis[across] = GetViewDirection()[across];
-        SelectNewFaces(GetMesh().CreatePolygon(GetCursor(), PolyRadius, PolyNbEdge, axis, FillPolygon));
+        AddNewFacesToSelection(GetMesh().CreatePolygon(GetCursor(), PolyRadius, PolyNbEdge, axis, FillPolygon));
     });
 }
 

@@ -6,13 +6,13 @@
 
 // Steps by which keys rotate and scale the selection.
 
-// One step of a rotation, in degrees. `from` and `Angle` go from 0 to 359, and `way` is 1 or -1. With `isRightAngle`,
-// the step leads to the next multiple of 90 degrees. Otherwise it is 9 degrees.
+// One step of a rotation, in degrees. `from` and `Angle` go from 0 to 359, and `way` is 1 or -1. With
+// `toNextRightAngle`, the step leads to the next multiple of 90 degrees. Otherwise it is 9 degrees.
 struct SAngleStep {
-    SAngleStep(s32 from, s32 way, bool isRightAngle)
+    SAngleStep(s32 from, s32 way, bool toNextRightAngle)
     {
         const s32 rest = from % 90;
-        Change = !isRightAngle ? 9 * way : way > 0 ? 90 - rest : rest ? -rest : -90;
+        Change = !toNextRightAngle ? 9 * way : way > 0 ? 90 - rest : rest ? -rest : -90;
         Angle = (from + Change + 360) % 360;
     }
 

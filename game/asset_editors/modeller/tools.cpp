@@ -22,35 +22,36 @@ void CGameEditorModel::StartCreateEdge()
     BeginTool(EOperation::CreateEdge);
     if (ComponentMode == kEdges) SetComponentMode(kVerticesAndEdges);
     GetMesh().Vertices.ClearGroup(kSelection);
-    ToolVertex = FindVertexAtCursor();
-    m_IsToolVertexNew = !ToolVertex;
-    if (m_IsToolVertexNew) ToolVertex = GetMesh().AddVertex(GetCursor());
+    ToolStartVertex = FindVertexAtCursor();
+    m_IsToolStartVertexNew = !ToolStartVertex;
+    if (m_IsToolStartVertexNew) ToolStartVertex = GetMesh().AddVertex(GetCursor());
 }
 
 void CGameEditorModel::AddEdgeToCursor()
 {
     CCrystal& mesh = GetMesh();
     CCrystalVertex* const found = FindVertexAtCursor();
-    if (found == ToolVertex) return;
+    if (found == ToolStartVertex) return;
     CCrystalVertex* const vertex = found ? found : mesh.AddVertex(GetCursor());
-    if (!CCrystal::FindEdge(ToolVertex, vertex)) mesh.AddEdge(ToolVertex, vertex)->SetInGroup(kSelection, true);
-    ToolVertex = vertex;
-    m_IsToolVertexNew = !found;
+    if (!CCrystal::FindEdge(ToolStartVertex, vertex))
+        mesh.AddEdge(ToolStartVertex, vertex)->SetInGroup(kSelection, true);
+    ToolStartVertex = vertex;
+    m_IsToolStartVertexNew = !found;
     if (m_MeshBeforeTool) EndEdit(m_Undo, std::move(m_MeshBeforeTool));
     if (found) EndCreateEdge();
 }
 
 void CGameEditorModel::EndCreateEdge()
 {
-    ToolVertex = nullptr;
+    ToolStartVertex = nullptr;
     GetMesh().Vertices.ClearGroup(kSelection);
     FinishTool();
 }
 
 void CGameEditorModel::CancelCreateEdge()
 {
-    if (m_IsToolVertexNew) GetMesh().DeleteVertexIfUnused(ToolVertex);
-    ToolVertex = nullptr;
+    if (m_IsToolStartVertexNew) GetMesh().DeleteVertexIfUnused(ToolStartVertex);
+    ToolStartVertex = nullptr;
     FinishTool();
 }
 
@@ -60,16 +61,16 @@ void CGameEditorModel::StartFromSelectedVertex(EOperation operation)
 {
     const auto vertices = GetMesh().Vertices.GetGroup(kSelection);
     if (vertices.size() != 1) return;
-    ToolVertex = vertices[0];
+    ToolStartVertex = vertices[0];
     SetOperation(operation);
 }
 
 void CGameEditorModel::AddEdgeToPickedVertex()
 {
     CCrystalVertex* const vertex = PickVertex();
-    if (!vertex || vertex == ToolVertex || CCrystal::FindEdge(ToolVertex, vertex)) return;
+    if (!vertex || vertex == ToolStartVertex || CCrystal::FindEdge(ToolStartVertex, vertex)) return;
     CCrystal& mesh = GetMesh();
-    mesh.AddEdge(std::exchange(ToolVertex, nullptr), vertex)->SetInGroup(kSelection, true);
+    mesh.AddEdge(std::exchange(ToolStartVertex, nullptr), vertex)->SetInGroup(kSelection, true);
     mesh.Vertices.ClearGroup(kSelection);
     vertex->SetInGroup(kSelection, true);
     SetOperation(EOperation::None);
@@ -78,8 +79,8 @@ void CGameEditorModel::AddEdgeToPickedVertex()
 void CGameEditorModel::MergeWithPickedVertex()
 {
     CCrystalVertex* const vertex = PickVertex();
-    if (!vertex || vertex == ToolVertex) return;
-    GetMesh().MergeVertices(std::exchange(ToolVertex, nullptr), vertex);
+    if (!vertex || vertex == ToolStartVertex) return;
+    GetMesh().MergeVertices(std::exchange(ToolStartVertex, nullptr), vertex);
     SetOperation(EOperation::None);
 }
 
@@ -90,11 +91,11 @@ void CGameEditorModel::SplitEdge()
     GmVec3 point;
     CCrystal::CNewFaces faces;
     if (CCrystalEdge* const edge = PickEdge(&point)) GetMesh().SplitEdge(edge, point, &faces);
-    SelectNewFaces(faces);
+    AddNewFacesToSelection(faces);
     SetOperation(EOperation::None);
 }
 
-void CGameEditorModel::StartSplitAtCursor()
+void CGameEditorModel::StartSplitSelectedEdge()
 {
     const auto edges = GetSelectedEdges();
     if (edges.size() != 1) return;
@@ -110,7 +111,7 @@ void CGameEditorModel::SplitEdgeAtCursor()
         if (PointsAreNearlyEqual(end->Position, cursor)) return;
     CCrystal::CNewFaces faces;
     GetMesh().SplitEdge(m_ToolEdge, cursor, &faces);
-    SelectNewFaces(faces);
+    AddNewFacesToSelection(faces);
     EndSplitAtCursor();
 }
 
@@ -148,7 +149,7 @@ void CGameEditorModel::UpdateMove()
     if (SquaredLength(step) > 1e-10f) Translate(GetSelectedVertices(), step);
 }
 
-void CGameEditorModel::StartTransform(EOperation operation)
+void CGameEditorModel::StartTransformBySteps(EOperation operation)
 {
     if (!GoToSelection()) return;
     UpdatePivot();
@@ -159,9 +160,9 @@ void CGameEditorModel::StartTransform(EOperation operation)
     BeginTool(operation);
 }
 
-void CGameEditorModel::RotateStep(u32 axis, s32 way, bool isRightAngle)
+void CGameEditorModel::RotateStep(u32 axis, s32 way, bool toNextRightAngle)
 {
-    const SAngleStep step(m_Angles[axis], way, isRightAngle);
+    const SAngleStep step(m_Angles[axis], way, toNextRightAngle);
     GmVec3 about;
     about[axis] = 1;
     const auto vertices = GetSelectedVertices();

@@ -60,7 +60,7 @@ public:
         m_Shown.emplace(m_Dialogs, m_Dialogs.DoWaitMessage({ Translated(message), true, Translated(u"Cancel") }));
         m_Shown->SetProgress(progress);
     }
-    bool IsCancelled() const { return m_Shown && m_Shown->IsCancelled(); }
+    bool IsCancelled() const { return m_Shown && m_Shown->IsWaitCancelled(); }
 
 private:
     CGameDialogs& m_Dialogs;
@@ -132,7 +132,7 @@ CFastStringInt CGameEditorPacks::GetFileName(const CFastStringInt& packName)
 }
 
 // Returns what is wrong with the pack, or null if it can be made. Writes the descriptor, too, if the pack is a title.
-const char16_t* CGameEditorPacks::FindFault()
+const char16_t* CGameEditorPacks::SaveTitleAndFindFault()
 {
     const SDrovaTitleDesc& desc = m_Contents.Desc;
     if (m_Contents.OfTitle.Get().empty() &&
@@ -168,7 +168,7 @@ CGameEditorPacks::SDestination CGameEditorPacks::FindDestination() const
     return { packs.GetOrCreateFidByPath(name + u".Pack.Kvz"), "" };
 }
 
-bool CGameEditorPacks::CollectFiles(const SDestination& destination, CPackFiles* files) const
+bool CGameEditorPacks::CollectExistingFiles(const SDestination& destination, CPackFiles* files) const
 {
     for (const CPackContents* const contents : { &m_Contents.OfTitle, &m_Contents.Extra, &m_Needed })
         for (const CPackContents::SEntry& entry : contents->Get()) {
@@ -209,7 +209,8 @@ std::optional<SPackRegistration> CGameEditorPacks::WritePack(const CFastString& 
         .FileName = destination.File->FileName,
         .FileDigest = ComputeFileDigest(target),
         .PackChecksum = pack->Checksum,
-        .TitleStub = GetIsTitlePack() ? MakeTitleStub(files, pack->Header, m_DescriptorFile->Folder) : CFastString(),
+        .TitleStubPackBytes =
+            GetIsTitlePack() ? MakeTitleStub(files, pack->Header, m_DescriptorFile->Folder) : CFastString(),
         .IncludedPacks = pack->IncludedPacks,
         .CampaignMedals = m_Contents.GeneratedCampaign ? std::optional(desc.Medals) : std::nullopt,
     };
@@ -217,20 +218,20 @@ std::optional<SPackRegistration> CGameEditorPacks::WritePack(const CFastString& 
 
 CMwRoutine CGameEditorPacks::DoCreatePack()
 {
-    if (const char16_t* const fault = FindFault()) {
+    if (const char16_t* const fault = SaveTitleAndFindFault()) {
         co_await ShowMessage(m_Dialogs, Translated(fault));
         co_return;
     }
     // Asks the master server which packs exist, if that is not known: a registration that failed or was cancelled may
     // have got there all the same.
-    if (!m_AreExistingKnown && !co_await AskForExistingPacks()) co_return;
-    const SExistingPack published = FindPublished();
+    if (!m_AreExistingUpToDate && !co_await AskForExistingPacks()) co_return;
+    const SExistingPack published = FindPublishedToReplace();
     const SDestination destination = FindDestination();
     std::optional<CCreationDialog> dialog(std::in_place, *m_Dialogs);
     dialog->Say(u"Please wait, creating pack...", 0.1f);
     co_await NextFrame();
     CPackFiles files;
-    const bool areRead = CollectFiles(destination, &files) && !files.IsEmpty();
+    const bool areRead = CollectExistingFiles(destination, &files) && !files.IsEmpty();
     if (areRead && !published.Id.empty() &&
         !co_await RunUntilCancelled(&*dialog, ConfirmReplacePack(published, files), false))
         co_return;
@@ -244,7 +245,7 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     if (areRead) pack = WritePack(published.Id, destination, files, *written.File);
     SRegistered registered;
     if (pack) {
-        m_AreExistingKnown = false;
+        m_AreExistingUpToDate = false;
         registered = co_await Register(&*dialog, &*pack);
     }
 

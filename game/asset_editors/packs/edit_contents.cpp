@@ -56,13 +56,13 @@ CMwRoutine CGameEditorPacks::AddFile()
         { .Kind = SSystemStdFolders::kRoots, .ClassId = ClassIdOf<CPlugFileZip>, .FurtherClassIds = kKinds },
         { .Message = Translated(u"Select a skin or a map to pack") });
     if (co_await WaitForAnswer(m_Dialogs, answer) != EDialogAnswer::Yes) co_return;
-    CSystemFid* const file =
-        CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(m_Dialogs->GetPath() + m_Dialogs->GetChosenName());
+    CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(m_Dialogs->GetChosenFolder() +
+                                                                                      m_Dialogs->GetChosenName());
     if (!file) co_return;
     if (EqualsNoCase(file->FileName, u"DrovaSphereTitle.xml"))
         LoadTitleDescription(*file);
     else
-        m_Contents.Extra.Add(file, false, true);
+        m_Contents.Extra.AddIfAllowed(file, false, true);
     if (m_Contents.Desc.Name.empty()) m_Contents.Desc.Name = GetOwnName(*file);
     co_await ListContents();
 }
@@ -72,7 +72,8 @@ CMwRoutine CGameEditorPacks::ListContents()
     PreferFilesOnDisk();
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     const auto toSet = [](const std::vector<CFastStringInt>& paths) { return std::set(paths.begin(), paths.end()); };
-    // The files that `Add` has refused. They are copied here, because UpdateAndReloadDescription clears their list.
+    // The files that `AddIfAllowed` has refused. They are copied here, because UpdateAndReloadDescription clears their
+    // list.
     std::set<CFastStringInt> refused = toSet(m_Contents.Extra.GetRefused());
     UpdateAndReloadDescription();
     std::set<CFastStringInt> missing = toSet(m_Contents.Missing);
@@ -111,12 +112,12 @@ CMwRoutine CGameEditorPacks::ListContents()
 
     m_Needed.Clear();
     Contents_IncludedContents.clear();
-    SPackDependencies needed = co_await ComputeDependencies(m_App.Get(), std::move(files),
-                                                            GetIsTitlePack() ? nullptr : FindPackFile(FindPublished()));
+    SPackDependencies needed = co_await ComputeDependencies(
+        m_App.Get(), std::move(files), GetIsTitlePack() ? nullptr : FindPackFile(FindPublishedToReplace()));
     m_IncludedPacks = std::move(needed.Packs);
     if (!needed.AreAllThere || !missing.empty()) Contents_IncludedContents = CFastStringInt(kIncomplete) + u"\n\n";
     CFastStringInt names;
     for (const auto& file : needed.Files)
-        if (m_Needed.Add(file.Get(), false, false)) names += file->FileName + u'\n';
+        if (m_Needed.AddIfAllowed(file.Get(), false, false)) names += file->FileName + u'\n';
     if (!names.empty()) Contents_IncludedContents += u"Files:\n" + names;
 }

@@ -40,7 +40,7 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     if (desc.Desc.empty()) desc.Desc = former.Desc.Desc;
     if (desc.Url.empty()) desc.Url = former.Desc.Url;
     for (const CPackContents::SEntry& entry : former.Extra.Get())
-        m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);
+        m_Contents.Extra.AddIfAllowed(entry.File.Get(), entry.IsSeenWithoutPack, entry.IsVisible);
     ShowBaseTitle();
 }
 
@@ -90,7 +90,7 @@ bool CGameEditorPacks::UpdateTitleDescription()
         if (CFastStringInt path; !(isRead && m_Stored.Extra.Holds(*entry.File)) &&
                                  entry.File->GetRelativePath(*CSystemEngine::s_Instance->GetUserFolder(), &path) &&
                                  std::ranges::find(items.Files, path, &STitlePackItem::Path) == items.Files.end())
-            items.Files.push_back({ path, entry.IsPublic, !entry.IsVisible });
+            items.Files.push_back({ path, entry.IsSeenWithoutPack, !entry.IsVisible });
     if (!WriteTitleDescXml(*m_DescriptorFile, m_Contents.Desc, items.Files)) return false;
     m_Stored = { m_Contents.Desc, m_Contents.Extra };
     return true;
@@ -271,10 +271,10 @@ void CGameEditorPacks::AskForPath(FPath field, s32 folderKind, u32 classId)
 
 void CGameEditorPacks::OpenDialogChooseName_Yes()
 {
-    if (m_PathField) m_Contents.Desc.*m_PathField = m_Dialogs->GetPath() + m_Dialogs->GetChosenName();
+    if (m_PathField) m_Contents.Desc.*m_PathField = m_Dialogs->GetChosenFolder() + m_Dialogs->GetChosenName();
 }
 
 void CGameEditorPacks::OpenDialogChooseFolder_Yes()
 {
-    if (m_PathField) m_Contents.Desc.*m_PathField = m_Dialogs->GetPath();
+    if (m_PathField) m_Contents.Desc.*m_PathField = m_Dialogs->GetChosenFolder();
 }

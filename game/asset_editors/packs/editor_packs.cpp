@@ -160,7 +160,7 @@ CGameEditorPacks::~CGameEditorPacks()
 
 CControlBase* CGameEditorPacks::FindControl(const char* name) const { return FindControlByName(m_Card.Get(), name); }
 
-void CGameEditorPacks::ShowCard()
+void CGameEditorPacks::InitCard()
 {
     for (const auto& [frame, control, member, state] : kControls)
         BindControlMemberAndState(FindControlByName(FindControl(frame), control), this, member, state);
@@ -183,7 +183,7 @@ CMwRoutineOf<bool> CGameEditorPacks::AskForExistingPacks()
         co_return false;
     }
     m_Existing = packs->Answer;
-    m_AreExistingKnown = true;
+    m_AreExistingUpToDate = true;
     ShowExistingPacks();
     co_return true;
 }
@@ -220,7 +220,7 @@ void CGameEditorPacks::StartNewPack()
 
 // Writes the descriptor of a title, until this succeeds or the player gives up. For any other pack, asks the player
 // whether unsaved changes may be lost. Returns false if the player wants to stay.
-CMwRoutineOf<bool> CGameEditorPacks::SaveTitleOrConfirmLeave()
+CMwRoutineOf<bool> CGameEditorPacks::SaveIfTitleElseConfirmLeave()
 {
     if (GetIsTitlePack()) {
         while (!UpdateTitleDescription())
@@ -251,21 +251,22 @@ CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRe
 {
     if (!co_await AskForExistingPacks()) co_return nullptr;
     m_Card = card.Get();
-    ShowCard();
+    InitCard();
     for (;; co_await NextFrame()) {
         switch (std::exchange(m_Action, EAction::None)) {
         case EAction::None:
             break;
         case EAction::Leave:
-            if (co_await SaveTitleOrConfirmLeave()) co_return nullptr;
+            if (co_await SaveIfTitleElseConfirmLeave()) co_return nullptr;
             break;
         case EAction::CreateNew:
-            if (co_await SaveTitleOrConfirmLeave()) StartNewPack();
+            if (co_await SaveIfTitleElseConfirmLeave()) StartNewPack();
             break;
         case EAction::EditExisting: {
             const auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kExistingPacksGrid);
             const u32 index = grid ? grid->GetFocusedItemIndex() : kNoPlace;
-            if (index < m_Existing.size() && co_await SaveTitleOrConfirmLeave()) EditExistingPack(m_Existing[index]);
+            if (index < m_Existing.size() && co_await SaveIfTitleElseConfirmLeave())
+                EditExistingPack(m_Existing[index]);
             break;
         }
         case EAction::AddFile:

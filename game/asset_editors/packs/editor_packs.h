@@ -33,7 +33,7 @@ private:
     // The card with the editor's controls, and questions to the player and the master server. These functions are
     // defined in editor_packs.cpp.
     CControlBase* FindControl(const char* name) const;
-    void ShowCard();
+    void InitCard();
     void ShowFrames(std::initializer_list<std::string_view> shown);
     void StartNewPack();
     void ResetPackInfo();
@@ -41,7 +41,7 @@ private:
     void ShowExistingPacks();
     // Saves the description of a title. For any other pack, asks whether changes may be lost; returns false if the
     // player stays.
-    CMwRoutineOf<bool> SaveTitleOrConfirmLeave();
+    CMwRoutineOf<bool> SaveIfTitleElseConfirmLeave();
 
     // The edited title. These functions are defined in edit_title.cpp.
     bool GetIsTitlePack() const { return m_DescriptorFile && m_Contents.Desc.Id.IsAssigned(); }
@@ -77,7 +77,7 @@ private:
 
     // A pack that was published before: existing_pack.cpp
     void EditExistingPack(const SExistingPack& pack);
-    SExistingPack FindPublished() const;
+    SExistingPack FindPublishedToReplace() const;
     CGamePacks::FPack ReadIfVersionOf(const SExistingPack& published, CSystemFid& file) const;
     CMwNodRef<CSystemFid> FindPackFile(const SExistingPack& published) const;
     void PreferFilesOnDisk();
@@ -86,9 +86,9 @@ private:
     // Making the pack: defined in create_pack.cpp.
     struct SDestination;
     static CFastStringInt GetFileName(const CFastStringInt& packName);
-    const char16_t* FindFault();
+    const char16_t* SaveTitleAndFindFault();
     SDestination FindDestination() const;
-    bool CollectFiles(const SDestination& destination, CPackFiles* files) const;
+    bool CollectExistingFiles(const SDestination& destination, CPackFiles* files) const;
     std::optional<SPackRegistration> WritePack(const CFastString& publishedId, const SDestination& destination,
                                                const CPackFiles& files, CSystemFid& target) const;
     CMwRoutine DoCreatePack();
@@ -98,8 +98,8 @@ private:
     CMwNodLink<CControlContainer> m_Card;
     EAction m_Action = EAction::None;
     FExistingPacks m_Existing;
-    bool m_AreExistingKnown = false; // whether `m_Existing` is up to date
-    FPath m_PathField = nullptr;     // the field of the title's description for which the user is choosing a path
+    bool m_AreExistingUpToDate = false;
+    FPath m_PathField = nullptr; // the field of the title's description for which the user is choosing a path
     std::optional<CShownDialog> m_Question; // opened by a button, and closed with the editor
 
     CFastString ExistingPackId;           // the id of the published pack that the player has chosen to edit, or empty

@@ -17,7 +17,7 @@
 // Finds the published pack that the edited one will replace: the chosen one, or one with the same title id or, if there
 // is no id, with the same name, because other players cannot tell those apart. Returns a pack without Id if there is
 // none.
-SExistingPack CGameEditorPacks::FindPublished() const
+SExistingPack CGameEditorPacks::FindPublishedToReplace() const
 {
     const SDrovaTitleDesc& desc = m_Contents.Desc;
     const auto same = std::ranges::find_if(m_Existing, [&](const SExistingPack& pack) {
@@ -91,7 +91,7 @@ void CGameEditorPacks::EditExistingPack(const SExistingPack& pack)
     // the pack of a single skin or media file is left out, because it does not tell from which file it was made
     if (former && former->Header.UsageSubDir.empty())
         for (const auto& [path, packed] : InstallAndListFiles(*former))
-            m_Contents.Extra.Add(CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(path), false, true);
+            m_Contents.Extra.AddIfAllowed(CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(path), false, true);
     m_Stored = { m_Contents.Desc, m_Contents.Extra };
     if (!pack.TitleId.empty()) SetTitleById(CMwId(pack.TitleId));
     SetControlText(FindControl("CardOk"), Translated(u"Update"));
@@ -116,7 +116,8 @@ CMwRoutineOf<bool> CGameEditorPacks::ConfirmReplacePack(const SExistingPack& pub
     const CGameMasterServer* const server = m_App->Game.MasterServer.Get();
     if (!isLastHere && server && server->LastError == kNetCancelled) co_return false; // the author has pressed "Cancel"
     const CMwNodRef<CSystemFid> former = isLastHere ? FindPackFile(published) : nullptr;
-    const std::vector<CFastStringInt> lost = former ? files.ListLosses(*former) : std::vector<CFastStringInt>();
+    const std::vector<CFastStringInt> lost =
+        former ? files.ListMissingOrOutdated(*former) : std::vector<CFastStringInt>();
     CFastStringInt question;
     if (!former)
         question = FormatArgs(

@@ -46,7 +46,7 @@ void CPackFiles::AddFile(CSystemFid& file, const CFastStringInt& name, u64 lastW
 
 bool CPackFiles::AddContent(std::span<const u8> content, const CFastStringInt& name)
 {
-    CSystemFid& file = *m_Made.emplace_back(std::make_unique<CTemporaryFile>(u"content"))->File;
+    CSystemFid& file = *m_TemporaryFiles.emplace_back(std::make_unique<CTemporaryFile>(u"content"))->File;
     if (!file.WriteContent(content)) return false;
     AddFile(file, name);
     return true;
@@ -81,7 +81,7 @@ bool CPackFiles::Add(CSystemFid& file, const CFastStringInt& name, bool opensArc
     }
     CPackFiles files;
     const CMwNodRef<CPlugFileZip> zip = new CPlugFileZip;
-    CSystemFid& target = *m_Made.emplace_back(std::make_unique<CTemporaryFile>(u"archive.zip"))->File;
+    CSystemFid& target = *m_TemporaryFiles.emplace_back(std::make_unique<CTemporaryFile>(u"archive.zip"))->File;
     if (!files.AddFilesOf(file, 0) || !files.Write(*zip, target)) return false;
     AddFile(target, name, lastWritten);
     return true;
@@ -98,7 +98,7 @@ static bool HaveSameContent(CSystemFid& one, CSystemFid& other)
            });
 }
 
-std::vector<CFastStringInt> CPackFiles::ListLosses(CSystemFid& former) const
+std::vector<CFastStringInt> CPackFiles::ListMissingOrOutdated(CSystemFid& former) const
 {
     std::vector<CFastStringInt> losses;
     const CGamePacks::FPack pack = CGamePacks::Read(former);

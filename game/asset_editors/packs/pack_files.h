@@ -33,7 +33,7 @@ public:
     bool IsEmpty() const { return m_Files.empty(); }
     // Returns the names of those files in the pack `former` that would be lost if a pack of these files replaced it.
     // A file is lost if there is none of its name here, or one with other content that may be older.
-    std::vector<CFastStringInt> ListLosses(CSystemFid& former) const;
+    std::vector<CFastStringInt> ListMissingOrOutdated(CSystemFid& former) const;
 
     using FIsWanted = std::function<bool(const CSystemFid& file)>;
     bool Write(CPlugFileFidContainer& pack, CSystemFid& target, const FIsWanted& isWanted = {}) const;
@@ -52,5 +52,5 @@ private:
     std::vector<SFile> m_Files;
     std::unordered_map<std::u16string, size_t> m_Places;      // indices in `m_Files`, by the FoldCase of the name
     std::vector<CMwNodRef<CPlugFileFidContainer>> m_Archives; // kept until `Write` has read their files
-    std::vector<std::unique_ptr<CTemporaryFile>> m_Made;
+    std::vector<std::unique_ptr<CTemporaryFile>> m_TemporaryFiles;
 };

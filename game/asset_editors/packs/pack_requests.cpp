@@ -34,7 +34,7 @@ CGameMasterServer::FRequestFor<CFastString> RegisterPackage(const SPackRegistrat
     request->AddList("p", direct.Records, [](const CPlugFilePack::SIncludedPacksHeaders::SRecord& record) {
         return CGameMasterServerRequestParams{ { "k", ChecksumToHex(record.Checksum) } };
     });
-    if (!registration.TitleStub.empty()) request->Attach(registration.TitleStub);
+    if (!registration.TitleStubPackBytes.empty()) request->Attach(registration.TitleStubPackBytes);
     return request;
 }
 

@@ -19,7 +19,7 @@ struct SPackRegistration {
     CFastString BaseTitleId;
     CFastStringInt FileName;
     SSha256 FileDigest = {}, PackChecksum = {};
-    CFastString TitleStub = {}; // the small pack that shows a title to players who lack it, as bytes
+    CFastString TitleStubPackBytes = {}; // a small pack that shows the title to players who lack it
     CPlugFilePack::SIncludedPacksHeaders IncludedPacks = {};
     // The `Medals` of the title's descriptor. If set, the campaign of the title is registered, too.
     std::optional<s32> CampaignMedals = {};

@@ -87,7 +87,7 @@ void CPaintCanvas::Project(const SProjection& projection, bool commit)
         generic->SetGlobalColor(projection.Color, projection.Opacity, false, false);
     SetConstant(*ToolImageShader, "Shiny", { 0, 0, 0, projection.Shininess });
     SetChildShaders(*UnwrappedSolid->GetTree(), ToolImageShader.Get());
-    m_Surfaces.DrawSolid(commit);
+    m_Surfaces.DrawTool(commit);
 }
 
 void CPaintCanvas::Fill(const GmColor& color, float shininess)

@@ -46,15 +46,16 @@ bool CGameCtnPainter::OnInputAfter(const SInputValue& event)
 {
     CGameControlCameraOrbital3d& camera = *m_Session->Scene->Orbit;
     const bool isPressed = event.Value != 0;
-    const bool isClick = isPressed && AsClick(event).Input == Input("_MouseButLeft");
+    const bool isClick = isPressed && AsSingleClick(event).Input == Input("_MouseButLeft");
     if (m_IsPickingColor) {
         if (isClick) PickColor(), SetColorPickerMode(false);
         return camera.OnInputEvent(event);
     }
     if (event.Input == Input("_TextChar") && OnKey(event.Value)) return true;
-    if (isClick && !IsPointerOverInterface()) return OnClick(), true;
+    if (isClick && !IsPointerOverInterface()) return UseToolAtPointer(), true;
     if (isPressed && event.Input == Input("_MouseButRight")) OnRightClick();
-    if (event.Input == Input("_MouseZ") && m_Wheel != EWheel::Zooms) return OnWheel(event.AsReal()), true;
+    if (event.Input == Input("_MouseZ") && m_Wheel != EWheel::Zooms)
+        return TurnOrScaleToolByWheel(event.BitsAsReal()), true;
     return camera.OnInputEvent(event);
 }
 
@@ -83,7 +84,7 @@ bool CGameCtnPainter::OnKey(u32 character)
     }
 }
 
-void CGameCtnPainter::OnWheel(float delta)
+void CGameCtnPainter::TurnOrScaleToolByWheel(float delta)
 {
     const float vote = delta < -0.1f ? -1.f : delta > 0.1f ? 1.f : 0.f;
     if (m_Wheel == EWheel::Turns)
@@ -92,7 +93,7 @@ void CGameCtnPainter::OnWheel(float delta)
         m_Tool.ChangeScale(*m_Setting, vote * m_Setting->MouseZDeltaScale);
 }
 
-void CGameCtnPainter::OnClick()
+void CGameCtnPainter::UseToolAtPointer()
 {
     CPaintStrokes& strokes = m_Session->Strokes;
     const std::optional<CPaintStrokes::SHit> hit = strokes.FindHit();
@@ -101,21 +102,21 @@ void CGameCtnPainter::OnClick()
         PushUndo();
         m_IsStroking = true;
         strokes.PaintBrush(true);
-    } else if (strokes.IsStickerHeld()) {
+    } else if (strokes.IsStickerPickedUp()) {
         PushUndo();
-        strokes.PaintHeldSticker(true);
-        ReleaseSticker();
+        strokes.PaintPickedUpSticker(true);
+        LetGoOfSticker();
     } else if (!hit) {
         return;
     } else if (m_Tool.Mode == EPaintMode::Sticker && m_ClickPicksUpSticker) {
-        strokes.HoldSticker(*hit);
+        strokes.PickUpSticker(*hit);
         m_Session->Scene->Orbit->SetCanCameraMove(false); // the pointer moves the sticker now, not the camera
     } else if (m_Tool.Mode == EPaintMode::Sticker) {
         PushUndo();
         strokes.PaintSticker(*hit, true);
     } else if (m_Tool.Mode == EPaintMode::Fill) {
         PushUndo();
-        Fill(m_Tool.Color);
+        FillWithoutUndoStep(m_Tool.Color);
     } else if (m_Tool.Mode == EPaintMode::Layer) {
         ApplySelectedLayer();
     }
@@ -125,7 +126,7 @@ void CGameCtnPainter::OnClick()
 // The camera gets the event, too, because it turns with the right button.
 void CGameCtnPainter::OnRightClick()
 {
-    ReleaseSticker();
+    LetGoOfSticker();
     if (m_Wheel == EWheel::Turns) HasToAlignSticker();
     if (m_Wheel == EWheel::Scales) m_Tool.ResetScale();
 }

@@ -29,13 +29,13 @@ static CMwNodRef<CPlugBitmap> LoadIcon(CSystemFid* file)
     return icon;
 }
 
-SPaintLibrary LoadPaintLibrary(const CFastStringInt& path, std::u16string_view imageName, u32 classId)
+SPaintLibrary LoadPaintLibrary(const CFastStringInt& path, std::u16string_view imageName, u32 imageClassId)
 {
     SPaintLibrary library;
     for (CSystemFids* const folder : FindFolders(path)) {
         folder->Browse(true);
         for (const CMwNodRef<CSystemFids>& item : folder->Trees) {
-            CSystemFid* const file = item->FindFidByNameAndClass(imageName, classId);
+            CSystemFid* const file = item->FindFidByNameAndClass(imageName, imageClassId);
             const CMwNodRef<CPlugBitmap> icon =
                 file ? LoadIcon(item->FindFidByNameAndClass(u"Icon", ClassIdOf<CPlugFileImg>)) : nullptr;
             if (icon) library.Items.push_back({ item->DirName, icon, file });

@@ -222,8 +222,8 @@ void CGameCtnPainter::UpdateTool()
     if (IsPointerOverInterface() || !HasImage()) return m_Session->Surfaces.ShowWithoutTool();
     if (m_Tool.Mode == EPaintMode::Brush)
         strokes.PaintBrush(m_IsStroking);
-    else if (strokes.IsStickerHeld())
-        strokes.PaintHeldSticker(false);
+    else if (strokes.IsStickerPickedUp())
+        strokes.PaintPickedUpSticker(false);
     else if (hit)
         strokes.PaintSticker(*hit, false);
     else

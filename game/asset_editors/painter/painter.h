@@ -48,10 +48,10 @@ private:
     bool OnInputBefore(const SInputValue& event) override;
     bool OnInputAfter(const SInputValue& event) override;
     bool OnKey(u32 character);
-    void OnClick();
+    void UseToolAtPointer();
     void OnRightClick();
     void DropReleasedKeys();
-    void OnWheel(float delta);
+    void TurnOrScaleToolByWheel(float delta);
     bool IsPointerOverInterface() const;
 
     // Tools: tools.cpp
@@ -60,13 +60,13 @@ private:
     EPaintMode GetPainterMode() const { return m_Tool.Mode; }
     template <EPaintMode Mode> bool IsMode() const { return m_Tool.Mode == Mode; }
     template <EPaintMode Mode> void SelectMode(const bool&) { SetPainterMode(Mode); }
-    void UpdateDepthFade();
+    void SelectDepthFadePicture();
     bool HasImage() const; // true if the tool is a brush or a sticker that has an image or a text
     float GetScaleNormalized() const;
     void SetScaleNormalized(const float& scale);
     void SetShininess(const float& shininess);
     void HasToAlignSticker();
-    void ReleaseSticker();
+    void LetGoOfSticker();
     void ImageQuarterRotLeft() { m_Tool.RotateAngle(-kPi / 2); }
     void ImageQuarterRotRight() { m_Tool.RotateAngle(kPi / 2); }
     void ToggleStickerPickUp(const bool&);
@@ -75,7 +75,7 @@ private:
     void TogglePicker(const bool&) { SetColorPickerMode(!m_IsPickingColor); }
     void SetColorPickerMode(bool isOn);
     void PickColor();
-    void Fill(const GmColor& color);
+    void FillWithoutUndoStep(const GmColor& color);
     void ApplySelectedLayer();
     bool GetIsImageText() const { return m_Tool.IsText(); }
     void CreateTextBitmap(const bool&);
@@ -93,10 +93,10 @@ private:
     bool UseImage(const SPaintItem& item); // returns false if the image does not load
     void OnImagePicked();
     void OnMaskPicked();
-    void OnColorChosen(GmColor color, bool continuesDrag);
+    void OnColorChosen(GmColor color, bool isSameDrag);
     void UseCustomColor(u32 slot);
     template <u32 Slot> void OnCustomColorClicked() { UseCustomColor(Slot); }
-    template <u32 Team> void OnTeamColorChosen(GmColor color, bool continuesDrag);
+    template <u32 TeamColorIndex> void OnTeamColorChosen(GmColor color, bool isSameDrag);
     void SetUpImagesAndColors();
     bool HasTeams() const;
     void EngageColorChooserMode();
@@ -110,7 +110,7 @@ private:
     void SaveSkinAs_OnOk();
     void ReloadSkin();
     void LoadTexture();
-    void StartSaving(CSystemFid* target);
+    void StartSavingOrShowRefusal(CSystemFid* target);
     CMwRoutine Save(CMwNodRef<CSystemFid> target);
     bool Write(CSystemFid& target);
     void ReadSkinFile();

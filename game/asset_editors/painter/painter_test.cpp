@@ -171,7 +171,7 @@ TEST_F(Painter, FillOrShininessDragIsOneUndoStep)
     auto& slider = *FindNamed<CControlSlider>(Page, "SliderShininess");
     for (const float shininess : { 0.2f, 0.3f, 0.4f }) {
         WriteMember(*Painted, "Shininess", shininess);
-        slider.IsDragging = true;
+        slider.HasDragChangedValue = true;
     }
     EXPECT_EQ(GetPicture()[0], 0x66FFFFFF);
     Call("Undo");

@@ -109,10 +109,10 @@ TEST(PaintTools, EachModeKeepsItsOwnScale)
     SPaintToolValues tool;
     tool.SetMode(EPaintMode::Brush);
     tool.SetScaleNormalized(*setting, 0.5f);
-    EXPECT_FLOAT_EQ(tool.GetBrushScale(), 0.205f);
+    EXPECT_FLOAT_EQ(tool.GetBrushScaleOnModel(), 0.205f);
     EXPECT_FLOAT_EQ(tool.GetScaleNormalized(*setting), 0.5f);
     tool.SetIsImageText(true);
-    EXPECT_FLOAT_EQ(tool.GetBrushScale(), 0.2f) << "texts have a size of their own";
+    EXPECT_FLOAT_EQ(tool.GetBrushScaleOnModel(), 0.2f) << "texts have a size of their own";
     tool.SetMode(EPaintMode::Sticker);
     EXPECT_FLOAT_EQ(tool.Scale, 0.25f);
     tool.ChangeScale(*setting, -0.05f);

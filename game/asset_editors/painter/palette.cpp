@@ -63,7 +63,7 @@ void CGameCtnPainter::OnImagePicked()
     library.Selected = s32(index);
     images.SetSelectedIndex(index);
     m_IsStroking = false;
-    ReleaseSticker();
+    LetGoOfSticker();
     if (m_Tool.Mode == EPaintMode::Layer) ApplySelectedLayer(); // applies the layer even if it was selected before
 }
 
@@ -83,13 +83,13 @@ void CGameCtnPainter::OnMaskPicked()
 
 bool CGameCtnPainter::HasTeams() const
 {
-    const GmVec2 hues = m_Session->Scene->TeamHues;
-    return hues.x > -0.1f && hues.y > -0.1f && m_Session->Scene->GetBodyConstants();
+    const GmVec2 hues = m_Session->Scene->EnergyAndTeamHue;
+    return hues.x > -0.1f && hues.y > -0.1f && m_Session->Scene->GetCharacterConstants();
 }
 
 template <u32 Team> void CGameCtnPainter::OnTeamColorChosen(GmColor color, bool)
 {
-    m_Session->Scene->GetBodyConstants()->Look.OwnTeamColors[Team].SetLinearFromSrgb(color);
+    m_Session->Scene->GetCharacterConstants()->Look.OwnTeamColors[Team].SetLinearFromSrgb(color);
 }
 
 void CGameCtnPainter::SetUpImagesAndColors()
@@ -107,23 +107,24 @@ void CGameCtnPainter::SetUpImagesAndColors()
     }
     if (!HasTeams()) return;
     const auto getColor = [](float hue) { return GmColor().SetSrgbFromLinear(GmColor().SetRgbFromHsv({ hue, 1, 1 })); };
-    const GmVec2 hues = m_Session->Scene->TeamHues;
-    for (const u32 team : { 0, 1 })
-        if (CControlColorChooser* const chooser = screen.GetTeamChooser(team)) {
-            chooser->SetColor(getColor(team == 0 ? hues.x : hues.y));
-            chooser->HueListener = team == 0 ? MwBind<&CGameCtnPainter::OnTeamColorChosen<0>, GmColor, bool>(*this)
-                                             : MwBind<&CGameCtnPainter::OnTeamColorChosen<1>, GmColor, bool>(*this);
+    const GmVec2 hues = m_Session->Scene->EnergyAndTeamHue;
+    for (const u32 teamColorIndex : { 0, 1 })
+        if (CControlColorChooser* const chooser = screen.GetTeamChooser(teamColorIndex)) {
+            chooser->SetColor(getColor(teamColorIndex == 0 ? hues.x : hues.y));
+            chooser->HueListener = teamColorIndex == 0
+                                       ? MwBind<&CGameCtnPainter::OnTeamColorChosen<0>, GmColor, bool>(*this)
+                                       : MwBind<&CGameCtnPainter::OnTeamColorChosen<1>, GmColor, bool>(*this);
         }
     OnTeamColorChosen<0>(getColor(hues.x), false);
 }
 
-void CGameCtnPainter::OnColorChosen(GmColor color, bool continuesDrag)
+void CGameCtnPainter::OnColorChosen(GmColor color, bool isSameDrag)
 {
     m_Tool.Color = color;
     m_Session->Screen->ShowColor("ButtonCurrentColor", color);
     if (m_Tool.Mode != EPaintMode::Fill) return;
-    if (!continuesDrag) PushUndo();
-    Fill(color);
+    if (!isSameDrag) PushUndo();
+    FillWithoutUndoStep(color);
 }
 
 void CGameCtnPainter::UseCustomColor(u32 slot)

@@ -9,12 +9,12 @@
 // An image, and where it lies on the plane from which it is projected.
 struct SPaintImage {
     // Returns the matrix that turns points of the plane into points of the image: its two rows, then the offset.
-    // `Place` is measured along the axes of the viewer, who is rolled by `viewerRoll` against the plane.
+    // `CenterOnPlane` is measured along the axes of the viewer, who is rolled by `viewerRoll` against the plane.
     std::array<float, 6> GetPlaneToImageTransform(float viewerRoll = 0) const;
     GmMat4 GetPlaneToImageMatrix(float viewerRoll = 0) const;
 
-    GmVec2 CenterOnPlane; // the middle of the image on the plane from which it is projected
-    float Scale = 1;      // the size of the image on the plane of projection, along its longer side
+    GmVec2 CenterOnPlane;
+    float Scale = 1; // the size of the image on the plane of projection, along its longer side
     float Angle = 0;
     bool IsMirrored = false;
     u32 Width = 1, Height = 1; // in pixels

@@ -17,7 +17,7 @@ void CGameCtnPainter::SaveSkin()
     m_SaveAs = {};
     CSystemFid* const file = m_Skin->GetFid();
     // The player may have removed the file. Then the skin is saved to a new one with the same name.
-    StartSaving(file ? file : GetFileForSkin(*m_Article, *m_Skin, PathGetFileName(m_Skin->Name)));
+    StartSavingOrShowRefusal(file ? file : GetFileForSkin(*m_Article, *m_Skin, PathGetFileName(m_Skin->Name)));
 }
 
 void CGameCtnPainter::SaveSkinAs()
@@ -31,10 +31,10 @@ void CGameCtnPainter::SaveSkinAs()
 
 void CGameCtnPainter::SaveSkinAs_OnOk()
 {
-    if (m_Session && m_SaveAs.File) StartSaving(m_SaveAs.File.Get());
+    if (m_Session && m_SaveAs.File) StartSavingOrShowRefusal(m_SaveAs.File.Get());
 }
 
-void CGameCtnPainter::StartSaving(CSystemFid* target)
+void CGameCtnPainter::StartSavingOrShowRefusal(CSystemFid* target)
 {
     const char16_t* refusal = nullptr;
     if (!target || IsWriteProtected(*target))
@@ -53,7 +53,7 @@ CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
     const auto inFile =
         target == m_Skin->GetFid() ? ReadSkin(*m_Skin, m_Article->GameSkin->PainterTextureName) : std::nullopt;
     const bool isNewer = inFile && inFile->Bytes != m_Session->Skin.Bytes;
-    if (isNewer && !co_await ConfirmOverwriteNewer(dialogs, target->FileName)) co_return;
+    if (isNewer && !co_await AskToOverwriteExternalChanges(dialogs, target->FileName)) co_return;
     bool isSaved;
     {
         const CShownDialog wait(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));

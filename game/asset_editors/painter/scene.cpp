@@ -66,9 +66,9 @@ CPaintScene::~CPaintScene()
 
 CSceneCamera& CPaintScene::GetCamera() const { return *m_Camera->SceneCamera; }
 
-// Sets up the cameras of the player and of the icon. The player's view is fitted into the screen above `bottom`,
-// because the controls lie below. With `isBottomClipped`, the camera also draws only there.
-void CPaintScene::SetUpCameras(bool isBottomClipped, float bottom)
+// Sets up the cameras of the player and of the icon. The player's view is fitted into the screen above `controlsTop`,
+// because the controls lie below. With `drawsOnlyAboveControls`, the camera also draws only there.
+void CPaintScene::SetUpCameras(bool drawsOnlyAboveControls, float controlsTop)
 {
     CScene3d& scene = *m_Surroundings->GetScene();
     CSceneCamera& camera = GetCamera();
@@ -77,9 +77,9 @@ void CPaintScene::SetUpCameras(bool isBottomClipped, float bottom)
     camera.SetIsActive(true);
     CHmsCamera& view = camera.GetHmsCamera();
     view.StereoScreenDist = 2;
-    view.FovRectEnable = !isBottomClipped;
-    const GmRect rect{ -1, bottom, 1, 1 };
-    isBottomClipped ? SetDrawRect(view, rect) : SetFovRect(view, rect);
+    view.FovRectEnable = !drawsOnlyAboveControls;
+    const GmRect rect{ -1, controlsTop, 1, 1 };
+    drawsOnlyAboveControls ? SetDrawRect(view, rect) : SetFovRect(view, rect);
 
     SHmsCameraDesc desc;
     const auto isCamera = [](const auto& place) { return place->IsKindOf(ClassIdOf<CSceneLocationCamera>); };
@@ -100,7 +100,7 @@ CMwNodRef<CPlugSolid> CPaintScene::BuildSolidOf(CSceneMobil& wearer)
         const auto& handle = character->CharVisModelHandle;
         const CPlugSkinnedPlayerModel* const body = handle ? handle->Model->SkinnedPlayerModel.Get() : nullptr;
         if (body) m_Model = body->Evolutions[0].Model;
-        if (body) TeamHues = { body->Hues.Energy, body->Hues.Team };
+        if (body) EnergyAndTeamHue = { body->Hues.Energy, body->Hues.Team };
     } else if (const auto& handle = static_cast<CSceneMobilSolid&>(wearer).Handle) {
         const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
         solid->SetTree(handle->GetSolid().GetTree()->DeepCopy().Get());
@@ -143,7 +143,7 @@ bool CPaintScene::Load(CGameCtnArticle& article, CSystemPackDesc& skin)
     return true;
 }
 
-CHmsSolidVisCst_BoBody* CPaintScene::GetBodyConstants() const
+CHmsSolidVisCst_BoBody* CPaintScene::GetCharacterConstants() const
 {
     return m_Kind == EHmsVisKind::BoBody ? static_cast<CHmsSolidVisCst_BoBody*>(m_Constants.get()) : nullptr;
 }

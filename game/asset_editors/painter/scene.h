@@ -26,15 +26,15 @@ public:
 
     CSceneCamera& GetCamera() const;
     CSceneCamera& GetIconCamera() const { return *m_IconCamera; }
-    CHmsSolidVisCst_BoBody* GetBodyConstants() const; // how the device draws a character; null for other models
+    CHmsSolidVisCst_BoBody* GetCharacterConstants() const; // how the device draws a character; null for other models
 
     const CMwNodRef<CSceneMobil> Mobil;
     CMwNodRef<CPlugBitmap> OriginalTexture; // the texture of the skin, as `Load` has found it
-    GmVec2 TeamHues{ -1, -1 };              // x: the SPlugTeamHues::Energy of a character, y: its Team; -1: unknown
+    GmVec2 EnergyAndTeamHue{ -1, -1 };      // x: the SPlugTeamHues::Energy of a character, y: its Team; -1: unknown
     const CMwNodRef<CGameControlCameraOrbital3d> Orbit;
 
 private:
-    void SetUpCameras(bool isBottomClipped, float bottom);
+    void SetUpCameras(bool drawsOnlyAboveControls, float controlsTop);
     CMwNodRef<CPlugSolid> BuildSolidOf(CSceneMobil& wearer);
     void LookAt(const GmVec3& point);
 

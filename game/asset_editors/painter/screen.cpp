@@ -55,8 +55,8 @@ CPaintScreen::~CPaintScreen()
     for (CGameControlGridCard* const grid : { GetImages(), GetMasks() })
         if (grid) ShowLibrary(grid, {}), grid->SetSelectCallback({});
     if (GetChooser()) GetChooser()->Listener = {};
-    for (const u32 team : { 0, 1 })
-        if (CControlColorChooser* const chooser = GetTeamChooser(team)) chooser->HueListener = {};
+    for (const u32 teamColorIndex : { 0, 1 })
+        if (CControlColorChooser* const chooser = GetTeamChooser(teamColorIndex)) chooser->HueListener = {};
 }
 
 CGameControlGridCard* CPaintScreen::GetImages() const
@@ -71,14 +71,15 @@ CControlColorChooser2* CPaintScreen::GetChooser() const
 {
     return FindNamed<CControlColorChooser2>(m_Page.Get(), "CompleteColorChooser");
 }
-CControlColorChooser* CPaintScreen::GetTeamChooser(u32 team) const
+CControlColorChooser* CPaintScreen::GetTeamChooser(u32 teamColorIndex) const
 {
-    return FindNamed<CControlColorChooser>(m_Page.Get(), team == 0 ? "ColorChooserHueColor0" : "ColorChooserHueColor1");
+    return FindNamed<CControlColorChooser>(m_Page.Get(),
+                                           teamColorIndex == 0 ? "ColorChooserHueColor0" : "ColorChooserHueColor1");
 }
-bool CPaintScreen::HasDragChangedShininess() const
+bool CPaintScreen::HasSliderDragChangedShininess() const
 {
     const auto* const slider = FindNamed<CControlSlider>(m_Page.Get(), "SliderShininess");
-    return slider && slider->IsDragging;
+    return slider && slider->HasDragChangedValue;
 }
 
 void CPaintScreen::Show(std::initializer_list<const char*> controls, bool areVisible) const

@@ -28,8 +28,8 @@ public:
     // The getters return null if the page has no such control.
     CGameControlGridCard *GetImages() const, *GetMasks() const;
     CControlColorChooser2* GetChooser() const;
-    CControlColorChooser* GetTeamChooser(u32 team) const;
-    bool HasDragChangedShininess() const;
+    CControlColorChooser* GetTeamChooser(u32 teamColorIndex) const;
+    bool HasSliderDragChangedShininess() const;
 
 private:
     CControlBase* Find(const char* name) const { return FindControlByName(m_Page.Get(), name); }

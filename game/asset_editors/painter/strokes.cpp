@@ -24,7 +24,7 @@ CPaintStrokes::CPaintStrokes(CPaintScene& scene, CPaintCanvas& canvas, const SPa
 
 const CHmsPicker::SPick& CPaintStrokes::GetPick() const { return m_Viewport->Picker->Result; }
 
-GmVec2 CPaintStrokes::GetPointer() const { return GetPick().PosRect; }
+GmVec2 CPaintStrokes::GetPointerInView() const { return GetPick().PosRect; }
 
 bool CPaintStrokes::IsPointerOnScene() const
 {
@@ -94,8 +94,8 @@ void CPaintStrokes::PaintBrush(bool commit)
     const float aspect =
         view.XMax / view.YMax * (camera.FovRectEnable ? (rect.YMax - rect.YMin) / (rect.XMax - rect.XMin) : 1.f);
     SPaintImage image = GetImage();
-    image.CenterOnPlane = { aspect * GetPointer().x, GetPointer().y };
-    const float depth = m_Tool.GetBrushScale() * 0.5f * ((view.YMax - view.YMin) / 2) / 0.035f;
+    image.CenterOnPlane = { aspect * GetPointerInView().x, GetPointerInView().y };
+    const float depth = m_Tool.GetBrushScaleOnModel() * 0.5f * ((view.YMax - view.YMin) / 2) / 0.035f;
     const SPaintFade fade = { .Direction = GmVec3(GetPick().RayDir).MultMat3(eye).MultMat3Transposed(model),
                               .Point = GmVec3(GetPick().PickPosZ).InverseTransform(model),
                               .Depth = ClampReal(depth, 0.05f, 0.75f) };
@@ -128,16 +128,16 @@ void CPaintStrokes::PaintSticker(const SHit& hit, bool commit)
     Paint(GetImage(), 0, GetStickerProjection(*m_Sticker, m_Scene.Mobil->GetLocation()), GetStickerFade(), commit);
 }
 
-void CPaintStrokes::HoldSticker(const SHit& hit)
+void CPaintStrokes::PickUpSticker(const SHit& hit)
 {
     MoveSticker(hit);
-    m_HoldStart = GetPointer();
+    m_PointerAtPickUp = GetPointerInView();
 }
 
-void CPaintStrokes::PaintHeldSticker(bool commit)
+void CPaintStrokes::PaintPickedUpSticker(bool commit)
 {
     SPaintImage image = GetImage();
-    image.CenterOnPlane = GetPointer() - *m_HoldStart;
+    image.CenterOnPlane = GetPointerInView() - *m_PointerAtPickUp;
     const GmIso4& eye = m_Scene.GetCamera().GetHmsCamera().NextLocation;
     Paint(image, GetStickerRoll(*m_Sticker, eye), GetStickerProjection(*m_Sticker, m_Scene.Mobil->GetLocation()),
           GetStickerFade(), commit);

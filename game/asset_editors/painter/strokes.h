@@ -25,7 +25,7 @@ public:
     std::optional<SHit> FindHit() const; // where the pointer meets a part of the model that shows the edited texture
     std::optional<GmVec2> FindUv(const SHit& hit) const;
     bool IsPointerOnScene() const;
-    GmVec2 GetPointer() const; // returns where the pointer is in the view of the scene, from -1 to 1
+    GmVec2 GetPointerInView() const; // from -1 to 1
 
     // Returns the camera's distance from the model when the painter opened, divided by its present distance from `hit`.
     float GetMagnification(const SHit& hit) const;
@@ -33,12 +33,12 @@ public:
     void PaintSticker(const SHit& hit, bool commit);
     void AlignSticker(); // turns the sticker to the axes of the model
 
-    // Picks up the sticker at `hit`. Until StopHoldingSticker, it no longer follows the surface: the pointer slides it
+    // Picks up the sticker at `hit`. Until LetGoOfSticker, it no longer follows the surface: the pointer slides it
     // in the plane that touches the surface at `hit`.
-    void HoldSticker(const SHit& hit);
-    void StopHoldingSticker() { m_HoldStart.reset(); }
-    bool IsStickerHeld() const { return bool(m_HoldStart); }
-    void PaintHeldSticker(bool commit);
+    void PickUpSticker(const SHit& hit);
+    void LetGoOfSticker() { m_PointerAtPickUp.reset(); }
+    bool IsStickerPickedUp() const { return bool(m_PointerAtPickUp); }
+    void PaintPickedUpSticker(bool commit);
 
 private:
     const CHmsPicker::SPick& GetPick() const;
@@ -52,6 +52,6 @@ private:
     const SPaintToolValues& m_Tool;
     const CMwNodLink<CHmsViewport> m_Viewport;
     const float m_FirstDistance;
-    std::optional<GmIso4> m_Sticker;   // the place of the sticker, once it has touched the surface
-    std::optional<GmVec2> m_HoldStart; // where the pointer was when the sticker was picked up
+    std::optional<GmIso4> m_Sticker; // the place of the sticker, once it has touched the surface
+    std::optional<GmVec2> m_PointerAtPickUp;
 };

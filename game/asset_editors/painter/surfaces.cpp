@@ -58,19 +58,19 @@ void CPaintSurfaces::Load(CPlugBitmap& texture)
 
 void CPaintSurfaces::ShowWithoutTool()
 {
-    if (!std::exchange(m_IsToolHidden, true)) DrawOutput();
+    if (!std::exchange(m_IsToolHidden, true)) DrawTargetIntoOutput();
 }
 
-void CPaintSurfaces::DrawOutput()
+void CPaintSurfaces::DrawTargetIntoOutput()
 {
     Output.Render->TriggerBitmap = EPlugTrigger::Once;
     m_Device.RenderBitmap(*Output.Bitmap);
 }
 
-void CPaintSurfaces::DrawSolid(bool commit)
+void CPaintSurfaces::DrawTool(bool commit)
 {
     Output.Render->TriggerSolid = EPlugTrigger::Once;
-    DrawOutput(); // draws `Target`, and the solids of `Output.Render` over it
+    DrawTargetIntoOutput(); // draws `Target`, and the solids of `Output.Render` over it
     m_IsToolHidden = false;
     if (commit) Commit();
 }
@@ -92,7 +92,7 @@ void CPaintSurfaces::Commit()
 void CPaintSurfaces::PushUndo()
 {
     const u32 size = u32(m_UndoRing.size());
-    m_SlotOfNextUndo = (m_SlotOfNextUndo + 1) % size;
+    m_LatestUndoSlot = (m_LatestUndoSlot + 1) % size;
     SPaintPicture& slot = GetSlot(0);
     slot.Render->TriggerBitmap = EPlugTrigger::Once;
     m_Device.RenderBitmap(*slot.Bitmap);
@@ -112,7 +112,7 @@ bool CPaintSurfaces::Undo()
 {
     if (m_UndoCount == 0) return false;
     ExchangeWithSlot();
-    m_SlotOfNextUndo = (m_SlotOfNextUndo + u32(m_UndoRing.size()) - 1) % u32(m_UndoRing.size());
+    m_LatestUndoSlot = (m_LatestUndoSlot + u32(m_UndoRing.size()) - 1) % u32(m_UndoRing.size());
     --m_UndoCount, ++m_RedoCount;
     return true;
 }
@@ -120,7 +120,7 @@ bool CPaintSurfaces::Undo()
 bool CPaintSurfaces::Redo()
 {
     if (m_RedoCount == 0) return false;
-    m_SlotOfNextUndo = (m_SlotOfNextUndo + 1) % u32(m_UndoRing.size());
+    m_LatestUndoSlot = (m_LatestUndoSlot + 1) % u32(m_UndoRing.size());
     ExchangeWithSlot();
     ++m_UndoCount, --m_RedoCount;
     return true;

@@ -28,7 +28,7 @@ public:
     void Load(CPlugBitmap& texture); // replaces what was painted
     void ShowWithoutTool();          // shows the target alone, without what a tool would add
     // Shows the target with the solids of `Output.Render` over it. With `commit`, the result becomes the new target.
-    void DrawSolid(bool commit);
+    void DrawTool(bool commit);
     void DrawShader(CPlugShader& shader);
     void Commit(); // keeps what was drawn last, by exchanging `Target` and `Output`
 
@@ -41,13 +41,13 @@ public:
     SPaintPicture Target, Output;
 
 private:
-    SPaintPicture& GetSlot(u32 steps) { return m_UndoRing[(m_SlotOfNextUndo + steps) % m_UndoRing.size()]; }
-    void DrawOutput();
+    SPaintPicture& GetSlot(u32 steps) { return m_UndoRing[(m_LatestUndoSlot + steps) % m_UndoRing.size()]; }
+    void DrawTargetIntoOutput();
     void ExchangeWithSlot();
 
     CHmsPaintDevice& m_Device;
     std::vector<SPaintPicture> m_UndoRing;
-    u32 m_SlotOfNextUndo = 0; // the slot in `m_UndoRing` that the next undo brings back
+    u32 m_LatestUndoSlot = 0; // the slot in `m_UndoRing` that the next undo brings back
     u32 m_UndoCount = 0, m_RedoCount = 0;
     bool m_IsToolHidden = false; // the output shows only the target
 };

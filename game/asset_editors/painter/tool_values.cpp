@@ -31,14 +31,14 @@ void SPaintToolValues::SetIsImageText(bool isImageText)
 void SPaintToolValues::SetMagnification(float magnification)
 {
     m_Magnification = magnification;
-    Scale = magnification * GetBrushScale();
+    Scale = magnification * GetBrushScaleOnModel();
 }
 
 SPaintToolValues::SScale SPaintToolValues::GetScale(const CGameCtnPainterSetting& setting) const
 {
     if (Mode == EPaintMode::Fill) return { Scale, setting.MinMaxScaleFill };
     if (Mode == EPaintMode::Brush)
-        return { GetBrushScale(), m_IsText ? setting.MinMaxScaleBrushText : setting.MinMaxScaleBrush };
+        return { GetBrushScaleOnModel(), m_IsText ? setting.MinMaxScaleBrushText : setting.MinMaxScaleBrush };
     if (Mode == EPaintMode::Sticker)
         return { Scale, m_IsText ? setting.MinMaxScaleStickerText : setting.MinMaxScaleSticker };
     return { ClampReal(Scale, 0, 1), { 0, 1 } };

@@ -28,7 +28,7 @@ struct SPaintToolValues {
     // Keeps the size of the brush on the model: the farther away the model is, the smaller the brush is on the screen.
     // `magnification` comes from CPaintStrokes::GetMagnification.
     void SetMagnification(float magnification);
-    float GetBrushScale() const { return m_IsText ? m_TextBrushScale : m_BrushScale; }
+    float GetBrushScaleOnModel() const { return m_IsText ? m_TextBrushScale : m_BrushScale; }
 
     EPaintMode Mode = EPaintMode::None;
     float Scale = 0.1f, Shininess = 0.65f, Opacity = 1, Angle = 0; // `Opacity`: 1 is opaque

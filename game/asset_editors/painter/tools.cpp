@@ -19,11 +19,11 @@ void CGameCtnPainter::SetPainterMode(EPaintMode mode)
 {
     if (!m_Session || mode == m_Tool.Mode) return;
     SetColorPickerMode(false);
-    ReleaseSticker();
+    LetGoOfSticker();
     m_IsStroking = m_IsChooserOpen = m_Tool.IsImageMirrored = false;
     m_Tool.SetMode(mode);
-    UpdateDepthFade();
-    if (CHmsSolidVisCst_BoBody* const body = m_Session->Scene->GetBodyConstants())
+    SelectDepthFadePicture();
+    if (CHmsSolidVisCst_BoBody* const body = m_Session->Scene->GetCharacterConstants())
         body->Look.ShowsTeamColors = mode == EPaintMode::Team;
     const SPaintLibrary& library = GetLibrary();
     m_Session->Screen->ShowTool(mode, HasTeams());
@@ -34,10 +34,10 @@ void CGameCtnPainter::SetPainterMode(EPaintMode mode)
 void CGameCtnPainter::ToggleStickerPickUp(const bool&)
 {
     m_ClickPicksUpSticker = !m_ClickPicksUpSticker;
-    UpdateDepthFade();
+    SelectDepthFadePicture();
 }
 
-void CGameCtnPainter::UpdateDepthFade()
+void CGameCtnPainter::SelectDepthFadePicture()
 {
     if (!m_Session) return;
     const bool isLarge = m_Tool.Mode == EPaintMode::Sticker && m_ClickPicksUpSticker;
@@ -58,28 +58,28 @@ void CGameCtnPainter::SetShininess(const float& shininess)
     m_Tool.Shininess = shininess;
     if (!m_Session || m_Tool.Mode != EPaintMode::Fill || !m_LastFill) return;
     const GmColor color = *m_LastFill;
-    if (!m_Session->Screen->HasDragChangedShininess()) PushUndo();
-    Fill(color);
+    if (!m_Session->Screen->HasSliderDragChangedShininess()) PushUndo();
+    FillWithoutUndoStep(color);
 }
 
 void CGameCtnPainter::HasToAlignSticker()
 {
     if (m_Tool.Mode == EPaintMode::Sticker) {
-        if (m_Session->Strokes.IsStickerHeld()) return;
+        if (m_Session->Strokes.IsStickerPickedUp()) return;
         m_Session->Strokes.AlignSticker();
     }
     m_Tool.Angle = 0;
 }
 
-void CGameCtnPainter::ReleaseSticker()
+void CGameCtnPainter::LetGoOfSticker()
 {
-    m_Session->Strokes.StopHoldingSticker();
+    m_Session->Strokes.LetGoOfSticker();
     m_Session->Scene->Orbit->SetCanCameraMove(true);
 }
 
 // Filling, layers, the colour picker and texts.
 
-void CGameCtnPainter::Fill(const GmColor& color)
+void CGameCtnPainter::FillWithoutUndoStep(const GmColor& color)
 {
     m_LastFill = color;
     m_Session->Canvas.Fill(color, m_Tool.Shininess);

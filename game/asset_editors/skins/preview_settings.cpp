@@ -40,7 +40,7 @@ void SGameSkinChooserPreview::PoseVehicle(SVehicleVis& vehicle, const CPlugVehic
         state.PartModes[i] = Detached ? kDetached : Open ? kSwinging : kShut;
         state.PartAngles[i] = Open && body ? 2 * GetOpenAngle(body->PartMotions[i]) : 0;
         if (!Detached || !rig || !rig->HasPart(i)) continue;
-        const GmIso4 hinge = rig->GetPartPlace(i, state).MultLeft(state.Location);
+        const GmIso4 hinge = rig->GetPartPlaceInVehicle(i, state).MultLeft(state.Location);
         state.PartPoses[i] = { GmQuat().SetFromMat3(hinge), hinge.Transl };
     }
     for (u32 i = 0; i < std::min(state.Wheels.size(), model.Wheels.size()); ++i) {
@@ -61,7 +61,7 @@ void SGameSkinChooserPreview::PoseCharacter(SCharVisInstance& character) const
     state.State = Eliminated ? u32(ECharPhyState::Deactivated) : 0;
     state.VisFlags &= ~(kHasTeam | kSpeaks | kSkinBits);
     state.VisFlags |= Evolution << kSkinShift | (Team > 0 ? kHasTeam : 0) | (Speaking ? kSpeaks : 0);
-    state.ColorHues = kTeamHues[Team];
+    state.ColorHues = kCharacterTeamHues[Team];
     state.EnergyRatio = float(EnergyStep) / 4;
     if (character.VisCst) character.VisCst->Visual.LodIndex = Lod > 0 ? Lod - 1 : 0;
 }

@@ -9,7 +9,7 @@ struct SCharVisInstance;
 // How the skin chooser shows a vehicle or a character. Artists change these settings to try all parts of a skin.
 struct SGameSkinChooserPreview {
     static constexpr u32 kTurntablePeriod = 20000; // the time of one turn, in ms
-    static constexpr GmVec2 kTeamHues[] = { { 0, 0 }, { 2.f / 3, 2.f / 3 }, { 0, 0 } };
+    static constexpr GmVec2 kCharacterTeamHues[] = { { 0, 0 }, { 2.f / 3, 2.f / 3 }, { 0, 0 } };
 
     // Settings that artists can change for vehicles and characters. Night, Visual and Collision only show on vehicles.
     bool Debug = false, Helpers = false, KeysHelp = false, Collision = false;

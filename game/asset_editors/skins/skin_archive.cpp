@@ -86,8 +86,8 @@ std::vector<u8> Convert(std::vector<u8> content, SExport& file, const CPlugFileI
     if (!file.Picture->ReadFromBuffer(in) || !MakeTexture(*file.Picture, *file.Texture, shading) ||
         !file.Texture->WriteToBuffer(out))
         return std::move(in.Bytes);
-    file.Picture->SetLayoutWithoutPixels({}); // frees the pixels, because there may be many files
-    file.Texture->SetLayoutWithoutPixels({});
+    file.Picture->SetLayoutAndDropPixels({}); // frees the pixels, because there may be many files
+    file.Texture->SetLayoutAndDropPixels({});
     PathRemoveLastExtension(file.Path);
     file.Path += u".dds";
     return std::move(out.Bytes);

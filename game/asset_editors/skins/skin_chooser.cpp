@@ -29,7 +29,7 @@ MW_CLASS_TABLE(CGameMenuSkinChooser) = {
 
 CGameMenuSkinChooser::CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneContext& context, CControlContainer* card,
                                            const SOptions& options)
-    : Preview(*app.MobilFactory, context, card), m_App(&app), m_Card(card), m_AnySkin(options.AnySkin)
+    : Preview(*app.MobilFactory, context, card), m_App(&app), m_Card(card), m_IsForPainter(options.IsForPainter)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     for (const SGameVehicleSkin& choice : options.ChosenSkins) {
@@ -136,13 +136,13 @@ void CGameMenuSkinChooser::FillSkinItems()
 {
     SVehicle& vehicle = m_Vehicles[m_CurrentVehicle];
     if (m_App) RefreshSkins(*m_App, *vehicle.Article);
-    if (vehicle.ChosenSkin && IsSkinGone(*vehicle.ChosenSkin)) vehicle.ChosenSkin = {};
+    if (vehicle.ChosenSkin && IsSkinUnobtainable(*vehicle.ChosenSkin)) vehicle.ChosenSkin = {};
     const bool isCharacter = vehicle.Info->VisModel->IsKindOf(ClassIdOf<CPlugCharVisModel>);
-    if (!m_AnySkin && isCharacter) AddSkin(vehicle.Info->GetDefaultSkinPackDesc(), u">KyrelMan");
+    if (!m_IsForPainter && isCharacter) AddSkin(vehicle.Info->GetDefaultSkinPackDesc(), u">KyrelMan");
     const CPlugGameSkin* const rules = vehicle.Info->Skin.Get();
     for (u32 i = 0; i < vehicle.Article->SkinPackDescs.size(); ++i) {
         const CMwNodRef<CSystemPackDesc> skin = vehicle.Article->GetSkinOrDefault(i);
-        if (skin && (m_AnySkin || !rules || CheckSkinFile(*rules, *skin)))
+        if (skin && (m_IsForPainter || !rules || CheckSkinFile(*rules, *skin)))
             AddSkin(skin.Get(), vehicle.Article->GetSkinName(i));
     }
     if (!vehicle.ChosenSkin && !m_SkinItems.empty())
@@ -171,7 +171,8 @@ void CGameMenuSkinChooser::SelectSkin(CSystemPackDesc* skin)
     m_Skin = vehicle.ChosenSkin = skin;
     ShowSelected(GetSkinGrid(), GetSkinIndex());
     Preview.Show(*vehicle.Info, skin);
-    SetControlVisible(FindControlByName(m_Card.Get(), "CardApplyAll"), !m_AnySkin && IsOfferedToOtherVehicles(skin));
+    SetControlVisible(FindControlByName(m_Card.Get(), "CardApplyAll"),
+                      !m_IsForPainter && IsAlsoOfferedToOtherVehicles(skin));
 }
 
 void CGameMenuSkinChooser::OnSkinGridSelect()
@@ -186,7 +187,7 @@ static bool IsOffered(const CGameCtnArticle& article, const CSystemPackDesc* ski
     return skin && article.IndexOfSkin(skin) != CGameCtnArticle::kNoSkin;
 }
 
-bool CGameMenuSkinChooser::IsOfferedToOtherVehicles(const CSystemPackDesc* skin) const
+bool CGameMenuSkinChooser::IsAlsoOfferedToOtherVehicles(const CSystemPackDesc* skin) const
 {
     return std::ranges::any_of(m_Vehicles, [&](const SVehicle& vehicle) {
         return &vehicle != &m_Vehicles[m_CurrentVehicle] && IsOffered(*vehicle.Article, skin);

@@ -18,8 +18,8 @@ class CGameMenuSkinChooser : public CMwNod {
 
     struct SOptions {
         std::vector<SGameVehicleSkin> ChosenSkins; // vehicles that cannot be found or loaded are not offered
-        SGameCtnIdentifier FirstShownVehicle = {}; // the vehicle that is shown first
-        bool AnySkin = false;                      // also offers skins that cannot be driven with, for the painter
+        SGameCtnIdentifier FirstShownVehicle = {};
+        bool IsForPainter = false; // also offers skins that cannot be driven with
     };
     // `card` needs a grid of cards, "GridCards", in each of its frames "FrameVehicles" and "FrameSkins". The caller
     // must have set up both grids with GetCardStyle.
@@ -63,7 +63,7 @@ private:
     CGameControlGridCard* FindGrid(const char* frame) const;
     void FillSkinItems();
     void AddSkin(CSystemPackDesc* skin, const CFastStringInt& name);
-    bool IsOfferedToOtherVehicles(const CSystemPackDesc* skin) const;
+    bool IsAlsoOfferedToOtherVehicles(const CSystemPackDesc* skin) const;
     u32 GetSkinIndex() const; // the place of the current skin in `m_SkinItems`, or kNoPlace
     void RunPressedShortcuts();
     CFastStringInt GetHelp() const;
@@ -83,7 +83,7 @@ private:
 
     const CMwNodLink<CGameCtnApp> m_App;
     const CMwNodLink<CControlContainer> m_Card;
-    const bool m_AnySkin;
+    const bool m_IsForPainter;
     std::vector<SVehicle> m_Vehicles;
     u32 m_CurrentVehicle = 0;
     std::vector<CMwNodRef<CControlListItem>> m_SkinItems; // Nod1 of each item is its skin

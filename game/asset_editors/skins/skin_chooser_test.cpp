@@ -24,9 +24,9 @@ struct SkinChoosers : testing::Test, SGameMenus {
         Cars.AddVehicle(*Game, "Car");
         Cars.AddVehicle(*Game, "Boat");
     }
-    CGameMenuSkinChooser& Open(std::vector<const char*> vehicles, bool anySkin = true)
+    CGameMenuSkinChooser& Open(std::vector<const char*> vehicles, bool isForPainter = true)
     {
-        CGameMenuSkinChooser::SOptions options{ .AnySkin = anySkin };
+        CGameMenuSkinChooser::SOptions options{ .IsForPainter = isForPainter };
         for (const char* name : vehicles) options.ChosenSkins.push_back({ Cars.GetIdent(name) });
         Chooser = new CGameMenuSkinChooser(*Game, {}, Card.Get(), options);
         return *Chooser;

@@ -24,11 +24,11 @@
 #include "system/packs/pack_desc.h"
 
 CSkinPreview::CSkinPreview(CGameSkinnedMobils& mobilFactory, const SMenuSceneContext& context, CControlContainer* card)
-    : m_MobilFactory(mobilFactory), m_Scene(context), m_GameScene(new CGameScene)
+    : m_MobilFactory(mobilFactory), m_Scene(context), m_OwnGameScene(new CGameScene)
 {
     m_Scene.ShowProfile({}, card);
     m_Scene.SetupCamera({ -1, -0.75f, 0.46f, 1 }); // leaves room for the cards beside the preview and below it
-    m_GameScene->Setup(GetScene(), {}, context.Viewport);
+    m_OwnGameScene->Setup(GetScene(), {}, context.Viewport);
     m_Camera->SetLimits({ .MinDistance = 0.1f, .MaxDistance = 50 });
     m_Camera->Fov = 40;
     m_Camera->SetIsActive(true);
@@ -77,9 +77,9 @@ void CSkinPreview::Show(CGameCtnObjectInfo& info, CSystemPackDesc* skin)
                                 .DetailLevel = Settings.Quality,
                                 .IgnoresDetailSetting = true };
     if (skin) desc.SkinPacks.push_back(skin);
-    const CMwNodRef<CSceneMobil> mobil = m_MobilFactory.CreateVehicleFromMobilDesc(desc, *m_GameScene);
-    m_ViewSettings = CGameCtnMenuProfileScene::GetViewSettings(info);
-    m_Scene.SetVehicle(mobil.Get(), m_ViewSettings);
+    const CMwNodRef<CSceneMobil> mobil = m_MobilFactory.CreateVehicleFromMobilDesc(desc, *m_OwnGameScene);
+    m_CameraSettings = CGameCtnMenuProfileScene::GetCameraSettings(info);
+    m_Scene.SetVehicle(mobil.Get(), m_CameraSettings);
     if (mobil) m_Place = mobil->GetLocation();
 }
 
@@ -87,10 +87,10 @@ void CSkinPreview::AimCameraAtModel()
 {
     SCameraOrbitalKey key = m_Camera->GetOrbitKey();
     key.Target = m_Scene.GetCameraTarget();
-    key.Pitch = m_ViewSettings.CameraPitch;
+    key.Pitch = m_CameraSettings.CameraPitch;
     const GmVec3 way = m_Scene.GetCamera()->GetLocation().Transl - key.Target;
-    if (m_ViewSettings.CameraDistance > 0)
-        key.Distance = m_ViewSettings.CameraDistance;
+    if (m_CameraSettings.CameraDistance > 0)
+        key.Distance = m_CameraSettings.CameraDistance;
     else if (key.Distance < 0)
         key.Distance = -way.z;
     m_Camera->SetFromOrbitKey(key);
@@ -103,7 +103,7 @@ bool CSkinPreview::OnInputEvent(const SInputValue& event)
     if (event.Input != Input("_MouseZ") || (port && port->IsKeyDown(SInputKey("LMENU"))))
         return m_Camera->OnInputEvent(event);
     constexpr float kStep = 0.1f;
-    const float wheel = event.AsReal();
+    const float wheel = event.BitsAsReal();
     const float way = wheel > 0.01f ? kStep : wheel < -0.01f ? -kStep : 0;
     m_Camera->SetTargetHeight(m_Camera->GetOrbitKey().Target.y + way);
     return true;
@@ -227,7 +227,7 @@ CFastStringInt CSkinPreview::GetText() const
         return Widen(text);
     }
     if (!GetCharacter()) return {};
-    const GmVec2 hues = SGameSkinChooserPreview::kTeamHues[now.Team];
+    const GmVec2 hues = SGameSkinChooserPreview::kCharacterTeamHues[now.Team];
     CFastString text = "\r\n" + GetCounts(GetModel(), now.Lod) + Format("Evolution : %d\r\n", now.Evolution) +
                        Format("Energy : %3.1f\r\n", double(now.EnergyStep) / 4) +
                        Format("Team : %d (Hue = [%f, %f])\r\n", now.Team, double(hues.x), double(hues.y));

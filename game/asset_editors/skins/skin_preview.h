@@ -45,9 +45,9 @@ private:
 
     CGameSkinnedMobils& m_MobilFactory;
     CGameCtnMenuProfileScene m_Scene;
-    const CMwNodRef<CGameScene> m_GameScene;
+    const CMwNodRef<CGameScene> m_OwnGameScene;
     const CMwNodRef<CGameControlCameraEditorOrbital> m_Camera = new CGameControlCameraEditorOrbital;
-    CGameCtnMenuProfileScene::SViewSettings m_ViewSettings;
+    CGameCtnMenuProfileScene::SCameraSettings m_CameraSettings;
     GmIso4 m_Place; // where the model stands, without the turntable
     std::unique_ptr<CSceneHelperDrawer> m_InScene, m_OverPicture;
     std::vector<u32> m_CharacterEvents;

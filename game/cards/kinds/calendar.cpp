@@ -24,7 +24,10 @@ static constexpr SGameCardChild kCalendarChilds[] = {
     { "EntryToday", "StrToday" },
     { "EntryCurrentDate", "StrCurrentDate" },
 };
-CGameControlCardCalendar::CGameControlCardCalendar() : CGameCardOf(kCalendarChilds) { SetPackedTimeLocalNow(m_Today); }
+CGameControlCardCalendar::CGameControlCardCalendar() : CGameCardOf(kCalendarChilds)
+{
+    SetPackedTimeLocalNow(m_TodayAtLastUpdate);
+}
 
 SPackedDateTime CGameControlCardCalendar::GetToday() const
 {
@@ -35,12 +38,12 @@ SPackedDateTime CGameControlCardCalendar::GetToday() const
 
 CFastStringInt CGameControlCardCalendar::GetMonthText() const
 {
-    return GetMonthName(m_Today.Month) + Widen(Format(" %u", u32(m_Today.Year)));
+    return GetMonthName(m_TodayAtLastUpdate.Month) + Widen(Format(" %u", u32(m_TodayAtLastUpdate.Year)));
 }
 
 CFastStringInt CGameControlCardCalendar::GetTodayText() const
 {
-    return Widen(Format("%u, ", u32(m_Today.Day))) + GetMonthText();
+    return Widen(Format("%u, ", u32(m_TodayAtLastUpdate.Day))) + GetMonthText();
 }
 
 // What a cell of a month shows.
@@ -64,9 +67,9 @@ void CGameControlCardCalendar::ConnectChilds()
         month.Days = FindNamed<CGameControlGridCard>(month.Container.Get(), "GridDays");
         if (CGameControlGridCard* const days = month.Days.Get()) {
             SetRowTypes<GetDayType>(*days);
-            for (u32 i = 0; i < days->GetItemsPerPage(); ++i) month.DayItems.emplace_back(new CControlListItem);
+            for (u32 i = 0; i < days->GetItemsPerPage(); ++i) month.CellItems.emplace_back(new CControlListItem);
             days->PopNodsToDisplay(CGameControlGrid::kUnknown, false);
-            days->AddNodsToDisplay(month.DayItems, true);
+            days->AddNodsToDisplay(month.CellItems, true);
         }
         m_Months.push_back(std::move(month));
     }
@@ -82,8 +85,8 @@ void CGameControlCardCalendar::DisconnectChilds()
 void CGameControlCardCalendar::BindActions(CMwNod* nod)
 {
     CGameControlCard::BindActions(nod);
-    m_Today = GetToday();
-    SPackedDateTime date = m_Today;
+    m_TodayAtLastUpdate = GetToday();
+    SPackedDateTime date = m_TodayAtLastUpdate;
     PackedTimeToFirstOfMonth(date);
     for (SMonth& month : m_Months) {
         SetControlVisible(month.Container.Get(), true);
@@ -100,14 +103,14 @@ void CGameControlCardCalendar::ShowMonth(SMonth& month, SPackedDateTime date)
     if (!days) return;
     days->SetSelectCallback(GetSelectionCallback());
     const CGameCalendar* const calendar = GetDisplayed();
-    const bool hasToday = calendar && date.Year == m_Today.Year && date.Month == m_Today.Month;
+    const bool hasToday = calendar && date.Year == m_TodayAtLastUpdate.Year && date.Month == m_TodayAtLastUpdate.Month;
     const u32 first = PackedTimeFirstWeekday(date), count = DaysInMonth(date.Year, date.Month);
-    for (const CMwNodRef<CControlListItem>& row : month.DayItems) row->Nat1 = kNoDay;
-    for (u32 day = 1; day <= count && first + day <= month.DayItems.size(); ++day) {
-        CControlListItem& row = *month.DayItems[first + day - 1];
+    for (const CMwNodRef<CControlListItem>& row : month.CellItems) row->Nat1 = kNoDay;
+    for (u32 day = 1; day <= count && first + day <= month.CellItems.size(); ++day) {
+        CControlListItem& row = *month.CellItems[first + day - 1];
         date.Day = day;
         row.Str1 = std::to_string(day);
-        if (hasToday && day == m_Today.Day) row.Str1 = TodayTextModifier + row.Str1 + "$g";
+        if (hasToday && day == m_TodayAtLastUpdate.Day) row.Str1 = TodayTextModifier + row.Str1 + "$g";
         row.Nat1 = calendar && calendar->HasEventOnDay(date) ? kEventDay : kPlainDay;
         row.Nat2 = day;
     }
@@ -145,5 +148,5 @@ CGameControlCardCalendarEvent::CGameControlCardCalendarEvent() : CGameCardOf(kCh
 void CGameControlCardCalendarEvent::BindActions(CMwNod* nod)
 {
     CGameControlCard::BindActions(nod);
-    if (auto* const data = GetChild<CGameControlCard>("CardData")) data->SetDisplayedNod(nod);
+    if (auto* const data = GetListedChild<CGameControlCard>("CardData")) data->SetDisplayedNod(nod);
 }

@@ -21,13 +21,13 @@ private:
     struct SMonth {
         CMwNodLink<CControlContainer> Container;
         CMwNodLink<CGameControlGridCard> Days;
-        std::vector<CMwNodRef<CControlListItem>> DayItems; // the list items in the cells of `Days`
+        std::vector<CMwNodRef<CControlListItem>> CellItems; // in the cells of `Days`
     };
     void ShowMonth(SMonth& month, SPackedDateTime date);
     CFastStringInt GetTodayText() const;
     CFastStringInt GetMonthText() const;
 
     CFastString TodayTextModifier = "$F00";
-    SPackedDateTime m_Today; // the day for which the months were last updated
+    SPackedDateTime m_TodayAtLastUpdate;
     std::vector<SMonth> m_Months;
 };

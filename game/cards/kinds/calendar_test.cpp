@@ -20,7 +20,7 @@ struct CalendarCards : CardScene {
         for (u32 i = 1; i <= count; ++i) {
             const auto month = Add<CControlFrame>(*card, ("ContainerMonth" + std::to_string(i)).c_str());
             const auto days = Add<CGameControlGridCard>(*month, "GridDays");
-            days->SetPageSize(6, 7);
+            days->TryToSetPageSize(6, 7);
             const CMwNodRef<CGameControlCardManager> manager = new CGameControlCardManager;
             for (const char* name : { "Empty", "SimpleDay", "EventDay" }) {
                 const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;

@@ -99,7 +99,7 @@ void CGameControlCardCtnVehicle::BindActions(CMwNod* nod)
     Icon = nullptr;
     const CGameCtnObjectInfo* const vehicle = GetDisplayed();
     if (!vehicle) return;
-    Icon = LoadImageForControl(GetChild("ButtonIcon"), vehicle->BannerProfileFid.Fid.Get());
+    Icon = LoadImageForControl(GetListedChild("ButtonIcon"), vehicle->BannerProfileFid.Fid.Get());
     StrName = Widen(vehicle->Ident.Id.GetText());
 }
 
@@ -116,7 +116,7 @@ void CGameControlCardCtnArticle::BindActions(CMwNod* nod)
     CGameControlCard::BindActions(nod);
     if (!GetDisplayed()) return;
     Icon = GetDisplayed()->GetIconBitmap();
-    SetControlVisible(GetChild("ButtonIcon"), bool(Icon));
+    SetControlVisible(GetListedChild("ButtonIcon"), bool(Icon));
 }
 
 void CGameControlCardCtnArticle::DisconnectChilds()
@@ -138,8 +138,8 @@ void CGameControlCardCtnChapter::BindActions(CMwNod* nod)
     CGameControlCard::BindActions(nod);
     const CGameCtnChapter* const chapter = GetDisplayed();
     if (!chapter) return;
-    Icon = LoadImageForControl(GetChild("ButtonIcon"), chapter->Icon.Get());
-    BannerChallenge = LoadImageForControl(GetChild("ButtonBannerChallenge"), chapter->MapBanner.Get());
+    Icon = LoadImageForControl(GetListedChild("ButtonIcon"), chapter->Icon.Get());
+    BannerChallenge = LoadImageForControl(GetListedChild("ButtonBannerChallenge"), chapter->MapBanner.Get());
 }
 
 void CGameControlCardCtnChapter::DisconnectChilds()

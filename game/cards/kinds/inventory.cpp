@@ -59,8 +59,8 @@ void CGameControlFrameInventory::FindFreeCards(CControlContainer& container)
         if (auto* const card = NodAs<CGameControlCardGeneric>(child.Get())) {
             FreeCards.emplace_back(card);
             card->SetSelectionCallback({ *this, &Self::OnFreeCardPicked });
-            if (!card->FocusGainedCallback) card->FocusGainedCallback = { *this, &Self::OnCardFocusGained };
-            if (!card->FocusLostCallback) card->FocusLostCallback = { *this, &Self::OnCardFocusLost };
+            if (!card->FocusGainedCallback) card->FocusGainedCallback = { *this, &Self::OnFreeCardFocusGained };
+            if (!card->FocusLostCallback) card->FocusLostCallback = { *this, &Self::OnFreeCardFocusLost };
         } else if (child->IsContainer())
             FindFreeCards(static_cast<CControlContainer&>(*child));
 }
@@ -106,12 +106,12 @@ u32 CGameControlFrameInventory::FindFreeCard(const CGameControlCard* card) const
     return found != FreeCards.end() ? u32(found - FreeCards.begin()) : kNoPlace;
 }
 
-void CGameControlFrameInventory::CallOwner(u32 card, const CMwNodCall<>& call)
+void CGameControlFrameInventory::CallOwner(u32 freeCard, const CMwNodCall<>& call)
 {
     const auto held = Hold(this);
-    m_CallingCardIndex = card;
+    m_CallingFreeCardIndex = freeCard;
     call();
-    m_CallingCardIndex = kNoPlace;
+    m_CallingFreeCardIndex = kNoPlace;
 }
 
 void CGameControlFrameInventory::OnFreeCardPicked()
@@ -120,12 +120,12 @@ void CGameControlFrameInventory::OnFreeCardPicked()
     CallOwner(HasFocus() && picked != FreeCards.end() ? u32(picked - FreeCards.begin()) : kNoPlace, FreeCardPicked);
 }
 
-void CGameControlFrameInventory::OnCardFocusGained(CGameControlCard* card)
+void CGameControlFrameInventory::OnFreeCardFocusGained(CGameControlCard* card)
 {
     CallOwner(FindFreeCard(card), FreeCardFocusGained);
 }
 
-void CGameControlFrameInventory::OnCardFocusLost(CGameControlCard* card)
+void CGameControlFrameInventory::OnFreeCardFocusLost(CGameControlCard* card)
 {
     CallOwner(FindFreeCard(card), FreeCardFocusLost);
 }

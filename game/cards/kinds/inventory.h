@@ -34,7 +34,7 @@ class CGameControlFrameInventory : public CControlFrame {
     CGameControlGridCard* GetGrid() const { return GridCards.Get(); }
     // While FreeCardPicked, FreeCardFocusGained or FreeCardFocusLost runs: the free card that it is about. Otherwise
     // kNoPlace.
-    u32 GetCallingCardIndex() const { return m_CallingCardIndex; }
+    u32 GetCallingFreeCardIndex() const { return m_CallingFreeCardIndex; }
     CMwNodCall<> FreeCardPicked, FreeCardFocusGained, FreeCardFocusLost;
     CMwNodCall<> GridFocusGained, GridFocusLost; // changes only count from the next InitItems on
 
@@ -43,17 +43,17 @@ private:
     void FindFreeCards(CControlContainer& container);
     void ShowOnFreeCards(FRows rows);
     void ShowInGrid(const FRows& rows);
-    void CallOwner(u32 card, const CMwNodCall<>& call);
+    void CallOwner(u32 freeCard, const CMwNodCall<>& call);
     void OnFreeCardPicked();
-    void OnCardFocusGained(CGameControlCard* card);
-    void OnCardFocusLost(CGameControlCard* card);
+    void OnFreeCardFocusGained(CGameControlCard* card);
+    void OnFreeCardFocusLost(CGameControlCard* card);
     u32 FindFreeCard(const CGameControlCard* card) const;
 
     CMwNodLink<CGameControlGridCard> GridCards;
     CFastBuffer<CMwNodRef<CGameControlCardGeneric>> FreeCards;
     FRows m_FreeRows;
     CMwNodCall<> m_GridSelectCallback;
-    u32 m_CallingCardIndex = kNoPlace;
+    u32 m_CallingFreeCardIndex = kNoPlace;
 };
 
 // Several inventories. Reset empties them all, and removes them from the list.

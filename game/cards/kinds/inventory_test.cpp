@@ -7,7 +7,7 @@ namespace {
 
 // Notes which free card the player picks in an inventory.
 struct CInventoryOwner : CMwNod {
-    void OnPick() { Picked = Inventory->GetCallingCardIndex(); }
+    void OnPick() { Picked = Inventory->GetCallingFreeCardIndex(); }
 
     CGameControlFrameInventory* Inventory = nullptr;
     u32 Picked = kNoPlace;
@@ -85,7 +85,7 @@ TEST_F(Inventories, ShowCollectorsOnFreeCards)
     ASSERT_TRUE(FocusControl(*button));
     button->OnAction();
     EXPECT_EQ(owner->Picked, 1u);
-    EXPECT_EQ(Inventory->GetCallingCardIndex(), kNoPlace);
+    EXPECT_EQ(Inventory->GetCallingFreeCardIndex(), kNoPlace);
 
     const CMwNodRef<CGameControlFrameInventoryManager> manager = new CGameControlFrameInventoryManager;
     manager->Inventories.emplace_back(Inventory.Get());

@@ -176,7 +176,7 @@ TEST_F(CardKinds, FindTheirControls)
         }
         other->DisconnectChilds();
         other->SetDisplayedNod(nullptr);
-        for (const CMwNodRef<CControlBase>& child : other->GetChilds()) EXPECT_FALSE(child->GetOwner());
+        for (const CMwNodRef<CControlBase>& child : other->GetChilds()) EXPECT_FALSE(child->GetMemberOwner());
     }
 }
 
@@ -605,7 +605,7 @@ TEST_F(CardKinds, LoadedGridsUseTheRightKindOfCard)
         type.CardTemplate = NewCardOfClass(cardClass, NamesOf(ReadChilds(text))).Get();
     }
     made->SetCardManager(manager.Get());
-    made->SetPageSize(20, 1);
+    made->TryToSetPageSize(20, 1);
     const CMwNodRef<CGameControlGridCard> grid = new CGameControlGridCard;
     ASSERT_TRUE(Load(*grid, Save(*made)));
     Root->AddControl(*grid);

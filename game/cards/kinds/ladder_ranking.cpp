@@ -50,8 +50,8 @@ constexpr SGameCardChild CGameControlCardLadderRanking::kChilds[] = {
     SHOWN_IF("ButtonSubGroupLogo", "SubGroupLogo", HasSubGroupLogo),
     SHOWN_IF("EnumMedals", "Medals", HasMedal<&CGameLadderRanking::Ranking>),
     SHOWN_IF("EnumMedals2", "Medals2", HasMedal<&CGameLadderRanking::Ranking2>),
-    SHOWN_IF("EntryRanking", "Ranking", HasNumber<&CGameLadderRanking::Ranking>),
-    SHOWN_IF("EntryRanking2", "Ranking2", HasNumber<&CGameLadderRanking::Ranking2>),
+    SHOWN_IF("EntryRanking", "Ranking", IsShownAsNumber<&CGameLadderRanking::Ranking>),
+    SHOWN_IF("EntryRanking2", "Ranking2", IsShownAsNumber<&CGameLadderRanking::Ranking2>),
 };
 // clang-format on
 

@@ -18,7 +18,7 @@ private:
     // Returns the rank if it is one of the first three and these are shown as medals, otherwise 0.
     template <auto Rank> u32 GetMedal() const { return UseTop3Medals && GetOf<Rank>() < 4 ? GetOf<Rank>() : 0; }
     template <auto Rank> bool HasMedal() const { return GetMedal<Rank>() != 0; }
-    template <auto Rank> bool HasNumber() const { return GetMedal<Rank>() == 0; }
+    template <auto Rank> bool IsShownAsNumber() const { return GetMedal<Rank>() == 0; }
     bool HasLogo() const { return GetLogo(); }
     bool HasSubGroupLogo() const { return GetSubGroupLogo(); }
     CPlugFileImg* GetLogo() const { return GetDisplayed() ? GetDisplayed()->GetLogoImage() : nullptr; }

@@ -140,7 +140,7 @@ void CGameControlCardCtnChallengeInfo::SetDisplayedNod(CMwNod* nod)
     const auto held = Hold(this);
     const CMwNod* const former = GetDisplayedNod();
     CGameControlCard::SetDisplayedNod(nod);
-    auto* const records = GetChild<CGameControlGridCard>("GridAllOfficialRecords");
+    auto* const records = GetListedChild<CGameControlGridCard>("GridAllOfficialRecords");
     if (GetDisplayedNod() != former && records) records->SetSelectedIndex(kNoPlace);
 }
 
@@ -157,11 +157,11 @@ void CGameControlCardCtnChallengeInfo::BindActions(CMwNod* nod)
     BmpMood = BmpMod = BmpBanner = BmpBannerGrey = nullptr;
     for (const char* name : { "EntryNextMedalTime", "EntryPlayerRecord", "EntryPlayerOfficialRecord", "EntryBronzeTime",
                               "EntrySilverTime", "EntryGoldTime", "EntryAuthorTime" })
-        if (auto* const entry = GetChild<CControlEntry>(name)) entry->Type = EEntryType::TimeMmSsCc;
+        if (auto* const entry = GetListedChild<CControlEntry>(name)) entry->Type = EEntryType::TimeMmSsCc;
     ShowThumbnail();
     ShowAuthorZone();
     if (const CGameCtnChallengeInfo* const map = GetMap()) ShowEnvironment(*map);
-    ShowSoloRecords();
+    ShowLocalPlayersRecords();
     ShowOfficialRecords();
     ShowGroups();
     ShowPlainOrFocusedLook();
@@ -170,11 +170,11 @@ void CGameControlCardCtnChallengeInfo::BindActions(CMwNod* nod)
 void CGameControlCardCtnChallengeInfo::DisconnectChilds()
 {
     for (const char* name : { "GridAllOfficialRecords", "GridAllRecords" })
-        if (auto* const records = GetChild<CGameControlGridCard>(name))
+        if (auto* const records = GetListedChild<CGameControlGridCard>(name))
             records->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
     CGameControlCard::DisconnectChilds();
     m_GroupCards.clear();
-    m_OwnOfficialRecord = m_OwnRecord = nullptr;
+    m_OwnOfficialRecord = m_OwnOfficialRecordAndName = nullptr;
     BmpMood = BmpMod = BmpBanner = BmpBannerGrey = nullptr;
 }
 
@@ -262,18 +262,18 @@ static CMwNodRef<CPlugBitmap> MakeBitmap(CMwNodRef<CPlugFileImg> image)
 
 void CGameControlCardCtnChallengeInfo::ShowThumbnail()
 {
-    auto* const label = GetChild<CControlLabel>("LabelThumbnail");
+    auto* const label = GetListedChild<CControlLabel>("LabelThumbnail");
     if (label) ShowPicture(label, MakeBitmap(GetMap() ? GetDisplayed()->GetThumbnail() : nullptr));
 }
 
 void CGameControlCardCtnChallengeInfo::ShowAuthorZone()
 {
-    auto* const label = GetChild<CControlLabel>("LabelAuthorZoneIcon");
+    auto* const label = GetListedChild<CControlLabel>("LabelAuthorZoneIcon");
     if (!label) return;
     CMwNodRef<CPlugBitmap> icon;
     m_IsAuthorLogoAwaited = false;
     if (GetDisplayed()) {
-        const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
+        const CGameLeagueManager* const zones = CurrentGame().WorldZones.Get();
         const CGameLeague* const zone = zones ? zones->FindLeagueByZonePath(GetDisplayed()->Author.ZonePath) : nullptr;
         icon = MakeBitmap(zone ? zone->GetLogoImage() : nullptr);
         m_IsAuthorLogoAwaited = zone && zone->Logo && !icon;
@@ -285,13 +285,14 @@ void CGameControlCardCtnChallengeInfo::ShowAuthorZone()
 void CGameControlCardCtnChallengeInfo::ShowEnvironment(const CGameCtnChallengeInfo& map)
 {
     const CGameCtnCatalog::SMapBanners banners = CGameCtnCatalog::GetMapBanners(map.MapIdent.Collection);
-    BmpBanner = LoadImageForControl(GetChild("ButtonBanner"), banners.Banner);
-    BmpBannerGrey = LoadImageForControl(GetChild("ButtonBannerGrey"), banners.Grey);
+    BmpBanner = LoadImageForControl(GetListedChild("ButtonBanner"), banners.Banner);
+    BmpBannerGrey = LoadImageForControl(GetListedChild("ButtonBannerGrey"), banners.BannerGrey);
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     if (!catalog) return;
-    CGameCtnArticle* const mood = GetChild("ButtonMoodIcon") ? catalog->FindArticle(map.DecorationIdent) : nullptr;
+    CGameCtnArticle* const mood =
+        GetListedChild("ButtonMoodIcon") ? catalog->FindArticle(map.DecorationIdent) : nullptr;
     if (mood) BmpMood = mood->GetIconBitmap();
-    auto* const environment = GetChild<CControlEnum>("EnumEnvironment");
+    auto* const environment = GetListedChild<CControlEnum>("EnumEnvironment");
     const CGameCtnChapter* const chapter = catalog->FindChapterByCollection(map.MapIdent.Collection);
     if (environment) environment->SetEnumIndex(chapter ? u32(chapter->Header.SortIndex) : CControlEnum::kNone);
 }
@@ -308,15 +309,15 @@ void CGameControlCardCtnChallengeInfo::ShowPlainOrFocusedLook()
         { "ContainerMedals", "ContainerMedalsFocus", true },
         { "ContainerOfficialMedals", "ContainerOfficialMedalsFocus", true },
     };
-    const bool isFocused = HasCardFocus() || IsCardSelected();
+    const bool isFocused = IsCardFocused() || IsCardSelected();
     for (const auto& [plainName, focusedName, needsBoth] : kLooks) {
-        CControlBase *const plain = GetChild(plainName), *const focused = GetChild(focusedName);
+        CControlBase *const plain = GetListedChild(plainName), *const focused = GetListedChild(focusedName);
         if (needsBoth && !(plain && focused)) continue;
         SetControlVisible(plain, !isFocused);
         SetControlVisible(focused, isFocused);
     }
     for (const char* name : { "FrameNone", "FrameBronze", "FrameSilver", "FrameGold", "FrameAuthor" })
-        if (auto* const frame = GetChild<CControlFrame>(name))
+        if (auto* const frame = GetListedChild<CControlFrame>(name))
             for (const CMwNodRef<CControlBase>& child : frame->GetChilds())
                 if (child->IsSelected != IsCardSelected()) SetControlSelectedAndDraw(child.Get(), IsCardSelected());
 }

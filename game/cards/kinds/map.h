@@ -27,7 +27,7 @@ class CGameControlCardCtnChallengeInfo : public CGameCardOf<CGameCtnChallengeInf
     void SetLeague(CGameLeague* league);
     void SetGroups(std::span<const CMwNodRef<CGameLeague>> leagues, u32 first = 0);
     void ClearGroups() { SetGroups({}); }
-    void SelectGroup(u32 index);
+    void SelectGroup(u32 cardToMark);
 
     CMwNodCall<u32> GroupSelectedHook;
     CMwNodCall<> RemoveHook;
@@ -88,9 +88,9 @@ private:
     void OnRemoveChallenge() { RemoveHook(); }
 
     // Records and leagues: map_records.cpp.
-    void ShowSoloRecords();
+    void ShowLocalPlayersRecords();
     void ShowOfficialRecords();
-    void ShowOwnRecords();
+    void ShowOwnOfficialRecord();
     void ShowGroups();
     void OnOfficialRecordSelected();
     void OnGroupCardSelected();
@@ -102,5 +102,5 @@ private:
     CFastBuffer<CMwNodRef<CGameLeague>> Groups;
     std::vector<CMwNodLink<CGameControlCardLeague>> m_GroupCards;
     bool m_IsAuthorLogoAwaited = false; // the zone is known, but its logo has not been loaded yet
-    CMwNodRef<CControlListItem> m_OwnOfficialRecord, m_OwnRecord;
+    CMwNodRef<CControlListItem> m_OwnOfficialRecord, m_OwnOfficialRecordAndName;
 };

@@ -46,7 +46,7 @@ struct SPagesOfMaps {
         }
         Scene->OnCreate();
         Scene->AddObject(*Grid);
-        Grid->SetPageSize(mapCount, 1);
+        Grid->TryToSetPageSize(mapCount, 1);
         Grid->Setup(CGameControlGrid::kLocalItems, NewManager("Map", *card).Get(), maps);
     }
     ~SPagesOfMaps() { Grid->RemoveFromScene(); }

@@ -20,7 +20,7 @@
 void CGameControlCardCtnChallengeInfo::SetLeague(CGameLeague* league)
 {
     const auto held = Hold(this);
-    auto* const records = GetChild<CGameControlGridCard>("GridAllOfficialRecords");
+    auto* const records = GetListedChild<CGameControlGridCard>("GridAllOfficialRecords");
     const bool isSameList = league == League.Get();
     const u32 page = records && isSameList ? records->GetCurrentPage() : 0;
     if (records && !isSameList) records->SetSelectedIndex(kNoPlace);
@@ -88,9 +88,10 @@ static void ShowScores(CGameControlGridCard* grid, FScores scores)
     grid->AddNodsToDisplay(rows, true);
 }
 
-void CGameControlCardCtnChallengeInfo::ShowSoloRecords()
+void CGameControlCardCtnChallengeInfo::ShowLocalPlayersRecords()
 {
-    ShowScores(GetChild<CGameControlGridCard>("GridAllRecords"), GetMap() ? FScores(GetMap()->SoloScores) : FScores());
+    ShowScores(GetListedChild<CGameControlGridCard>("GridAllRecords"),
+               GetMap() ? FScores(GetMap()->SoloScores) : FScores());
 }
 
 void CGameControlCardCtnChallengeInfo::ShowOfficialRecords()
@@ -102,23 +103,23 @@ void CGameControlCardCtnChallengeInfo::ShowOfficialRecords()
         zone = scores->FindZone(League->GetPathAndName());
     else if (scores && !scores->Zones.empty())
         zone = &scores->Zones[0];
-    if (auto* const official = GetChild<CGameControlGridCard>("GridAllOfficialRecords")) {
+    if (auto* const official = GetListedChild<CGameControlGridCard>("GridAllOfficialRecords")) {
         official->SetSelectCallback({ *this, &CGameControlCardCtnChallengeInfo::OnOfficialRecordSelected });
-        official->SetPageChangedCallback({ *this, &CGameControlCardCtnChallengeInfo::ShowOwnRecords });
+        official->SetPageChangedCallback({ *this, &CGameControlCardCtnChallengeInfo::ShowOwnOfficialRecord });
         ShowScores(official, zone ? FScores(zone->Scores) : FScores());
     }
-    ShowOwnRecords();
+    ShowOwnOfficialRecord();
 }
 
 void CGameControlCardCtnChallengeInfo::OnOfficialRecordSelected()
 {
-    auto* const records = GetChild<CGameControlGridCard>("GridAllOfficialRecords");
+    auto* const records = GetListedChild<CGameControlGridCard>("GridAllOfficialRecords");
     if (records) records->SetSelectedIndex(records->GetFocusedItemIndex());
 }
 
 bool CGameControlCardCtnChallengeInfo::HasNoRecordSelected() const
 {
-    const auto* const records = GetChild<CGameControlGridCard>("GridAllOfficialRecords");
+    const auto* const records = GetListedChild<CGameControlGridCard>("GridAllOfficialRecords");
     return !records || records->GetSelectedIndex() == kNoPlace;
 }
 
@@ -141,7 +142,7 @@ const CGamePlayerProfileChunk_AccountSettings* CGameControlCardCtnChallengeInfo:
     return profile ? profile->AccountSettings.Get() : nullptr;
 }
 
-void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
+void CGameControlCardCtnChallengeInfo::ShowOwnOfficialRecord()
 {
     const CGameCtnChallengeInfo* const map = GetMap();
     const auto* const account = GetSignedInOrCurrentAccount();
@@ -150,28 +151,28 @@ void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
         if (card) static_cast<CGameControlCard*>(card)->SetDisplayedNod(row);
         shown = row;
     };
-    CMwNodRef<CControlListItem> official, own;
+    CMwNodRef<CControlListItem> official, officialAndName;
     const bool hasRecord = map && KnownScore(map->OfficialBestRecord);
-    if (hasRecord && !IsOnPage(GetChild<CGameControlGridCard>("GridAllOfficialRecords"), login)) {
+    if (hasRecord && !IsOnPage(GetListedChild<CGameControlGridCard>("GridAllOfficialRecords"), login)) {
         official = new CControlListItem;
         official->Nat1 = map->OfficialBestRecord;
         official->Nat2 = GetRankingOrZero();
     }
     if (hasRecord) {
-        own = new CControlListItem;
-        own->NoTextTranslation = true;
-        own->StrInt1 = account ? account->NickName : u"";
-        own->Str1 = login;
-        own->StrInt2 = GetOfficialRecordText();
-        own->StrInt3 = GetRankingText();
-        own->Nat1 = map->OfficialBestRecord;
-        own->Nat2 = GetRankingOrZero();
+        officialAndName = new CControlListItem;
+        officialAndName->NoTextTranslation = true;
+        officialAndName->StrInt1 = account ? account->NickName : u"";
+        officialAndName->Str1 = login;
+        officialAndName->StrInt2 = GetOfficialRecordText();
+        officialAndName->StrInt3 = GetRankingText();
+        officialAndName->Nat1 = map->OfficialBestRecord;
+        officialAndName->Nat2 = GetRankingOrZero();
     }
-    show(GetChild("CardPlayerOfficialRecord"), m_OwnOfficialRecord, official.Get());
-    show(GetChild("CardPlayerRecord"), m_OwnRecord, own.Get());
-    if (map) SetControlVisible(GetChild("CardPlayerOfficialRecord"), bool(official));
-    SetControlVisible(GetChild("CardPlayerRecord"), bool(own));
-    ShowAsTime(GetChild("CardPlayerRecord"));
+    show(GetListedChild("CardPlayerOfficialRecord"), m_OwnOfficialRecord, official.Get());
+    show(GetListedChild("CardPlayerRecord"), m_OwnOfficialRecordAndName, officialAndName.Get());
+    if (map) SetControlVisible(GetListedChild("CardPlayerOfficialRecord"), bool(official));
+    SetControlVisible(GetListedChild("CardPlayerRecord"), bool(officialAndName));
+    ShowAsTime(GetListedChild("CardPlayerRecord"));
 }
 
 // The leagues that the player can choose, each on a card of its own.
@@ -180,7 +181,7 @@ void CGameControlCardCtnChallengeInfo::ConnectChilds()
 {
     CGameControlCard::ConnectChilds();
     m_GroupCards.clear();
-    CControlBase* const container = GetChild("ContainerGroups1234");
+    CControlBase* const container = GetListedChild("ContainerGroups1234");
     while (auto* const card =
                FindNamed<CGameControlCardLeague>(container, Format("CardGroup%zu", m_GroupCards.size() + 1)))
         m_GroupCards.emplace_back(card);
@@ -208,10 +209,10 @@ void CGameControlCardCtnChallengeInfo::ShowGroups()
     }
 }
 
-void CGameControlCardCtnChallengeInfo::SelectGroup(u32 index)
+void CGameControlCardCtnChallengeInfo::SelectGroup(u32 cardToMark)
 {
     for (u32 i = 0; i < m_GroupCards.size(); ++i)
-        if (CGameControlCardLeague* const card = m_GroupCards[i].Get()) card->SetCardSelected(i == index);
+        if (CGameControlCardLeague* const card = m_GroupCards[i].Get()) card->SetCardSelected(i == cardToMark);
 }
 
 void CGameControlCardCtnChallengeInfo::OnGroupCardSelected()

@@ -51,7 +51,7 @@ void CGameControlCardMessage::SetDisplayedNod(CMwNod* nod)
     const bool isMessage = !nod || nod->IsKindOf(ClassIdOf<CGameNetOnlineMessage>);
     if (m_IsEdited && isMessage && !IsDisplayed(nod))
         for (const char* name : { "EntryReceiver", "EntrySubject", "EntryMessage", "EntryDonation" })
-            Unfocus(GetChild(name));
+            Unfocus(GetListedChild(name));
     CGameControlCard::SetDisplayedNod(nod);
 }
 

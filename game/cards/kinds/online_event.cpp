@@ -81,13 +81,13 @@ static CFastStringInt GetDrovaCodeLabel(const CGameNetOnlineEvent& event)
 void CGameControlCardNetOnlineEvent::UpdateFromDisplayedNod()
 {
     CGameControlCard::UpdateFromDisplayedNod();
-    if (HasDrovaCode()) SetControlText(GetChild("ButtonDrovaCode"), GetDrovaCodeLabel(*GetDisplayed()));
+    if (HasDrovaCode()) SetControlText(GetListedChild("ButtonDrovaCode"), GetDrovaCodeLabel(*GetDisplayed()));
 }
 
 void CGameControlCardNetOnlineNews::UpdateFromDisplayedNod()
 {
     CGameControlCard::UpdateFromDisplayedNod();
-    if (HasDrovaCode()) SetControlText(GetChild("ButtonDrovaCode"), GetDrovaCodeLabel(*GetDisplayed()));
+    if (HasDrovaCode()) SetControlText(GetListedChild("ButtonDrovaCode"), GetDrovaCodeLabel(*GetDisplayed()));
 }
 
 CFastString CGameControlCardNetOnlineNews::GetReplyCount() const

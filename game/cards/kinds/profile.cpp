@@ -39,7 +39,7 @@ CGamePlayerProfileChunk_AccountSettings* CGameControlCardProfile::GetAccount() c
 void CGameControlCardProfile::BindActions(CMwNod* nod)
 {
     CGameControlCard::BindActions(nod);
-    auto* const button = GetChild<CControlButton>("ButtonAvatar");
+    auto* const button = GetListedChild<CControlButton>("ButtonAvatar");
     const CMwNodRef<CGameAvatar> avatar =
         GetAccount() ? g_PlayerServices.FindAvatar(GetAccount()->AvatarName) : nullptr;
     if (!button || !avatar) return;
@@ -62,7 +62,7 @@ void CGameControlCardProfile::SetNickName(const CFastStringInt& name)
     const bool hasLetters = StripStyleCodes(name).find_first_not_of(u' ') != name.npos;
     if (!account || account->NickName == name || !hasLetters) return;
     account->SetNickName(name);
-    account->Logins->Choices.NickName = true; // the next sign-in may send the nickname to the online account
-    if (account->HasOnlineAccount()) SetPackedTimeLocalNow(account->LastProfileChange);
+    account->Logins->UnsentChoices.NickName = true; // the next sign-in may send the nickname to the online account
+    if (account->HasOnlineAccount()) SetPackedTimeLocalNow(account->LastProfileChangeLocalTime);
     g_PlayerServices.OnNickNameChanged(*GetDisplayed());
 }

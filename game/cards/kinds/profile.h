@@ -10,7 +10,7 @@ class CGameControlCardProfile : public CGameCardOf<CGamePlayerProfile> {
     CGameControlCardProfile();
     void BindActions(CMwNod* nod) override;
 
-    CMwNodCall<CGamePlayerProfile*> AvatarCallback;
+    CMwNodCall<CGamePlayerProfile*> ChooseAvatarCallback;
     CMwNodCall<> ChooseCallback, RemoveCallback, ConnectCallback;
 
 private:
@@ -23,5 +23,5 @@ private:
     CFastStringInt GetNickName() const;
     void SetNickName(const CFastStringInt& name);
     CMwNod* GetNoAvatar() const { return nullptr; }
-    void OnChooseAvatar(CMwNod*) { AvatarCallback(GetDisplayed()); }
+    void OnChooseAvatar(CMwNod*) { ChooseAvatarCallback(GetDisplayed()); }
 };

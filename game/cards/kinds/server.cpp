@@ -109,7 +109,7 @@ void CGameControlCardCtnNetServerInfo::BindActions(CMwNod* nod)
     const CFastString& name = GetDisplayed()->PackMaskName; // the name or id of an environment, or a set of packs
     const CMwId environment = FindCollectionIdByName(name);
     BmpBannerEnv =
-        LoadImageForControl(GetChild("ButtonBannerEnv"),
+        LoadImageForControl(GetListedChild("ButtonBannerEnv"),
                             CGameCtnCatalog::GetEnvBanner(environment.IsAssigned() ? environment : CMwId(name)));
 }
 

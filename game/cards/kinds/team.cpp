@@ -75,5 +75,5 @@ void CGameControlCardNetTeamInfo::BindActions(CMwNod* nod)
         row->NoTextTranslation = true;
         NodsMembers.push_back(row);
     }
-    RefreshControl(GetChild("ListMembers")); // the list looks for new rows only when it is refreshed
+    RefreshControl(GetListedChild("ListMembers")); // the list looks for new rows only when it is refreshed
 }

@@ -225,11 +225,11 @@ TEST_F(MediaTexts, ImageBlocksShowPicturesOfTheUser)
         clip.Context->GameScene = stage.Game;
         clip.Add(*map);
         clip.Start(1);
-        ASSERT_TRUE(stage.Scene->CameraMaps);
-        ASSERT_EQ(stage.Scene->CameraMaps->Maps.size(), 1u);
-        EXPECT_EQ(stage.Scene->CameraMaps->Maps[0].Bitmap->Image->Layout().Width, 1u);
+        ASSERT_TRUE(stage.Scene->PicturesWithCameras);
+        ASSERT_EQ(stage.Scene->PicturesWithCameras->Maps.size(), 1u);
+        EXPECT_EQ(stage.Scene->PicturesWithCameras->Maps[0].Bitmap->Image->Layout().Width, 1u);
     }
-    EXPECT_TRUE(stage.Scene->CameraMaps->Maps.empty());
+    EXPECT_TRUE(stage.Scene->PicturesWithCameras->Maps.empty());
 }
 
 // The user draws a picture anew while the clip is edited, and then chooses it again.

@@ -9,9 +9,9 @@ MW_CLASS_TABLE(CGameCtnMediaBlockBloomHdr) = {
     .ClassId = 0x03128000,
     .Factory = MwNew<CGameCtnMediaBlockBloomHdr>,
     .Members = {
-        VALUE(float, Intensity, GET(GetOfKeys<&SMediaBloomHdrKey::Intensity>), SET(SetOfKeys<&SMediaBloomHdrKey::Intensity>)),
-        VALUE(float, StreaksIntensity, GET(GetOfKeys<&SMediaBloomHdrKey::StreaksIntensity>), SET(SetOfKeys<&SMediaBloomHdrKey::StreaksIntensity>)),
-        VALUE(float, StreaksAttenuation, GET(GetOfKeys<&SMediaBloomHdrKey::StreaksAttenuation>), SET(SetOfKeys<&SMediaBloomHdrKey::StreaksAttenuation>)),
+        VALUE(float, Intensity, GET(GetOfFirstKey<&SMediaBloomHdrKey::Intensity>), SET(SetOfKeys<&SMediaBloomHdrKey::Intensity>)),
+        VALUE(float, StreaksIntensity, GET(GetOfFirstKey<&SMediaBloomHdrKey::StreaksIntensity>), SET(SetOfKeys<&SMediaBloomHdrKey::StreaksIntensity>)),
+        VALUE(float, StreaksAttenuation, GET(GetOfFirstKey<&SMediaBloomHdrKey::StreaksAttenuation>), SET(SetOfKeys<&SMediaBloomHdrKey::StreaksAttenuation>)),
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(it.ArchiveKeys(archive, 0u))},
@@ -39,9 +39,9 @@ void SMediaBloomHdrKey::Archive(CClassicArchive& archive, u32 layout)
     if (layout >= 1) DoFields(archive, StreaksIntensity, StreaksAttenuation);
 }
 
-void SMediaDirtKey::SetInterpolated(const SMediaDirtKey& a, const SMediaDirtKey& b, float t)
+void SMediaDirtyLensKey::SetInterpolated(const SMediaDirtyLensKey& a, const SMediaDirtyLensKey& b, float t)
 {
-    BlendMembers<&SMediaDirtKey::Intensity>(*this, a, b, t);
+    BlendMembers<&SMediaDirtyLensKey::Intensity>(*this, a, b, t);
 }
 
 void CGameCtnMediaBlockBloomHdr::Apply(const SMediaBlockTime& time)

@@ -22,17 +22,17 @@ protected:
     void OnSwitchOff() override;
 };
 
-struct SMediaDirtKey {
-    void SetInterpolated(const SMediaDirtKey& a, const SMediaDirtKey& b, float t);
+struct SMediaDirtyLensKey {
+    void SetInterpolated(const SMediaDirtyLensKey& a, const SMediaDirtyLensKey& b, float t);
     void Archive(CClassicArchive& archive) { DoFields(archive, Time, Intensity); }
-    bool operator==(const SMediaDirtKey&) const = default;
+    bool operator==(const SMediaDirtyLensKey&) const = default;
 
     float Time = 0;
     float Intensity = 1;
 };
 
 // Makes the glow of the bright parts show the dirt on the lens.
-class CGameCtnMediaBlockDirtyLens : public CGameCtnMediaBlockKeyed<SMediaDirtKey> {
+class CGameCtnMediaBlockDirtyLens : public CGameCtnMediaBlockKeyed<SMediaDirtyLensKey> {
     MW_CLASS(CGameCtnMediaBlockDirtyLens, CGameCtnMediaBlock)
 
     CGameCtnMediaBlockDirtyLens() { Keys.Keys = { { 0 }, { 1 } }; }

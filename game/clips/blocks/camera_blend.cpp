@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockFxCameraBlend) = {
     .ClassId = 0x0316D000,
     .Factory = MwNew<CGameCtnMediaBlockFxCameraBlend>,
     .Members = {
-        VALUE(float, Intensity, GET(GetOfKeys<&SMediaCameraBlendKey::Intensity>), SET(SetOfKeys<&SMediaCameraBlendKey::Intensity>)),
+        VALUE(float, Intensity, GET(GetOfFirstKey<&SMediaCameraBlendKey::Intensity>), SET(SetOfKeys<&SMediaCameraBlendKey::Intensity>)),
     },
     .Chunks = {
         {0x000, kSaved, VERSIONED(0, it.ArchiveKeys(archive))},

@@ -29,22 +29,22 @@ MW_CLASS_TABLE(CGameCtnMediaBlockFxCameraMap) = {
 };
 // clang-format on
 
-CSystemFid* CGameCtnMediaBlockFxCameraMap::FindFile() const
+CSystemFid* CGameCtnMediaBlockFxCameraMap::GetOrCreateFidByName() const
 {
     CFastStringInt path = u"CameraMaps\\" + FileName;
     PathEnsureExtension(path, ".png");
     return LeadsDown(path) ? UserFolders().FindFid(kImagesFolder, path, true) : nullptr;
 }
 
-CSystemFid* CGameCtnMediaBlockFxCameraMap::ChoosePictureFile()
+CSystemFid* CGameCtnMediaBlockFxCameraMap::ChooseOwnOrNewFile()
 {
     const CSystemFid* const former = m_TakenPicture && m_TakenPicture == ImageFile ? m_TakenPicture->GetFid() : nullptr;
-    CSystemFid* file = FindFile();
+    CSystemFid* file = GetOrCreateFidByName();
     CFastStringInt name = PathStripExtensions(FileName, ".png");
     name.erase(name.find_last_not_of(u"0123456789") + 1);
     for (u32 i = 1; file && file != former && file->Exists(); ++i) {
         FileName = name + Widen(std::to_string(i));
-        file = FindFile();
+        file = GetOrCreateFidByName();
     }
     return file;
 }
@@ -67,7 +67,7 @@ void CGameCtnMediaBlockFxCameraMap::CollectFileRefs(std::vector<CMwNodRef<CSyste
 void CGameCtnMediaBlockFxCameraMap::ReloadFile()
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    CSystemFid* const fid = packs ? FindFile() : nullptr;
+    CSystemFid* const fid = packs ? GetOrCreateFidByName() : nullptr;
     ImageFile = fid ? &packs->GetPackDescForFid(*fid) : nullptr;
 }
 
@@ -75,7 +75,7 @@ bool CGameCtnMediaBlockFxCameraMap::StorePicture(const CPlugFileImg& picture, co
 {
     constexpr u32 kQuality = 100;
     const std::vector<u8> bytes = EncodeImage(EImageCodec::Png, picture, kQuality);
-    CSystemFid* const fid = bytes.empty() ? nullptr : ChoosePictureFile();
+    CSystemFid* const fid = bytes.empty() ? nullptr : ChooseOwnOrNewFile();
     if (!fid || !fid->WriteContent(bytes)) return false;
     Camera = camera;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
@@ -94,16 +94,16 @@ void CGameCtnMediaBlockFxCameraMap::OnSwitchOn()
 {
     CScene3d* const scene = GetContext() ? GetContext()->GetScene3d() : nullptr;
     if (!scene || !m_Bitmap) return;
-    if (!scene->CameraMaps) scene->CameraMaps = new CHmsCameraMapArray;
+    if (!scene->PicturesWithCameras) scene->PicturesWithCameras = new CHmsCameraMapArray;
     // NearZ and FarZ are -1 if they are not set
     const SCameraLens& lens = Camera.Lens;
-    scene->CameraMaps->AddMap(Camera.Location, lens.Fov, lens.NearZ > 0 ? lens.NearZ : 0.5f,
-                              lens.FarZ > 0 ? lens.FarZ : 1500, *m_Bitmap, this);
+    scene->PicturesWithCameras->AddMap(Camera.Location, lens.Fov, lens.NearZ > 0 ? lens.NearZ : 0.5f,
+                                       lens.FarZ > 0 ? lens.FarZ : 1500, *m_Bitmap, this);
 }
 
 void CGameCtnMediaBlockFxCameraMap::OnSwitchOff()
 {
     CScene3d* const scene = GetContext() ? GetContext()->GetScene3d() : nullptr;
-    if (scene && scene->CameraMaps)
-        std::erase_if(scene->CameraMaps->Maps, [this](const SHmsCameraMap& map) { return map.Owner == this; });
+    if (scene && scene->PicturesWithCameras)
+        std::erase_if(scene->PicturesWithCameras->Maps, [this](const SHmsCameraMap& map) { return map.Owner == this; });
 }

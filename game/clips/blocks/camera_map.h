@@ -4,7 +4,8 @@
 #include "core/text/text.h"
 #include "game/clips/block.h"
 
-// Gives the renderer a picture, and the location and the lens of the camera that took it, in the scene's CameraMaps.
+// Gives the renderer a picture, and the location and the lens of the camera that took it, in the scene's
+// PicturesWithCameras.
 class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockFxCameraMap, CGameCtnMediaBlock)
 
@@ -26,10 +27,10 @@ protected:
     void OnSwitchOff() override;
 
 private:
-    CSystemFid* FindFile() const;
+    CSystemFid* GetOrCreateFidByName() const;
     // Returns the file for a new picture: the one of `m_TakenPicture`, or one that does not exist yet. May change
     // FileName for that.
-    CSystemFid* ChoosePictureFile();
+    CSystemFid* ChooseOwnOrNewFile();
     void SetFileNameFromImageFile();
 
     CMwNodRef<CPlugBitmap> m_Bitmap;           // null without an image

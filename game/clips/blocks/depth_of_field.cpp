@@ -10,9 +10,9 @@ MW_CLASS_TABLE(CGameCtnMediaBlockDOF) = {
     .ClassId = 0x03126000,
     .Factory = MwNew<CGameCtnMediaBlockDOF>,
     .Members = {
-        VALUE(float, FocusZ, GET(GetOfKeys<&SMediaFocusKey::FocusZ>), SET(SetOfKeys<&SMediaFocusKey::FocusZ>)),
-        VALUE(float, LensSize, GET(GetOfKeys<&SMediaFocusKey::LensSize>), SET(SetOfKeys<&SMediaFocusKey::LensSize>)),
-        VALUE(s32, GhostId, GET(GetOfKeys<&SMediaFocusKey::GhostId>), SET(SetOfKeys<&SMediaFocusKey::GhostId>)),
+        VALUE(float, FocusZ, GET(GetOfFirstKey<&SMediaFocusKey::FocusZ>), SET(SetOfKeys<&SMediaFocusKey::FocusZ>)),
+        VALUE(float, LensSize, GET(GetOfFirstKey<&SMediaFocusKey::LensSize>), SET(SetOfKeys<&SMediaFocusKey::LensSize>)),
+        VALUE(s32, GhostId, GET(GetOfFirstKey<&SMediaFocusKey::GhostId>), SET(SetOfKeys<&SMediaFocusKey::GhostId>)),
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(it.ArchiveKeys(archive, 0u))},

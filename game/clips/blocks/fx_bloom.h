@@ -23,7 +23,7 @@ class CGameCtnMediaBlockFxBloom : public CGameCtnMediaBlockKeyed<SMediaBloomKey,
 protected:
     void OnSwitchOff() override;
     u32 GetFxClassId() const override { return ClassIdOf<CSceneFxBloom>; }
-    bool IgnoresFadeDuration() const override { return true; }
+    bool IsFadedByKeys() const override { return true; }
 
 private:
     void SetFadedKeys(float start, float end);

@@ -23,7 +23,7 @@ class CGameCtnMediaBlockFxBlurDepth : public CGameCtnMediaBlockKeyed<SMediaBlurK
 
 protected:
     u32 GetFxClassId() const override { return ClassIdOf<CSceneFxDepthOfField>; }
-    bool IgnoresFadeDuration() const override { return true; }
+    bool IsFadedByKeys() const override { return true; }
 };
 
 // Blurs what moves.

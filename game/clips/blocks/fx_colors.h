@@ -26,5 +26,5 @@ class CGameCtnMediaBlockFxColors : public CGameCtnMediaBlockKeyed<SMediaColorsKe
 protected:
     void OnSwitchOff() override;
     u32 GetFxClassId() const override { return ClassIdOf<CSceneFxColors>; }
-    bool IgnoresFadeDuration() const override { return true; }
+    bool IsFadedByKeys() const override { return true; }
 };

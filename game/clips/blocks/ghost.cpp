@@ -37,7 +37,10 @@ CGameCtnMediaBlockGhost::~CGameCtnMediaBlockGhost() { OnDetach(); }
 
 CGameCtnGhost* CGameCtnMediaBlockGhost::GetRaceGhost() const { return NodAs<CGameCtnGhost>(GhostModel.Get()); }
 
-CGameMobil* CGameCtnMediaBlockGhost::GetSceneGhost() const { return m_Shown ? m_Shown->SceneGhost.Get() : nullptr; }
+CGameMobil* CGameCtnMediaBlockGhost::GetSceneGhost() const
+{
+    return m_GhostCopy ? m_GhostCopy->SceneGhost.Get() : nullptr;
+}
 
 void CGameCtnMediaBlockGhost::OnAttach()
 {
@@ -47,32 +50,32 @@ void CGameCtnMediaBlockGhost::OnAttach()
     const bool isBenchPlayer = owner->IsBenchmark && ghost->Driver.Nickname == u"*Bench_LocalPlayer*";
     const s32 usage = isBenchPlayer ? 1 : owner->IsShooting ? 9 : owner->IsEditing ? 8 : 4;
     m_Game = owner->GameScene.Get();
-    m_Shown = &CSceneGhosts::Of(*m_Game).Add(*ghost, usage);
+    m_GhostCopy = &CSceneGhosts::Of(*m_Game).Add(*ghost, usage);
     if (ghost->GetSamples().ClassId != ClassIdOf<CSceneToyCharacter>) return;
     m_Character = std::make_shared<CGhostCharacter>(*ghost);
-    m_CharacterId = CSceneGhosts::Of(*m_Game).ReservePlayerId();
+    m_ReservedPlayerId = CSceneGhosts::Of(*m_Game).ReservePlayerId();
 }
 
 void CGameCtnMediaBlockGhost::OnDetach()
 {
-    if (m_Shown && m_Game) {
-        CSceneGhosts::Of(*m_Game).Remove(*m_Shown);
-        CSceneGhosts::Of(*m_Game).ReleasePlayerId(m_CharacterId);
+    if (m_GhostCopy && m_Game) {
+        CSceneGhosts::Of(*m_Game).Remove(*m_GhostCopy);
+        CSceneGhosts::Of(*m_Game).ReleasePlayerId(m_ReservedPlayerId);
     }
-    m_Shown = nullptr;
+    m_GhostCopy = nullptr;
     m_Character = nullptr;
-    m_CharacterId = CSceneGhosts::kNoPlayer;
+    m_ReservedPlayerId = CSceneGhosts::kNoPlayer;
     m_Game = nullptr;
 }
 
 void CGameCtnMediaBlockGhost::OnInstall()
 {
-    if (m_Shown) m_Shown->AddToScene(0);
+    if (m_GhostCopy) m_GhostCopy->AddToScene(0);
 }
 
 void CGameCtnMediaBlockGhost::OnUninstall()
 {
-    if (m_Shown) m_Shown->RemoveFromScene();
+    if (m_GhostCopy) m_GhostCopy->RemoveFromScene();
 }
 
 void CGameCtnMediaBlockGhost::Reattach()
@@ -93,14 +96,14 @@ void CGameCtnMediaBlockGhost::Apply(const SMediaBlockTime& time)
 {
     const CGameMobil* const ghost = GetSceneGhost();
     if (!ghost || !ghost->SceneMobil) return;
-    const SGhostSamples& samples = m_Shown->GetSamples();
+    const SGhostSamples& samples = m_GhostCopy->GetSamples();
     const double seconds = double(time.Time) - (double(StartTime) - StartOffset);
     if (!(std::fabs(seconds) < 1e9)) return; // files may hold any number
     const s64 timeNs = (samples.GetCount() != 0 ? samples.GetStartTime() : 0) * 1000000ll + s64(seconds * 1e9);
     if (SSceneVisItemFlags* const flags = FindVisItemFlags(ghost->SceneMobil.Get())) flags->IsLocalPlayer = true;
     if (m_Character) return ShowCharacter(*ghost->SceneMobil, timeNs);
     if (SVehicleVis* const vis = CSceneVehicle::FindVis(ghost->SceneMobil.Get())) vis->NoDamage = NoDamage;
-    m_Shown->ReplayAt(timeNs);
+    m_GhostCopy->ReplayAt(timeNs);
     ShowVehicle(*ghost->SceneMobil, !HideWhenInactive || GetIsActive());
 }
 
@@ -108,10 +111,10 @@ void CGameCtnMediaBlockGhost::ShowCharacter(CSceneMobil& mobil, s64 timeNs)
 {
     bool isVisible = !HideWhenInactive || GetIsActive();
     if (auto* const toy = NodAs<CSceneToyCharacter>(&mobil)) {
-        const CGhostCharacter::SLook look{ m_CharacterId, SkinFlag, NoLight,
-                                           ForceTeamColor ? &m_Shown->Driver.LightTrailColor : nullptr };
-        isVisible = isVisible && m_CharacterId != CSceneGhosts::kNoPlayer &&
-                    m_Character->Show(*toy, m_Shown->GetSamples(), timeNs, look);
+        const CGhostCharacter::SLook look{ m_ReservedPlayerId, SkinFlag, NoLight,
+                                           ForceTeamColor ? &m_GhostCopy->Driver.LightTrailColor : nullptr };
+        isVisible = isVisible && m_ReservedPlayerId != CSceneGhosts::kNoPlayer &&
+                    m_Character->ShowIfVisible(*toy, m_GhostCopy->GetSamples(), timeNs, look);
         if (!isVisible) CGhostCharacter::Hide(*toy);
     }
     if (SSceneVisItemFlags* const flags = FindVisItemFlags(&mobil)) flags->IsVisible = isVisible;

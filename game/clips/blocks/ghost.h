@@ -36,8 +36,8 @@ private:
     void ShowVehicle(CSceneMobil& mobil, bool isVisible) const;
     void ShowCharacter(CSceneMobil& mobil, s64 timeNs);
 
-    CMwNodRef<CGameCtnGhost> m_Shown; // a copy of `GhostModel`
+    CMwNodRef<CGameCtnGhost> m_GhostCopy; // a copy of `GhostModel`
     CMwNodLink<CGameScene> m_Game;
     std::shared_ptr<CGhostCharacter> m_Character; // null unless the run is that of a character
-    u8 m_CharacterId = 255;                       // the id of the character in the scene, or CSceneGhosts::kNoPlayer
+    u8 m_ReservedPlayerId = 255;                  // the id of the character in the scene, or CSceneGhosts::kNoPlayer
 };

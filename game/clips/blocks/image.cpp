@@ -39,7 +39,7 @@ void CGameCtnMediaBlockImage::CollectFileRefs(std::vector<CMwNodRef<CSystemPackD
 
 CMwNodRef<CControlBase> CGameCtnMediaBlockImage::CreateControl()
 {
-    Bitmap = MakeMediaPicture(m_ImageFile.Get());
+    Bitmap = MakeMediaPictureOrDefault(m_ImageFile.Get());
     if (Bitmap) {
         Bitmap->Flags.IsOneBitAlpha = false;
         Bitmap->Flags.IgnoreImageAlpha01 = true;

@@ -52,7 +52,7 @@ struct SFilmWithFx : SPlayedClip {
 TEST(MediaFocus, ChangesWithTheBlocksOfItsTrack)
 {
     SFilmWithFx film;
-    film.Fx->SetLevel(CSceneFxDepthOfField::AnyPicture);
+    film.Fx->SetLevel(CSceneFxDepthOfField::AfterOtherEffects);
     const auto first = film.AddNew<CGameCtnMediaBlockDOF>();
     first->Keys.Keys[1].FocusZ = 20;
     const CMwNodRef<CGameCtnMediaBlockDOF> second = new CGameCtnMediaBlockDOF;
@@ -73,7 +73,7 @@ TEST(MediaFocus, ChangesWithTheBlocksOfItsTrack)
 TEST(MediaFocus, StaysActiveWhileAnotherTrackNeedsIt)
 {
     SFilmWithFx film;
-    film.Fx->SetLevel(CSceneFxDepthOfField::AnyPicture);
+    film.Fx->SetLevel(CSceneFxDepthOfField::AfterOtherEffects);
     film.AddNew<CGameCtnMediaBlockDOF>();
     film.AddNew<CGameCtnMediaBlockDOF>()->SetEnd(4);
     film.Start(1);
@@ -152,7 +152,7 @@ TEST(MediaToneMapping, SetsExposureAndCurve)
     tones->Keys.Keys[0].FilmCurve = EMediaFilmCurve::Preset2;
     film.Start(1);
     film.SeeAt(0.5f);
-    const float& exposure = film.Context->Camera->SceneCamera->GetHmsCamera().Exposure.Compensation;
+    const float& exposure = film.Context->Camera->SceneCamera->GetHmsCamera().Exposure.AddedStops;
     EXPECT_EQ(exposure, 2);
     EXPECT_EQ(static_cast<const CSceneFxToneMapping&>(*film.Fx).GetFilmCurve(), 2u);
     film.SeeAt(2);

@@ -39,7 +39,7 @@ void SMediaSoundKey::SetInterpolated(const SMediaSoundKey& a, const SMediaSoundK
     using K = SMediaSoundKey;
     BlendMembers<&K::Volume, &K::Pan, &K::Position>(*this, a, b, t);
     // If only one of the two keys has a position, the sound stays at that position.
-    if (a.IsPlaced() != b.IsPlaced()) Position = (a.IsPlaced() ? a : b).Position;
+    if (a.IsPlacedInWorld() != b.IsPlacedInWorld()) Position = (a.IsPlacedInWorld() ? a : b).Position;
 }
 
 void SMediaSoundKey::Archive(CClassicArchive& archive, u32 version)
@@ -59,7 +59,7 @@ void CGameCtnMediaBlockSound::ArchiveSoundFileRef(CClassicArchive& archive)
 void CGameCtnMediaBlockSound::TransformPositions(const SMediaPlacement& place)
 {
     for (SMediaSoundKey& key : Keys.Keys)
-        if (key.IsPlaced()) key.Position.MultIso4(place.GetLocation());
+        if (key.IsPlacedInWorld()) key.Position.MultIso4(place.GetLocation());
 }
 
 void CGameCtnMediaBlockSound::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const
@@ -78,7 +78,7 @@ void CGameCtnMediaBlockSound::LoadSound()
     DestroyAudioSound();
     CAudioPort* const port = FindPort();
     if (!port || !port->CanCreateSounds()) return;
-    Sound = MakeMediaSound(SoundFile.Get());
+    Sound = MakeMediaSoundOrDefault(SoundFile.Get());
     if (!Sound) return;
     Sound->IsLooping = IsLooping || PlayCount != 1;
     Sound->Mode = EPlugSoundMode::Dynamic2d;
@@ -122,15 +122,15 @@ void CGameCtnMediaBlockSound::Stop()
     if (AudioSound && AudioSound->IsPlaying()) AudioSound->Stop();
 }
 
-void CGameCtnMediaBlockSound::Play(float time, float speed)
+void CGameCtnMediaBlockSound::PlayOrStop(float timeInBlock, float speed)
 {
     const float duration = AudioSound->Voice ? AudioSound->Voice->GetDuration() : 0;
-    const float plays = time > 0 && duration > 0 ? std::floor(time / duration) : 0;
-    if (!(speed > kKeyTolerance && time >= 0 && (IsLooping || plays < float(PlayCount)))) return Stop();
+    const float plays = timeInBlock > 0 && duration > 0 ? std::floor(timeInBlock / duration) : 0;
+    if (!(speed > kKeyTolerance && timeInBlock >= 0 && (IsLooping || plays < float(PlayCount)))) return Stop();
     AudioSound->Pitch = speed;
     if (AudioSound->IsPlaying()) return;
     PlayIndex = u32(ClampReal(plays, 0, 4e9f));
-    const float offset = duration > 0 ? WrapRealToRange(time, 0, duration) : 0;
+    const float offset = duration > 0 ? WrapRealToRange(timeInBlock, 0, duration) : 0;
     AudioSound->Play();
     if (offset >= 0.1f) AudioSound->SetPlayCursor(offset);
 }
@@ -138,10 +138,10 @@ void CGameCtnMediaBlockSound::Play(float time, float speed)
 void CGameCtnMediaBlockSound::Apply(const SMediaBlockTime& time)
 {
     if (!AudioSound) return;
-    Play(time.Time - GetStart(), time.Speed);
+    PlayOrStop(time.Time - GetStart(), time.Speed);
     const SMediaSoundKey key = GetKeyAt(time.Time);
     const bool hasPlace = CanBePlaced() && AreFinite(key.Position);
-    const bool isPlaced = hasPlace && key.IsPlaced();
+    const bool isPlaced = hasPlace && key.IsPlacedInWorld();
     Sound->Mode = isPlaced ? EPlugSoundMode::In3d : EPlugSoundMode::Dynamic2d;
     AudioSound->Volume = IsRealValid(key.Volume) ? key.Volume : 0; // files may hold infinite numbers
     AudioSound->Position = isPlaced ? key.Position : GmVec3();

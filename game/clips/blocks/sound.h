@@ -8,12 +8,12 @@ struct SMediaSoundKey {
     void Archive(CClassicArchive& archive, u32 version);
     bool operator==(const SMediaSoundKey&) const = default;
     // Returns false if Position only holds a pan: x, from -1 for the right to 1 for the left.
-    bool IsPlaced() const { return std::fabs(Position.x) > 1 || Position.y != 0 || Position.z != 0; }
+    bool IsPlacedInWorld() const { return std::fabs(Position.x) > 1 || Position.y != 0 || Position.z != 0; }
 
     float Time = 0;
     float Volume = 1;  // a factor, not decibels
     float Pan = 0;     // saved, but Position is used instead
-    GmVec3 Position{}; // in the world; if IsPlaced returns false, x is only a pan
+    GmVec3 Position{}; // in the world; if IsPlacedInWorld returns false, x is only a pan
 };
 
 // Plays a sound, once or again and again.
@@ -47,7 +47,7 @@ private:
     CAudioPort* FindPort() const;
     void LoadSound();
     void DestroyAudioSound();
-    void Play(float time, float speed);
+    void PlayOrStop(float timeInBlock, float speed);
     void Stop();
 
     CMwNodRef<CPlugSound> Sound;

@@ -9,8 +9,8 @@ MW_CLASS_TABLE(CGameCtnMediaBlock3dStereo) = {
     .ClassId = 0x03024000,
     .Factory = MwNew<CGameCtnMediaBlock3dStereo>,
     .Members = {
-        VALUE(float, Separation, GET(GetOfKeys<&SMediaStereoKey::Separation>), SET(SetOfKeys<&SMediaStereoKey::Separation>)),
-        VALUE(float, ScreenDist, GET(GetOfKeys<&SMediaStereoKey::ScreenDist>), SET(SetOfKeys<&SMediaStereoKey::ScreenDist>)),
+        VALUE(float, Separation, GET(GetOfFirstKey<&SMediaStereoKey::Separation>), SET(SetOfKeys<&SMediaStereoKey::Separation>)),
+        VALUE(float, ScreenDist, GET(GetOfFirstKey<&SMediaStereoKey::ScreenDist>), SET(SetOfKeys<&SMediaStereoKey::ScreenDist>)),
     },
     .Chunks = {
         {0x000, kSaved, RUNS(it.ArchiveKeys(archive))},

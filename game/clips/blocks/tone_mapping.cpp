@@ -12,9 +12,9 @@ MW_CLASS_TABLE(CGameCtnMediaBlockToneMapping) = {
     .ClassId = 0x03127000,
     .Factory = MwNew<CGameCtnMediaBlockToneMapping>,
     .Members = {
-        VALUE(float, Exposure, GET(GetOfKeys<&SMediaToneKey::Exposure>), SET(SetOfKeys<&SMediaToneKey::Exposure>)),
-        VALUE(float, MaxHDR, GET(GetOfKeys<&SMediaToneKey::MaxHDR>), SET(SetOfKeys<&SMediaToneKey::MaxHDR>)),
-        VALUE(EMediaFilmCurve, FilmCurve, GET(GetOfKeys<&SMediaToneKey::FilmCurve>), SET(SetOfKeys<&SMediaToneKey::FilmCurve>)),
+        VALUE(float, Exposure, GET(GetOfFirstKey<&SMediaToneKey::Exposure>), SET(SetOfKeys<&SMediaToneKey::Exposure>)),
+        VALUE(float, MaxHDR, GET(GetOfFirstKey<&SMediaToneKey::MaxHDR>), SET(SetOfKeys<&SMediaToneKey::MaxHDR>)),
+        VALUE(EMediaFilmCurve, FilmCurve, GET(GetOfFirstKey<&SMediaToneKey::FilmCurve>), SET(SetOfKeys<&SMediaToneKey::FilmCurve>)),
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(it.ArchiveKeys(archive, 0u))},
@@ -53,17 +53,17 @@ void SMediaToneKey::Archive(CClassicArchive& archive, u32 layout)
     if (!archive.IsWriting) FilmCurve = ToPreset(curve);
 }
 
-void CGameCtnMediaBlockToneMapping::SetExposure(float stops) const
+void CGameCtnMediaBlockToneMapping::SetExposureCompensation(float stops) const
 {
     const CGameCtnMediaContext* const owner = GetContext()->Owner.Get();
-    if (owner && owner->Camera) owner->Camera->SceneCamera->GetHmsCamera().Exposure.Compensation = stops;
+    if (owner && owner->Camera) owner->Camera->SceneCamera->GetHmsCamera().Exposure.AddedStops = stops;
 }
 
 void CGameCtnMediaBlockToneMapping::Apply(const SMediaBlockTime& time)
 {
     if (!GetContext()) return;
     const SMediaToneKey key = GetKeyAt(time.Time);
-    SetExposure(key.Exposure);
+    SetExposureCompensation(key.Exposure);
     if (auto* const fx = GetContext()->FindFx<CSceneFxToneMapping>()) fx->SelectFilmCurve(u32(key.FilmCurve));
     if (auto* const fx = GetContext()->FindFx<CSceneFxSuperSample>()) fx->InputMaxOverride = key.MaxHDR;
 }
@@ -73,5 +73,5 @@ void CGameCtnMediaBlockToneMapping::OnSwitchOff()
     if (!GetContext()) return;
     if (auto* const fx = GetContext()->FindFx<CSceneFxToneMapping>()) fx->ApplyStaticSettings();
     if (auto* const fx = GetContext()->FindFx<CSceneFxSuperSample>()) fx->InputMaxOverride = 0;
-    SetExposure(0);
+    SetExposureCompensation(0);
 }

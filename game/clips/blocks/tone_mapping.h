@@ -28,5 +28,5 @@ protected:
     void OnSwitchOff() override;
 
 private:
-    void SetExposure(float stops) const;
+    void SetExposureCompensation(float stops) const;
 };

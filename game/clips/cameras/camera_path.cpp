@@ -56,7 +56,7 @@ static float GetTurn(const SCameraTrackKey& a, const SCameraTrackKey& b)
     return radians * 180 / kPi;
 }
 
-void CGameCtnMediaBlockCameraPath::UpdatePath() const
+void CGameCtnMediaBlockCameraPath::RebuildPath() const
 {
     IsPathDirty = false;
     const CFastBuffer<SMediaPathKey>& keys = Keys.Keys;
@@ -98,7 +98,7 @@ GmVec3 CGameCtnMediaBlockCameraPath::GetPositionAt(const SKeySpan& span) const
 void CGameCtnMediaBlockCameraPath::EvenOutSpeed()
 {
     if (GetKeyCount() < 3) return;
-    if (IsPathDirty) UpdatePath();
+    if (IsPathDirty) RebuildPath();
     if (!(CurveLength >= 1e-5f)) return;
     const float start = GetStart(), seconds = GetEnd() - start;
     float way = 0;
@@ -110,7 +110,7 @@ void CGameCtnMediaBlockCameraPath::EvenOutSpeed()
 
 SMediaPathKey CGameCtnMediaBlockCameraPath::GetKeyAt(float time) const
 {
-    if (IsPathDirty) UpdatePath();
+    if (IsPathDirty) RebuildPath();
     SMediaPathKey key;
     if (Keys.GetInterpolation(time, &m_Span)) {
         const CFastBuffer<SMediaPathKey>& keys = Keys.Keys;

@@ -24,10 +24,10 @@ class CGameCtnMediaBlockCameraPath : public CGameCtnMediaBlockTiedCamera<SMediaP
     static inline float s_OrientWeight = 0, s_OrientWeightDist = 1;
 
 private:
-    void UpdatePath() const;
+    void RebuildPath() const;
     GmVec3 GetPositionAt(const SKeySpan& span) const;
 
-    // If IsPathDirty is true, UpdatePath has to compute the members below it from the keys before they are used. In
+    // If IsPathDirty is true, RebuildPath has to compute the members below it from the keys before they are used. In
     // `Path` the keys are one unit of time apart, however long the stretches are.
     mutable bool IsPathDirty = true;
     mutable CMwNodRef<CFuncKeysTrans> Path = new CFuncKeysTrans;

@@ -31,10 +31,10 @@ void CGameCtnMediaBlockCameraEffectInertialTracking::OnCreate()
     TrackingEnabled = AutoFocusEnabled = AutoZoomEnabled = true;
 }
 
-void CGameCtnMediaBlockCameraEffectInertialTracking::RestartFromCamera(float now, const SCameraDesc& camera,
-                                                                       const GmVec3& player)
+void CGameCtnMediaBlockCameraEffectInertialTracking::RestartFromCameraView(float now, const SCameraDesc& camera,
+                                                                           const GmVec3& player)
 {
-    m_Tracking.RestartFromCamera(now, camera.Location, player);
+    m_Tracking.RestartFromCameraView(now, camera.Location, player);
     m_Zoom = { camera.Lens.Fov };
     m_Focus = { camera.Lens.DofFocusZ };
 }
@@ -61,7 +61,7 @@ void CGameCtnMediaBlockCameraEffectInertialTracking::Apply(const SMediaBlockTime
     const float now = time.Time, passed = now - std::exchange(m_LastTime, now);
     const bool isCut = std::exchange(m_CameraShotBlock, context->CameraShotBlock) != context->CameraShotBlock;
     if (isCut || !(passed >= 0)) // another camera, or this block has just started, or the clip has jumped back
-        RestartFromCamera(now, camera, player.Transl);
+        RestartFromCameraView(now, camera, player.Transl);
     else {
         constexpr float kLongestStep = 0.05f, kAllAtRest = 5;
         const u32 count = u32(std::ceil(std::min(passed, kAllAtRest) / kLongestStep));

@@ -23,12 +23,12 @@ private:
     // If m_LastTime has this value, the next Apply begins with the view of the camera block, and follows from there.
     static constexpr float kNever = std::numeric_limits<float>::infinity();
 
-    void RestartFromCamera(float now, const SCameraDesc& camera, const GmVec3& player);
+    void RestartFromCameraView(float now, const SCameraDesc& camera, const GmVec3& player);
     void Step(float now, float seconds, const SCameraDesc& camera, const GmVec3& player);
 
     CTrackingState m_Tracking;
     SSpringState m_Zoom, m_Focus;
     float m_LastTime = kNever;
-    const CGameCtnMediaBlock* m_CameraShotBlock =
-        nullptr; // the camera block of the last Apply, to notice a cut to another one
+    // The camera block of the last Apply, to notice a cut to another one.
+    const CGameCtnMediaBlock* m_CameraShotBlock = nullptr;
 };

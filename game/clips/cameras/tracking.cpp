@@ -71,17 +71,17 @@ bool CTrackedPlaces::Predict(float time, float from, float to, GmVec3* position)
 void CTrackingState::SHeldAngle::Update(const STrackingParams& params, float now, float limit, float targetAngle,
                                         float viewVelocity)
 {
-    const bool isFar = !(std::fabs(WrapAngle(targetAngle - Reference)) <= limit);
+    const bool isFar = !(std::fabs(WrapAngle(targetAngle - WantedAngle)) <= limit);
     const bool isMoving = isFar || viewVelocity > params.SettleSpeed;
     if (IsLocked && !isMoving) return;
     IsLocked = !isMoving && LockTime + params.HoldDelay < now;
     if (IsLocked)
         LockTime = now;
     else
-        Reference = targetAngle;
+        WantedAngle = targetAngle;
 }
 
-void CTrackingState::RestartFromCamera(float now, const GmIso4& camera, const GmVec3& target)
+void CTrackingState::RestartFromCameraView(float now, const GmIso4& camera, const GmVec3& target)
 {
     m_Places.clear();
     m_Places.PushFront({ now, target });
@@ -108,8 +108,8 @@ void CTrackingState::Step(const STrackingParams& params, float now, float second
     const float height = fov * kDegree * params.DeadZoneFactor, width = height * 4 / 3;
     m_HeldYaw.Update(params, now, width, angles.x, m_Yaw.Velocity);
     m_HeldPitch.Update(params, now, height, angles.y, m_Pitch.Velocity);
-    m_Pitch.StepAngle(params.Spring, m_HeldPitch.Reference, seconds);
-    m_Yaw.StepAngle(params.Spring, m_HeldYaw.Reference, seconds);
+    m_Pitch.StepAngle(params.Spring, m_HeldPitch.WantedAngle, seconds);
+    m_Yaw.StepAngle(params.Spring, m_HeldYaw.WantedAngle, seconds);
     m_Roll = angles.z;
 }
 

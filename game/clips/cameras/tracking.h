@@ -54,7 +54,7 @@ float WeightedQuadFit(float x, std::span<const float> xs, std::span<const float>
 
 class CTrackingState {
 public:
-    void RestartFromCamera(float now, const GmIso4& camera, const GmVec3& target);
+    void RestartFromCameraView(float now, const GmIso4& camera, const GmVec3& target);
     void Step(const STrackingParams& params, float now, float seconds, const GmVec3& camera, GmVec3 target, float fov);
     GmMat3 GetRotation() const;
 
@@ -63,7 +63,7 @@ private:
     struct SHeldAngle {
         void Update(const STrackingParams& params, float now, float limit, float targetAngle, float viewVelocity);
 
-        float Reference = std::numeric_limits<float>::quiet_NaN(); // the view turns to this angle; NaN at first
+        float WantedAngle = std::numeric_limits<float>::quiet_NaN();
         bool IsLocked = false;
         float LockTime = 0;
     };

@@ -28,7 +28,7 @@ CGameMenuFrame* CPackDialog::SetUp(const SQuestion& question)
                        { "ButtonPrev", "DialogChoosePackDesc_OnPrevPage" },
                        { "ButtonNext", "DialogChoosePackDesc_OnNextPage" },
                        { "ButtonAddItem", "DialogChoosePackDesc_OnAddItem", { .IsHidden = !question.Import } } });
-    SetControlText(FindControlByName(frame, "ButtonAddItem"), question.AddLabel);
+    SetControlText(FindControlByName(frame, "ButtonAddItem"), question.ImportLabel);
     SetControlText(FindControlByName(frame, "LabelTitle"), question.Title);
     SetControlVisible(FindControlByName(frame, "LabelText"), false);
     DialogChoosePackDesc_DrawCurPage();
@@ -42,11 +42,11 @@ CMwRoutineOf<std::optional<u32>> CPackDialog::DialogChoosePackDesc(CMwNodRef<CGa
     while (answer == kAddItem) {
         answer = co_await WaitForAnswer(menus, menus->ShowDialog(menus->Part<CPackDialog>().SetUp(question)));
         if (answer != kAddItem) break;
-        if (const std::optional<u32> added = co_await question.Import()) answer = kFirstChoice + 1 + *added;
+        if (const std::optional<u32> added = co_await question.Import()) answer = kDefaultEntry + 1 + *added;
     }
     if (const CMwNodRef<CGameCtnApp> app = menus->App.Get()) app->UpdatePacksAvailabilityAndUse(true);
-    if (answer < kFirstChoice) co_return std::nullopt;
-    co_return answer - kFirstChoice - 1; // the first choice stands for kDefault
+    if (answer < kDefaultEntry) co_return std::nullopt;
+    co_return answer - kDefaultEntry - 1; // kDefaultEntry stands for kDefault
 }
 
 void CPackDialog::GoTo(u32 page)
@@ -58,7 +58,7 @@ void CPackDialog::GoTo(u32 page)
 
 void CPackDialog::Choose(u32 pack)
 {
-    if (pack == kDefault || pack < m_Question.Packs.size()) Menus.AnswerAndClose(kFirstChoice + 1 + pack);
+    if (pack == kDefault || pack < m_Question.Packs.size()) Menus.AnswerAndClose(kDefaultEntry + 1 + pack);
 }
 
 // Shows the entries of the page in two columns, in the style of the control "LegendStyle".

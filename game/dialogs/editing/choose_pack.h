@@ -19,7 +19,7 @@ class CPackDialog : public CGameMenusPart {
         u32 Selected = kDefault;         // the index of the pack that is marked in the list
         bool HasDefault = false;         // offers an entry for kDefault
         CFastStringInt DefaultName = {}; // if it is not "Default"
-        CFastStringInt AddLabel = {};    // the text of the button that adds a pack
+        CFastStringInt ImportLabel = {}; // the text of the button that adds a pack
         // Lets the player add a pack, and returns its index, which becomes the answer. Without this function, the
         // button that adds a pack is hidden.
         std::function<CMwRoutineOf<std::optional<u32>>()> Import = {};
@@ -28,7 +28,7 @@ class CPackDialog : public CGameMenusPart {
     static CMwRoutineOf<std::optional<u32>> DialogChoosePackDesc(CMwNodRef<CGameCtnMenus> menus, SQuestion question);
 
 private:
-    static constexpr u32 kAddItem = 0x1000, kFirstChoice = 0x10000, kPerPage = 8;
+    static constexpr u32 kAddItem = 0x1000, kDefaultEntry = 0x10000, kPerPage = 8;
     CGameMenuFrame* SetUp(const SQuestion& question);
     void DialogChoosePackDesc_OnNextPage() { GoTo(m_Page + 1); }
     void DialogChoosePackDesc_OnPrevPage() { GoTo(m_Page - 1); }

@@ -34,7 +34,7 @@ constexpr u32 kDefaultSkin = CGameCtnArticle::kNoSkin;
 CGameMenuFrame* CSkinDialog::SetUp(const SQuestion& question)
 {
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseSkin");
-    const SControlAvailability editing{ .IsHidden = !question.EditedSkin };
+    const SControlAvailability editing{ .IsHidden = !question.EditedSkinToSave };
     BindMenuControls(Menus, frame,
                      { { "ButtonOk", "DialogEventNonBlocking_OnOk" },
                        { "ButtonCancel", "DialogEventNonBlocking_OnCancel" },
@@ -77,7 +77,7 @@ void CSkinDialog::FillGrid(bool addsDefault)
     };
     for (u32 skin = 0; skin < m_Article->SkinPackDescs.size(); ++skin) add(skin);
     if (addsDefault) add(kDefaultSkin);
-    hasIcons ? grid->SetPageSize(1, 6) : grid->SetPageSize(4, 3);
+    hasIcons ? grid->TryToSetPageSize(1, 6) : grid->TryToSetPageSize(4, 3);
     grid->SetSelectCallback({ *this, &CSkinDialog::OnPick });
     grid->SetDataMode(CGameControlGrid::kLocalItems); // also goes back to the first page
     grid->Setup(CGameControlGrid::kLocalItems, MakeCardManager(GetSkinCard).Get(), rows);
@@ -95,7 +95,7 @@ void CSkinDialog::ShowSelection()
     if (CGameControlGridCard* const grid = FindGrid())
         grid->SetSelectedIndex(std::min(DialogChooseSkin_SelectIndex, u32(m_Article->SkinPackDescs.size())));
     DialogChooseSkin_Name = m_Article->GetSkinName(DialogChooseSkin_SelectIndex);
-    if (m_EditedSkin) { // proposes a name for the file of the edited skin
+    if (m_EditedSkinToSave) { // proposes a name for the file of the edited skin
         DialogChooseSkin_Name = PathGetFileName(m_Article->GameSkin->GetSkinName(&GetSkinForFileName()));
         std::erase(DialogChooseSkin_Name, u'*');
     }
@@ -110,7 +110,7 @@ const CSystemPackDesc& CSkinDialog::GetSkinForFileName() const
 {
     const auto& skins = m_Article->SkinPackDescs;
     const u32 index = DialogChooseSkin_SelectIndex;
-    return index < skins.size() && skins[index] ? *skins[index] : *m_EditedSkin;
+    return index < skins.size() && skins[index] ? *skins[index] : *m_EditedSkinToSave;
 }
 
 // Returns the file for the edited skin. Returns null, so that the dialog stays open, if the name is not valid, if the
@@ -128,7 +128,8 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> CSkinDialog::ConfirmFile()
         co_await ShowMessage(dialogs, Translated(fault));
         co_return nullptr;
     }
-    if (file != m_EditedSkin->GetFid() && !co_await ConfirmOverwrite(dialogs, file, file->FileName)) co_return nullptr;
+    if (file != m_EditedSkinToSave->GetFid() && !co_await ConfirmOverwrite(dialogs, file, file->FileName))
+        co_return nullptr;
     co_return file;
 }
 
@@ -150,7 +151,7 @@ CMwRoutine CSkinDialog::AddSkinFromWeb(std::function<bool(std::u16string_view)> 
     CSystemFids* const root = UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!root || !packs || !Menus.App) co_return;
-    const CMwNodRef<CSystemPackDesc> skin = &ResolvePackDescForUrl(
+    const CMwNodRef<CSystemPackDesc> skin = &PreferUrlToOwnFile(
         *Menus.App, packs->GetPackDescForUrlAndFolder(url, folder, &root->GetOrCreateFolderByPath(folder)), url);
     DialogChooseSkin_SelectIndex = m_Article->AddSkin(*skin);
     if (skin->GetFid()) co_return;
@@ -190,7 +191,7 @@ private:
 CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question)
 {
     const CMwNodRef<CGameCtnArticle> article = question.Article;
-    if (!article->GameSkin || (article->SkinPackDescs.empty() && !question.EditedSkin)) {
+    if (!article->GameSkin || (article->SkinPackDescs.empty() && !question.EditedSkinToSave)) {
         article->CurrentSkin = kDefaultSkin;
         co_return { .IsCancelled = false };
     }
@@ -200,14 +201,14 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
     const CBrowserBlocker browser(app.Get());
     auto& self = menus->Part<CSkinDialog>();
     self.m_Article = article;
-    self.m_EditedSkin = question.EditedSkin;
+    self.m_EditedSkinToSave = question.EditedSkinToSave;
     self.m_Preview = question.Preview;
     self.DialogChooseSkin_SaveAsDds = question.SavesAsDds.value_or(false);
-    self.DialogChooseSkin_SelectIndex = question.EditedSkin ? article->IndexOfSkin(question.EditedSkin.Get())
-                                        : !question.Skin    ? article->CurrentSkin
-                                        : *question.Skin == SSha256{}
-                                            ? article->FindDefaultSkinIndex()
-                                            : article->FindSkinIndexByChecksum(*question.Skin);
+    self.DialogChooseSkin_SelectIndex =
+        question.EditedSkinToSave             ? article->IndexOfSkin(question.EditedSkinToSave.Get())
+        : !question.SelectedSkin              ? article->CurrentSkin
+        : *question.SelectedSkin == SSha256{} ? article->FindDefaultSkinIndex()
+                                              : article->FindSkinIndexByChecksum(*question.SelectedSkin);
     const auto getSelected = [&]() -> CSystemPackDesc* {
         const u32 index = self.DialogChooseSkin_SelectIndex;
         return index < article->SkinPackDescs.size() ? article->SkinPackDescs[index].Get() : nullptr;
@@ -216,13 +217,13 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
         return article->CurrentSkin < article->SkinPackDescs.size() ? article->SkinPackDescs[article->CurrentSkin].Get()
                                                                     : nullptr;
     };
-    CFirstSkin first(article, getSelected(), question.Skin ? getOwn() : getSelected(), question.Preview);
-    const bool addsDefault = !article->HasDefaultSkin() && !question.EditedSkin;
+    CFirstSkin first(article, getSelected(), question.SelectedSkin ? getOwn() : getSelected(), question.Preview);
+    const bool addsDefault = !article->HasDefaultSkin() && !question.EditedSkinToSave;
 
     CRepeatedDialog dialog(*menus, self.SetUp(question));
     self.FillGrid(addsDefault);
     self.ShowSelection();
-    if (const CSystemFid* const file = question.EditedSkin ? question.EditedSkin->GetFid() : nullptr;
+    if (const CSystemFid* const file = question.EditedSkinToSave ? question.EditedSkinToSave->GetFid() : nullptr;
         file && IsWriteProtected(*file))
         self.DialogChooseSkin_Name = Translated(u"|Skin|Unnamed");
     SChoice choice;
@@ -236,10 +237,10 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
         const u32 answer = dialog.GetAnswer();
         if (answer == CDialogLayer::kCancel) break;
         if (answer == CDialogLayer::kOk) {
-            const CMwNodRef<CSystemFid> file = question.EditedSkin ? co_await self.ConfirmFile() : nullptr;
-            if (question.EditedSkin && !file) continue;
+            const CMwNodRef<CSystemFid> file = question.EditedSkinToSave ? co_await self.ConfirmFile() : nullptr;
+            if (question.EditedSkinToSave && !file) continue;
             choice = { false, self.DialogChooseSkin_SelectIndex, file, self.DialogChooseSkin_SaveAsDds };
-            if (!question.EditedSkin) article->CurrentSkin = choice.Skin;
+            if (!question.EditedSkinToSave) article->CurrentSkin = choice.Skin;
             break;
         }
         if (answer == kRemoveSkin && app) {

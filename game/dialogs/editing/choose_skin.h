@@ -11,14 +11,14 @@
 class CSkinDialog : public CGameMenusPart {
     MW_PART(CSkinDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
-    void Clean() override { m_Article = {}, m_EditedSkin = {}, m_Preview = {}; }
+    void Clean() override { m_Article = {}, m_EditedSkinToSave = {}, m_Preview = {}; }
 
     struct SQuestion {
         CMwNodRef<CGameCtnArticle> Article;
-        // The skin that is selected at first, unless `EditedSkin` is set: zeros for the default skin, no value for the
-        // current one.
-        std::optional<SSha256> Skin = {};
-        CMwNodRef<CSystemPackDesc> EditedSkin = {}; // if set, the player chooses a file for this skin
+        // The skin that is selected at first, unless `EditedSkinToSave` is set: zeros for the default skin, no value
+        // for the current one.
+        std::optional<SSha256> SelectedSkin = {};
+        CMwNodRef<CSystemPackDesc> EditedSkinToSave = {}; // if set, the player chooses a file for this skin
         bool AllowsAdd = true;
         // Whether to save the skin as DDS; the player can change this only if it has a value.
         std::optional<bool> SavesAsDds = {};
@@ -52,6 +52,6 @@ private:
     CFastStringInt DialogChooseSkin_Name;
     bool DialogChooseSkin_SaveAsDds = false;
     CMwNodRef<CGameCtnArticle> m_Article;
-    CMwNodRef<CSystemPackDesc> m_EditedSkin;
+    CMwNodRef<CSystemPackDesc> m_EditedSkinToSave;
     std::function<void(u32 skin)> m_Preview;
 };

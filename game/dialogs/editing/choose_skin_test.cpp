@@ -39,7 +39,7 @@ struct ChooseSkin : testing::Test, SGameMenus {
         Looks.clear();
         return CSkinDialog::DialogChooseSkin(Menus.Get(),
                                              { .Article = Car,
-                                               .EditedSkin = isEdited ? Car->SkinPackDescs[2].Get() : nullptr,
+                                               .EditedSkinToSave = isEdited ? Car->SkinPackDescs[2].Get() : nullptr,
                                                .Preview = [this](u32 skin) { Looks.push_back(s32(skin)); } });
     }
     // Presses `button`, and then, if given, `furtherButton` in the dialog that this has opened.
@@ -105,7 +105,7 @@ TEST_F(ChooseSkin, DestroyingTheDialogRestoresTheFormerSkin)
 // If the block has no skin yet, the default skin is selected at first, whatever was chosen for another block before.
 TEST_F(ChooseSkin, SelectsTheDefaultSkinForABlockWithoutASkin)
 {
-    auto dialog = CSkinDialog::DialogChooseSkin(Menus.Get(), { .Article = Car, .Skin = SSha256() });
+    auto dialog = CSkinDialog::DialogChooseSkin(Menus.Get(), { .Article = Car, .SelectedSkin = SSha256() });
     dialog.Resume();
     Press(Menus->Dialogs, "ButtonOk");
     EXPECT_EQ(Finish(std::move(dialog)).Skin, CGameCtnArticle::kNoSkin);

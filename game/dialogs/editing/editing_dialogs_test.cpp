@@ -111,7 +111,7 @@ TEST_F(EditorDialogs, EditsTheSpecialPropertyOfABlock)
         for (const char* button : buttons) {
             Press(Menus->Dialogs, button);
             if (button == std::string("ButtonCustom"))
-                WriteMember(*Find(Menus->Dialogs, "EntryOrder")->GetOwner(), "Order", 7u);
+                WriteMember(*Find(Menus->Dialogs, "EntryOrder")->GetMemberOwner(), "Order", 7u);
         }
         EXPECT_EQ(GetShown(Menus->Dialogs), "");
         return block->WaypointSpecialProperty ? block->WaypointSpecialProperty->Order : 0;

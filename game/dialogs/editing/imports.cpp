@@ -60,7 +60,7 @@ CMwRoutineOf<std::optional<SChosenFile>> ChooseImportFile(CMwNodRef<CGameDialogs
         dialogs->DoDialogOpenFromList(ListSources(import), { .Message = Translated(import.Title) + u'\n' + rootPath });
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return std::nullopt;
     CFastStringInt name = dialogs->GetChosenName();
-    const CFastStringInt source = rootPath + dialogs->GetPath() + name;
+    const CFastStringInt source = rootPath + dialogs->GetChosenFolder() + name;
     PathRemoveLastExtension(name);
     const CMwNodRef<CSystemFid> target = folder->GetOrCreateFidByPath(name + CFastStringInt(import.Extension));
     if (!target) co_return std::nullopt;

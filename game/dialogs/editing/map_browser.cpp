@@ -68,7 +68,7 @@ void CMapBrowser::SetSource(ESource source)
 
 void CMapBrowser::MenuChooseChallenge_Show()
 {
-    m_Params = Menus.ChallengeChoice;
+    m_Params = Menus.MapBrowserParams;
     const CMwNodRef<CGameCtnChallengeInfo> current = Menus.SelectedChallengeInfo;
     MenuChooseChallenge_Flatten = false;
     MenuChooseChallenge_FilterString.clear();
@@ -90,10 +90,10 @@ void CMapBrowser::MenuChooseChallenge_Show()
                        { "ButtonSaveSettings", "MenuChooseChallenge_OnSaveSettings", several } });
     SetControlText(FindControlByName(frame, "ButtonOk"), Translated(m_Params.EditMode ? u"Edit" : u"Play"));
     ClearSelection();
-    if (current && !m_Params.MultiSelect) SelectOrUnselect(*current);
+    if (current && !m_Params.MultiSelect) TryToSelectOrUnselect(*current);
     InitGrid(kMapGrid, { *this, &CMapBrowser::MenuChooseChallenge_OnSelect });
     InitGrid(kFolderGrid, { *this, &CMapBrowser::MenuChooseChallenge_EnterFolder });
-    ShowMapCard(frame);
+    ShowSelectedMapCard(frame);
     MenuChooseChallenge_FillLists();
     Menus.ShowPageFrame(frame);
 }
@@ -122,7 +122,7 @@ void CMapBrowser::MenuChooseChallenge_OnRefresh()
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
     // Changes the server's maps only if a selected map is gone, because a tool may have chosen them.
     if (m_Selection.size() != formerCount) SetServerMapsFromSelection();
-    ShowMapCard(GetFrame());
+    ShowSelectedMapCard(GetFrame());
     MenuChooseChallenge_FillLists();
 }
 
@@ -246,9 +246,9 @@ template <class List, class Value> static bool Allows(const List& list, const Va
     return list.empty() || std::ranges::find(list, value) != list.end();
 }
 
-bool CMapBrowser::MenuChooseChallenge_Filter(const CGameFid& item) const
+bool CMapBrowser::MenuChooseChallenge_Filter(const CGameFid& mapInfo) const
 {
-    const auto& map = static_cast<const CGameCtnChallengeInfo&>(item);
+    const auto& map = static_cast<const CGameCtnChallengeInfo&>(mapInfo);
     if (!map.GetFid() || (m_Params.LapRaceOnly && !map.LapRace)) return false;
     const bool isOfType =
         m_Params.MapTypeNames.empty() ||
@@ -301,7 +301,7 @@ void CMapBrowser::MenuChooseChallenge_OnSelect()
     const CMwNodRef<CGameCtnChallengeInfo> map = GetFocusedInfo(kMapGrid);
     if (!map) return;
     if (map->IsFolder()) return EnterFolder(*map);
-    if (!SelectOrUnselect(*map)) return;
+    if (!TryToSelectOrUnselect(*map)) return;
     SetServerMapsFromSelection();
     const CGameCtnChallengeInfo* const current = Menus.SelectedChallengeInfo.Get();
     if (MenuChooseChallenge_Flatten && current) HierarchyPath = current->Path;
@@ -309,7 +309,7 @@ void CMapBrowser::MenuChooseChallenge_OnSelect()
     if (!m_Params.MultiSelect && m_Params.AutoValidate) MenuChooseChallenge_OnOk();
 }
 
-bool CMapBrowser::SelectOrUnselect(CGameCtnChallengeInfo& map)
+bool CMapBrowser::TryToSelectOrUnselect(CGameCtnChallengeInfo& map)
 {
     const auto found = std::ranges::find(m_Selection, &map, &CMwNodRef<CGameCtnChallengeInfo>::Get);
     if (m_Params.MultiSelect && found != m_Selection.end()) {
@@ -390,7 +390,7 @@ void CMapBrowser::MarkSelectedCards()
 
 // The card of the selected map, with the records of a league.
 
-void CMapBrowser::ShowMapCard(CControlBase* screen)
+void CMapBrowser::ShowSelectedMapCard(CControlBase* screen)
 {
     auto* const card = FindNamed<CGameControlCardCtnChallengeInfo>(screen, "SelectedChallengeCard");
     // makes the card show everything anew, because the map may have been driven or saved since
@@ -398,7 +398,7 @@ void CMapBrowser::ShowMapCard(CControlBase* screen)
     BindMenuControls(Menus, screen, { { "SelectedChallengeCard", "SelectedChallengeInfo" } });
     if (card) card->GroupSelectedHook = { *this, &CMapBrowser::OnChangeLeague };
     BindMenuControls(Menus, card, { { "ButtonDownloadReplay", "MenuChooseChallenge_OnDownloadReplay" } });
-    m_CardScreen = screen;
+    m_SelectedMapCardScreen = screen;
     ShowLeagueRecords(Menus.Part<CCardLeagues>().Index);
 }
 
@@ -407,12 +407,13 @@ void CMapBrowser::ShowLeagueRecords(u32 index)
 {
     auto& leagues = Menus.Part<CCardLeagues>();
     leagues.ChooseLeague(index);
-    if (auto* const card = FindNamed<CGameControlCardCtnChallengeInfo>(m_CardScreen.Get(), "SelectedChallengeCard")) {
+    if (auto* const card =
+            FindNamed<CGameControlCardCtnChallengeInfo>(m_SelectedMapCardScreen.Get(), "SelectedChallengeCard")) {
         card->SetGroups(leagues.BuildLeagueCycle(), leagues.Index);
         card->SelectGroup(0);
         leagues.ShowLeagueOnMapCard(*card);
     }
-    auto* const next = FindNamed<CGameControlCard>(m_CardScreen.Get(), "CardChangeGroup");
+    auto* const next = FindNamed<CGameControlCard>(m_SelectedMapCardScreen.Get(), "CardChangeGroup");
     SetControlVisible(next, bool(leagues.CurrentLeague));
     if (!next) return;
     next->SetDisplayedNod(leagues.CurrentLeague.Get());
@@ -446,7 +447,7 @@ void CMapBrowser::LoadingChallenge_Show()
     CGameMenuFrame* const frame = Menus.FindPage("FrameLoadingChallengeInfo");
     if (!frame) return;
     SetControlVisible(FindControlByName(frame, "CardBack"), false);
-    ShowMapCard(frame);
+    ShowSelectedMapCard(frame);
     SetControlVisible(FindControlByName(frame, "SelectedChallengeCard"), bool(Menus.SelectedChallengeInfo));
     Menus.ShowPageFrame(frame);
 }

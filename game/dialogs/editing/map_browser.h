@@ -14,14 +14,14 @@ class CMapBrowser : public CGameMenusPart {
     enum ESource : u32 { kDefaultMaps, kMyMaps, kDownloadedMaps };
     void SetSource(ESource source);
 
-    void MenuChooseChallenge_Show(); // offers the maps that `Menus.ChallengeChoice` describes
+    void MenuChooseChallenge_Show(); // offers the maps that `Menus.MapBrowserParams` describes
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
     void ClearSelection();
     // Makes the selected maps those of the next server, if they are chosen for one. Called whenever the player selects
     // or unselects maps, because a tool may start a server at any time.
     void SetServerMapsFromSelection();
-    CMaps ExtraMaps; // listed after the others if `Menus.ChallengeChoice` has `UseExtraList`
+    CMaps ExtraMaps; // listed after the others if `Menus.MapBrowserParams` has `UseExtraList`
 
     // The page that is shown before a map starts, with the card of the selected map if there is one.
     void LoadingChallenge_Show();
@@ -42,7 +42,7 @@ private:
 
     void MenuChooseChallenge_FillLists();
     void ShowFound();
-    bool MenuChooseChallenge_Filter(const CGameFid& item) const;
+    bool MenuChooseChallenge_Filter(const CGameFid& mapInfo) const;
     void MenuChooseChallenge_Clean();
     void MenuChooseChallenge_EnterFolder();
     void InitGrid(const char* name, const CMwNodCall<>& onSelect);
@@ -54,12 +54,12 @@ private:
 
     // Selects a map. If several maps can be selected, it unselects a map that is selected already. Returns false if the
     // maps are for a server, and players could not fetch this one.
-    bool SelectOrUnselect(CGameCtnChallengeInfo& map);
+    bool TryToSelectOrUnselect(CGameCtnChallengeInfo& map);
     void SelectAll(bool isSelected);
     bool AreAllSelected() const;
     void Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map));
     void MarkSelectedCards();
-    void ShowMapCard(CControlBase* screen);
+    void ShowSelectedMapCard(CControlBase* screen);
     void ShowLeagueRecords(u32 index);
     void OnChangeLeague(u32 leaguesAhead);
     void MenuChooseChallenge_OnChangeLeague();
@@ -80,7 +80,7 @@ private:
     CMwId m_TitleOfPaths; // the title to which m_SourcePaths belong: another title has other folders
     SMenuChooseChallengeParams m_Params;
     CMaps m_Selection;
-    CMwNodLink<CControlBase> m_CardScreen;                    // the screen with the card of the selected map
+    CMwNodLink<CControlBase> m_SelectedMapCardScreen;
     CMapSearch m_Search;                                      // searches the maps of the list, but not the extra maps
     u32 m_FirstMap = 0, m_FirstExtraMap = 0, m_ItemCount = 0; // the list holds folders, then maps, then extra maps
     CMwNodLink<CGameCtnChallengeInfo> m_MapToDelete;          // the map to be deleted once the player agrees

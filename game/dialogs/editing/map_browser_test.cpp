@@ -33,7 +33,7 @@ struct MapBrowser : testing::Test, SGameMenus {
         }
         Menus->Menus = NewMenu("FramePlayChallenge2: Button CardBack, Button ButtonOk, Button ButtonUp");
         Grid->Id = CMwId("GridChallenges");
-        Grid->SetPageSize(40, 1);
+        Grid->TryToSetPageSize(40, 1);
         Menus->FindPage("FramePlayChallenge2")->AddControl(*Grid);
     }
     ~MapBrowser() override { MapInfoCache().ClearCache(); }
@@ -48,10 +48,10 @@ struct MapBrowser : testing::Test, SGameMenus {
         const std::vector<u8> file = SaveFile(*map);
         Disk.Write("user/Maps/" + path, { reinterpret_cast<const char*>(file.data()), file.size() });
     }
-    void Open(SMenuChooseChallengeParams choice = {})
+    void Open(SMenuChooseChallengeParams params = {})
     {
         MapInfoCache().RefreshCache();
-        Menus->ChallengeChoice = std::move(choice);
+        Menus->MapBrowserParams = std::move(params);
         Menus->Part<CMapBrowser>().SetSource(CMapBrowser::kDefaultMaps);
         Menus->RunAction("MenuChooseChallenge_Show");
         Frame();
@@ -115,11 +115,11 @@ TEST_F(MapBrowser, ListsMapsByFolderSearchTextAndMapType)
     EXPECT_EQ(Member<CFastStringInt>(*Menus, "HierarchyPath"), u"");
     WriteMember(*Menus, "MenuChooseChallenge_Flatten", true);
     EXPECT_EQ(Member<u32>(*Menus, "MenuChooseChallenge_ChallengesCount"), 30u);
-    Grid->SetPageSize(4, 1);
+    Grid->TryToSetPageSize(4, 1);
     Grid->SetCurrentPage(5);
     Filter(u"red");
     EXPECT_EQ(Grid->GetCurrentPage(), 0u) << "of what is found";
-    Grid->SetPageSize(40, 1);
+    Grid->TryToSetPageSize(40, 1);
 
     Open({ .MapTypeNames = { u"arena" } });
     WriteMember(*Menus, "MenuChooseChallenge_Flatten", true);

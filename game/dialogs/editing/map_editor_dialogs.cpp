@@ -76,7 +76,7 @@ void CMapEditorDialogs::ChooseSkin(CGameCtnBlock& block)
     CGameCtnArticle* const article = collection ? collection->FindBlockInfoArticle(block.Identifier) : nullptr;
     if (!article || article->SkinPackDescs.empty()) return;
     CSkinDialog::SQuestion question{ .Article = article, .AcceptsExtension = IsMediaFileExtension };
-    question.Skin = block.Skin && block.Skin->PackDesc ? block.Skin->PackDesc->Checksum : SSha256();
+    question.SelectedSkin = block.Skin && block.Skin->PackDesc ? block.Skin->PackDesc->Checksum : SSha256();
     m_Task.Start([](CMapEditorDialogs* self, CMwNodRef<CGameCtnMenus> menus, CSkinDialog::SQuestion question,
                     CMwNodLink<CGameCtnBlock> block) -> CMwRoutine {
         const CMwNodRef<CGameCtnArticle> article = question.Article;

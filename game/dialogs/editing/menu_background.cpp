@@ -109,7 +109,7 @@ void CMenuBackground::Update()
     if (IsMapShown()) {
         const u32 now = MwGetTime(EMwClock::Computer);
         m_Viewer->SetPlaySpeed(
-            GetWarpSpeed(m_WarpStartMs && now > *m_WarpStartMs ? float(now - *m_WarpStartMs) / 1000 : 100));
+            GetWarpSpeed(m_LastWarpStartMs && now > *m_LastWarpStartMs ? float(now - *m_LastWarpStartMs) / 1000 : 100));
     }
     const auto* const film = NodAs<CPlugFileVideo>(m_Intro.Get());
     const bool hasIntroEnded = film && !film->IsLooping && film->IsFinished();
@@ -182,7 +182,7 @@ float CMenuBackground::GetWarpSpeed(float seconds)
 
 void CMenuBackground::SetupFrame(CGameMenuFrame& frame, EMenuPage page)
 {
-    if (std::exchange(m_LastPage, page) != page && !IsMainPage(page)) m_WarpStartMs = MwGetTime(EMwClock::Computer);
+    if (std::exchange(m_LastPage, page) != page && !IsMainPage(page)) m_LastWarpStartMs = MwGetTime(EMwClock::Computer);
     CScene3d* const scene = Menus.Menus ? Menus.Menus->BackgroundScene.Nod.Get() : nullptr;
     CSceneFxNod* bloom = nullptr;
     if (const CSceneFxMgr* const effects = scene ? scene->GetSceneFxMgr() : nullptr)

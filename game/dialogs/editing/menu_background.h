@@ -54,6 +54,6 @@ private:
     // shown if possible.
     CMwNodLink<CSystemFid> m_LastShownFile;
     CMwNodRef<CPlugFileImg> m_Intro, m_Loop;
-    EMenuPage m_LastPage = {};        // the page of the menus that was shown last; none at first
-    std::optional<u32> m_WarpStartMs; // when the player last came to a page other than the main pages, in ms
+    EMenuPage m_LastPage = {};            // the page of the menus that was shown last; none at first
+    std::optional<u32> m_LastWarpStartMs; // when the player last came to a page other than the main pages, in ms
 };

@@ -81,7 +81,7 @@ void CPackChoices::DialogPackDescSelect_OnToggle(u32 index)
 // Sessions call this function through `g_DialogPackDescSelect`, because their folder may not use this one.
 static CMwRoutineOf<FPackDescs> SelectPacksToUpdate(FPackDescs packs)
 {
-    const auto* const app = NodAs<CGameCtnApp>(CGameApp::s_Current);
+    const auto* const app = NodAs<CGameCtnApp>(CGameApp::s_Newest);
     const CMwNodRef<CGameCtnMenus> menus = app ? app->Menus : nullptr;
     if (!menus) co_return {};
     co_return co_await CPackChoices::DialogPackDescSelect(menus, std::move(packs), true);

@@ -6,6 +6,6 @@ CMwRoutineOf<CGameCtnPainter::SSaveAs> CGameCtnPainter::AskSaveAs(CMwNodRef<CGam
                                                                   CMwNodRef<CSystemPackDesc> skin)
 {
     const CSkinDialog::SChoice choice = co_await CSkinDialog::DialogChooseSkin(
-        menus, { .Article = article, .EditedSkin = skin, .AllowsAdd = false, .SavesAsDds = false });
+        menus, { .Article = article, .EditedSkinToSave = skin, .AllowsAdd = false, .SavesAsDds = false });
     co_return { choice.EditedSkinFile, choice.SavesAsDds };
 }

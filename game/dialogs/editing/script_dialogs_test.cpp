@@ -292,7 +292,8 @@ TEST_F(ScriptDialogs, SettingsChangeWhenThePlayerAgrees)
         EXPECT_EQ(grid->GetChilds().size(), 2u);
         EXPECT_EQ(grid->FindChildAt(0, 1), kNoPlace) << "it is hidden";
         EXPECT_EQ(TextOf(*grid->GetChilds()[1], "ConstantName"), u"S_Limit");
-        WriteMember(*FindControlByName(grid->GetChilds()[0].Get(), "ConstantValueString")->GetOwner(), "IntegerVal", 7);
+        WriteMember(*FindControlByName(grid->GetChilds()[0].Get(), "ConstantValueString")->GetMemberOwner(),
+                    "IntegerVal", 7);
         for (const char* button : buttons) Press(Menus->SystemDialogs, button);
         Finish(std::move(dialog));
         return std::array{ settings[0]->GetInteger(), settings[1]->GetInteger(), settings[2]->GetInteger() };

@@ -204,7 +204,7 @@ CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
     if (m_Editor) {
         m_EditorSize = m_Editor->GetSize();
         m_Editor->EditRefused = false;
-        m_Editor->Formatter.ClassAliases = script.Params.ClassAliases;
+        m_Editor->SyntaxColoring.ClassAliases = script.Params.ClassAliases;
     }
     m_IsWarned = m_AreIncludesShown = false;
     SetControlVisible(Find("FrameIncludes"), false);
@@ -223,7 +223,7 @@ CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
 
 void CScriptEditorDialog::SelectFirst()
 {
-    SelectFileByName(m_Main.File.empty() ? m_Main.Script->LastSelectedFileName : m_Main.File);
+    SelectFileByName(m_Main.File.empty() ? m_Main.Script->LastShownFileName : m_Main.File);
     if (m_Editor && m_Main.Line != 0) m_Editor->SelectLine(m_Main.Line);
 }
 
@@ -332,7 +332,7 @@ void CScriptEditorDialog::SelectFile(u32 include)
     m_Current = std::min(include, u32(m_Includes.size() - 1));
     const SEditedFile& file = GetCurrent();
     const u32 index = m_Includes[m_Current].File;
-    m_Main.Script->LastSelectedFileName = file.Name;
+    m_Main.Script->LastShownFileName = file.Name;
     if (m_Editor) m_Editor->SetTextReadOnly(IsReadOnly(file) || !file.Script);
     // If the editor already shows the present text of the file, it keeps all steps of undo.
     const bool isShown = m_Shown.File == index && m_Shown.Edited == file.Edited;
@@ -367,7 +367,7 @@ CMwRoutine CScriptEditorDialog::WithNewest(CScriptEditorDialog* self, CMwNodRef<
         if (!files[i].IsChanged()) {
             files[i].Take(*newer);
         } else if (!self->IsReadOnly(files[i])) {
-            if (!co_await ConfirmOverwriteNewer(dialogs, files[i].Fid->FileName)) co_return;
+            if (!co_await AskToOverwriteExternalChanges(dialogs, files[i].Fid->FileName)) co_return;
             // now the text of the file counts as known, so the player is not asked about it again
             files[i].Script->Text = *newer;
         }
@@ -534,7 +534,7 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
     const auto answer =
         dialogs->DoDialogSave({ .Kind = kScriptsFolder, .ClassId = ClassIdOf<CPlugFileTextScript> }, question);
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return;
-    CFastStringInt path = PathCanonical(dialogs->GetPath(), true) + PathSanitize(dialogs->GetChosenName(), 0);
+    CFastStringInt path = PathCanonical(dialogs->GetChosenFolder(), true) + PathSanitize(dialogs->GetChosenName(), 0);
     if (!StringIntEndsWithNoCase(path, ".Script.txt")) path += u".Script.txt";
 
     CSystemFids *const ofGame = UserFolders().GetFolder(SSystemStdFolders::kInData, kScriptsFolder),

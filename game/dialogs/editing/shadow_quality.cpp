@@ -35,7 +35,7 @@ CGameCtnMenus::CAnswer CShadowQualityDialog::DialogComputeShadowsQuality_Show(bo
 {
     CGameCtnChallenge* const map = CurrentGame().Map.Get();
     // Looks for shadows of the changed map. Otherwise, `present` would be the quality of those from before the change.
-    if (map && map->IsModified && Menus.App) AttachLightMapCache(*Menus.App, *map);
+    if (map && map->IsModified && Menus.App) SetLightMapCacheLocation(*Menus.App, *map);
     const auto present = map ? map->GetLightMapQuality() : std::nullopt;
     const auto atMost = [&](EHmsLightMapQuality quality) {
         return SControlAvailability{ .IsDisabled = present && *present >= quality };

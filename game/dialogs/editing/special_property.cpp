@@ -11,8 +11,8 @@
 MW_PART_TABLE(CSpecialPropertyDialog, MenusPart<CSpecialPropertyDialog>) = { 0x250, {
     MENUS_ACTION(DialogEditBlockSpecialProperty_OnCustom, Edit<true>),
     MENUS_ACTION(DialogEditBlockSpecialProperty_OnDefault, Edit<false>),
-    MENUS_ACTION(DialogEditBlockSpecialProperty_OnOk, End<CDialogLayer::kOk>),
-    MENUS_ACTION(DialogEditBlockSpecialProperty_OnCancel, End<CDialogLayer::kCancel>),
+    MENUS_ACTION(DialogEditBlockSpecialProperty_OnOk, StoreIfOkAndClose<CDialogLayer::kOk>),
+    MENUS_ACTION(DialogEditBlockSpecialProperty_OnCancel, StoreIfOkAndClose<CDialogLayer::kCancel>),
 } };
 // clang-format on
 
@@ -68,7 +68,7 @@ CGameCtnMenus::CAnswer CSpecialPropertyDialog::DialogEditBlockSpecialProperty_Sh
 template <bool IsCustom> void CSpecialPropertyDialog::Edit()
 {
     if (!m_Default) return;
-    m_IsCustom = IsCustom;
+    m_IsCustomChosen = IsCustom;
     BindMenuControls(Menus, FindFrame(),
                      { { "ButtonCustom", "DialogEditBlockSpecialProperty_OnCustom", { .IsDisabled = IsCustom } },
                        { "ButtonDefault", "DialogEditBlockSpecialProperty_OnDefault", { .IsDisabled = !IsCustom } } });
@@ -113,10 +113,10 @@ void CSpecialPropertyDialog::DialogEditBlockSpecialProperty_Bind(CMwNod& propert
     DialogEditBlockSpecialProperty_Property = copy;
 }
 
-template <u32 Code> void CSpecialPropertyDialog::End()
+template <u32 Code> void CSpecialPropertyDialog::StoreIfOkAndClose()
 {
     if (m_Block && m_Default && Code == CDialogLayer::kOk) {
-        CMwNod* const own = m_IsCustom ? DialogEditBlockSpecialProperty_Property.Get() : nullptr;
+        CMwNod* const own = m_IsCustomChosen ? DialogEditBlockSpecialProperty_Property.Get() : nullptr;
         IsWaypoint(*m_Default) ? m_Block->WaypointSpecialProperty.SetNod(own)
                                : m_Block->CharPhySpecialProperty.SetNod(own);
     }

@@ -17,7 +17,7 @@ class CSpecialPropertyDialog : public CGameMenusPart {
 
 private:
     template <bool IsCustom> void Edit();
-    template <u32 Code> void End();
+    template <u32 Code> void StoreIfOkAndClose();
     CMwNodRef<CMwNod> GetOwnPropertyOfBlock() const;
     void DialogEditBlockSpecialProperty_Bind(CMwNod& property, bool isReadOnly);
     CGameMenuFrame* FindFrame() const;
@@ -25,5 +25,5 @@ private:
     CMwNodRef<CMwNod> DialogEditBlockSpecialProperty_Property; // the copy of the property that the controls show
     CMwNodRef<CMwNod> m_Default;
     CMwNodLink<CGameCtnBlock> m_Block;
-    bool m_IsCustom = false;
+    bool m_IsCustomChosen = false;
 };

@@ -101,7 +101,7 @@ void CGameBroadcast::StartStreaming()
         m_Kit->SetVolume(0, m_Audio.Playback);
         m_Kit->SetVolume(1, m_Audio.Microphone);
     }
-    if (!Check(m_Kit->Start(m_Video, m_Audio.IsEnabled))) return;
+    if (!CheckAndTellWarning(m_Kit->Start(m_Video, m_Audio.IsEnabled))) return;
     m_State = EState::Streaming;
     m_IsVideoPaused = false;
     if (!m_Source) return;
@@ -113,12 +113,12 @@ void CGameBroadcast::StartStreaming()
 
 void CGameBroadcast::Stop()
 {
-    if (m_State != EState::Streaming || !Check(m_Kit->Stop())) return;
+    if (m_State != EState::Streaming || !CheckAndTellWarning(m_Kit->Stop())) return;
     m_State = EState::Ready;
     if (m_Source) m_Source->FrameCapture = {};
 }
 
-bool CGameBroadcast::Check(s32 result)
+bool CGameBroadcast::CheckAndTellWarning(s32 result)
 {
     constexpr s32 kNoMicrophone = -998;
     ErrorText.clear();

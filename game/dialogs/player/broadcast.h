@@ -75,7 +75,7 @@ private:
     void OnServers(s32 error);
     void OnPrepared(s32 error);
     void StartStreaming();
-    bool Check(s32 result);
+    bool CheckAndTellWarning(s32 result);
 
     CMwNodLink<CHmsViewport> m_Source;
     EState m_State = EState::None;

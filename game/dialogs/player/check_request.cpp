@@ -39,7 +39,7 @@ static CMwRoutineOf<bool> ConfirmOfficialRun(CGameCtnApp& app)
 }
 
 CMwRoutineOf<bool> CheckRequestAllowed(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request,
-                                       bool isOfficialRun)
+                                       bool confirmsOfficialRun)
 {
     SGameMasterResult end;
     {
@@ -53,7 +53,7 @@ CMwRoutineOf<bool> CheckRequestAllowed(CGameCtnApp& app, CMwNodRef<CGameMasterSe
     const bool isFree = check.IsAllowed && check.Cost == 0 && check.Message.empty();
     if (!app.Menus || app.Game.IsDedicatedServer)
         co_return isFree; // no player is there to agree to a cost or a message
-    if (isFree) co_return !isOfficialRun || co_await ConfirmOfficialRun(app);
+    if (isFree) co_return !confirmsOfficialRun || co_await ConfirmOfficialRun(app);
     const CFastString& name = request->SubRequests[0].Name;
     const u32 answer = co_await WaitForAnswer(
         app.Menus, app.Menus->Part<CConfirmations>().ShowDialogConfirmRequest(

@@ -8,4 +8,4 @@ class CGameMasterServerRequest;
 // has a message about it, the player is asked as well; on a dedicated server, the answer is then no. An official run is
 // confirmed by the player even if it is free. The caller still has to send the request itself.
 CMwRoutineOf<bool> CheckRequestAllowed(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request,
-                                       bool isOfficialRun = false);
+                                       bool confirmsOfficialRun = false);

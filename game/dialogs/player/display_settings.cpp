@@ -180,7 +180,8 @@ void CDisplaySettings::Load(const CSystemConfigDisplay& display)
     const SHmsNat2 window = viewport ? viewport->Device.WindowSize : SHmsNat2();
     DialogGraphicSettings_WindowSizeX = window.x;
     DialogGraphicSettings_WindowSizeY = window.y;
-    DialogGraphicSettings_WindowBorder = Menus.App->WindowFrame && Menus.App->WindowFrame->HasBorder();
+    DialogGraphicSettings_WindowBorder =
+        Menus.App->ChangeableWindowFrame && Menus.App->ChangeableWindowFrame->HasBorder();
     DialogGraphicSettings_SSAO = viewport ? u32(viewport->AmbientOcc) : 0;
 }
 
@@ -199,7 +200,7 @@ void CDisplaySettings::Bind(CGameMenuFrame* frame)
         return path.GetTargetInfo().Member->ValueNames();
     };
     const SControlAvailability deferredOnly{ .IsDisabled = !IsDeferred() },
-        ofWindow{ .IsDisabled = !Menus.App->WindowFrame };
+        ofWindow{ .IsDisabled = !Menus.App->ChangeableWindowFrame };
     for (const SChoice& choice : kChoices)
         BindChoice(frame, choice.Control, choice.Member, namesOf(choice.ConfigMember),
                    choice.Stored == &CSystemConfigDisplay::FxMotionBlur ? deferredOnly : SControlAvailability());
@@ -319,7 +320,7 @@ void CDisplaySettings::DialogGraphicSettings_OnBroadcast()
 
 void CDisplaySettings::StoreWindow() const
 {
-    CGameApp::CWindowFrame* const frame = Menus.App->WindowFrame;
+    CGameApp::CWindowFrame* const frame = Menus.App->ChangeableWindowFrame;
     if (!frame || !GetViewport() || DialogGraphicSettings_DisplayMode != kWindow) return;
     const SHmsNat2 size = { DialogGraphicSettings_WindowSizeX, DialogGraphicSettings_WindowSizeY };
     if (size != GetViewport()->Device.WindowSize || DialogGraphicSettings_WindowBorder != frame->HasBorder())

@@ -89,7 +89,7 @@ TEST_F(DisplaySettings, ApplyWindowSizeAndBorderOnlyInWindowedMode)
         }
         std::string Changes;
     } frame;
-    Game->WindowFrame = &frame;
+    Game->ChangeableWindowFrame = &frame;
     Game->Viewport->Device.WindowSize = { 800, 600 };
     for (const auto& [mode, width, hasBorder] :
          { std::tuple(0u, 900u, true), { 1u, 800u, true }, { 1u, 900u, true }, { 1u, 800u, false } }) {
@@ -100,7 +100,7 @@ TEST_F(DisplaySettings, ApplyWindowSizeAndBorderOnlyInWindowedMode)
         PressHere("ButtonApply");
     }
     EXPECT_EQ(frame.Changes, "900x600+ 800x600 ");
-    Game->WindowFrame = nullptr;
+    Game->ChangeableWindowFrame = nullptr;
 }
 
 // No broadcast service is installed here, so only the settings are tested.

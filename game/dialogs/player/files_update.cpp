@@ -39,7 +39,7 @@ void CFilesUpdateDialog::Show(const CFastStringInt& title, const CFastStringInt&
     if (root && Menus.App && !drovalinkUrl.empty())
         m_WebPage = CreateOverlayPage(Menus.App->InputPort.Get(), SGameOverlayHost::EPage::News, *root);
     if (m_WebPage) m_WebPage->Load(drovalinkUrl);
-    if (frame && Menus.BasicDialogs) m_MessageCover.emplace(*Menus.BasicDialogs, Menus.BasicDialogs->DoWaitMessage({}));
+    if (frame && Menus.BasicDialogs) m_MessageHider.emplace(*Menus.BasicDialogs, Menus.BasicDialogs->DoWaitMessage({}));
     m_Shown = Menus.ShowDialog(frame);
 }
 
@@ -79,5 +79,5 @@ void CFilesUpdateDialog::Leave()
     m_WebPage = nullptr;
     if (m_Shown) Menus.CloseDialog(m_Shown);
     m_Shown = nullptr;
-    m_MessageCover.reset();
+    m_MessageHider.reset();
 }

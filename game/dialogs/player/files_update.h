@@ -25,6 +25,6 @@ private:
 
     float DialogUpdateFiles_OverallProgress = 0, DialogUpdateFiles_CurrentProgress = 0;
     CGameCtnMenus::CAnswer m_Shown;
-    std::optional<CShownDialog> m_MessageCover; // hides the messages of the code that waits for the files
+    std::optional<CShownDialog> m_MessageHider; // hides the messages of the code that waits for the files
     std::unique_ptr<SGameOverlayPage> m_WebPage;
 };

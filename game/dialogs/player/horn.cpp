@@ -70,7 +70,7 @@ struct SHornPreview : CMwNod {
     void OnPick()
     {
         const CGameDialogs& dialogs = *App->BasicDialogs;
-        CSystemFid* const file = FindChosenFile(dialogs.GetPath(), dialogs.String);
+        CSystemFid* const file = FindChosenFile(dialogs.GetChosenFolder(), dialogs.String);
         if (file) PlayHorn(*App, *file);
     }
 
@@ -110,7 +110,7 @@ CMwRoutine MenuProfile_ChooseHorn(CGameCtnApp& app)
           .OnPick = { *preview, &SHornPreview::OnPick } });
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return;
 
-    CSystemFid* const file = FindChosenFile(dialogs->GetPath(), dialogs->GetChosenName());
+    CSystemFid* const file = FindChosenFile(dialogs->GetChosenFolder(), dialogs->GetChosenName());
     CGamePlayerProfile* const profile = app.Game.Profile.Get();
     if (file && profile && IsValidHornFile(*file)) {
         const CSystemPackDesc& desc = CSystemPackManager::s_Instance->GetPackDescForFid(*file);

@@ -42,7 +42,7 @@ static FRows MakeRows(std::span<const SRankedPlayer> players, std::string_view o
         if (i == 0 || players[i].Score != players[i - 1].Score) rank = u32(i) + 1;
         const bool isOwn = !ownLogin.empty() && players[i].Login == ownLogin;
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
-        const CFastStringInt text = players[i].Rank.value_or(Widen(Grouped(rank)));
+        const CFastStringInt text = players[i].RankText.value_or(Widen(Grouped(rank)));
         row.StrInt1 = isOwn ? u"$08f" + text + u"$z" : text;
         row.StrInt2 = players[i].Name;
         row.NoTextTranslation = true;
@@ -118,7 +118,7 @@ void CMapRankings::RankingsGrid_Fill()
     const CGameLeague* const zone = Menus.Part<CZoneGrid>().ZoneGrid_GetSelected();
     SListedScores listed;
     SRankedPlayer own;
-    if (m_Question.ShowsCustomRankings && Menus.App)
+    if (m_Question.ShowsCustomServerRankings && Menus.App)
         listed.Scores = Menus.App->OfficialRunTerms->Rankings.Scores;
     else if (map) {
         listed = FindScores(*map, zone);
@@ -145,7 +145,7 @@ void CMapRankings::RankingsGrid_Fill()
         list->Draw();
     }
     SetControlVisible(FindControlByName(frame, "LabelNotAvailable"), scores.empty());
-    SetControlVisible(FindControlByName(frame, "LabelInfo"), !scores.empty() && !m_Question.ShowsCustomRankings);
+    SetControlVisible(FindControlByName(frame, "LabelInfo"), !scores.empty() && !m_Question.ShowsCustomServerRankings);
 }
 
 void CMapRankings::SetupRankingsGrid(CControlBase* frame, SQuestion question)
@@ -158,7 +158,7 @@ void CMapRankings::SetupRankingsGrid(CControlBase* frame, SQuestion question)
     Menus.Part<CZoneGrid>().ZoneGrid_Fill(frame, { .ZonePath = account ? account->OnlinePath : CFastStringInt() },
                                           { *this, &CMapRankings::OnZoneChosen });
     for (const char* control : { "GridZones", "PagerGridZones" })
-        SetControlVisible(FindControlByName(frame, control), !m_Question.ShowsCustomRankings);
+        SetControlVisible(FindControlByName(frame, control), !m_Question.ShowsCustomServerRankings);
     RankingsGrid_Fill();
 }
 
@@ -168,10 +168,11 @@ CGameCtnMenus::CAnswer CMapRankings::DialogChallengeRankings(SQuestion question)
     SetupRankingsGrid(frame, std::move(question));
     const CGameCtnChallengeInfo* const map = m_Question.Map.Get();
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogChallengeRankings_OnOk" } });
-    const bool hasTitle = m_Question.ShowsCustomRankings && !m_Question.Title.empty();
-    SetControlText(FindControlByName(frame, "LabelTitle"), hasTitle ? m_Question.Title : Translated(u"Map Rankings"));
+    const bool hasTitle = m_Question.ShowsCustomServerRankings && !m_Question.CustomServerRankingsTitle.empty();
+    SetControlText(FindControlByName(frame, "LabelTitle"),
+                   hasTitle ? m_Question.CustomServerRankingsTitle : Translated(u"Map Rankings"));
     SetControlUserText(FindControlByName(frame, "LabelTrackSkillpointsTitle"),
-                       m_Question.ShowsCustomRankings ? CFastStringInt() : MakeSkillpointsTitle(map));
+                       m_Question.ShowsCustomServerRankings ? CFastStringInt() : MakeSkillpointsTitle(map));
     const auto answer = Menus.SwitchDialogFrame(frame);
     FocusControlOrCardContent(FindControlByName(frame, "ButtonOk"));
     return answer;

@@ -14,13 +14,13 @@ class CMapRankings : public CGameMenusPart {
     void Clean() override;
     void OnScoresChanged() override
     {
-        if (m_Question.Map || m_Question.ShowsCustomRankings) RankingsGrid_Fill();
+        if (m_Question.Map || m_Question.ShowsCustomServerRankings) RankingsGrid_Fill();
     }
 
     struct SQuestion {
         CMwNodRef<CGameCtnChallengeInfo> Map; // null if the map is unknown
-        CFastStringInt Title = {};
-        bool ShowsCustomRankings = false; // shows `CGameOfficialRecorder::Rankings` instead of the rankings of zones
+        CFastStringInt CustomServerRankingsTitle = {};
+        bool ShowsCustomServerRankings = false; // instead of the rankings of zones
         const char* OnClose = "Dialog_OnValidate";
     };
     // Shows the rankings in place of the open dialog or, if none is open, in a dialog of their own. When the player
@@ -45,7 +45,7 @@ struct SRankedPlayer {
     u32 Score = 0xFFFFFFFF;
     // The player's place as text; empty if it is unknown. Without a value, the row shows the player's place in the
     // list.
-    std::optional<CFastStringInt> Rank = {};
+    std::optional<CFastStringInt> RankText = {};
 };
 // Builds the rows of a ranking, at most `room`. Players with the same score share their place. If `own` has a score and
 // is missing in the list, it is added, if need be in the last row.

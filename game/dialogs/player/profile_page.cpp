@@ -68,7 +68,7 @@ void CProfilePage::MenuProfile_PrepareEdit()
     OnlineAccount_NewLeague = account->League;
 }
 
-SGameAccountPage CProfilePage::FindChanges() const
+SGameAccountPage CProfilePage::GetPageContent() const
 {
     const auto* const account = GetSignedInOrCurrentAccount();
     if (!account) return {};
@@ -79,10 +79,10 @@ SGameAccountPage CProfilePage::FindChanges() const
     const CFastString& password = m_Typed.OnlineAccount_PassNew;
     // If a change was sent without an answer, the master server may have taken it. So the account is sent once more, as
     // it is here now.
-    const u32 unanswered = GetServer() ? GetServer()->OnlineProfile.UnansweredParts : 0;
-    if (!password.empty() && ((unanswered & kPasswordPart) != 0 || !account->MatchesPassword(password)))
+    const u32 unconfirmed = GetServer() ? GetServer()->OnlineProfile.UnconfirmedPartsMask : 0;
+    if (!password.empty() && ((unconfirmed & kPasswordPart) != 0 || !account->MatchesPassword(password)))
         page.NewPassword = password;
-    page.HaveAccountPartsChanged = unanswered != 0 || !page.NewPassword.empty() || page.EMail != m_Former.EMail ||
+    page.HaveAccountPartsChanged = unconfirmed != 0 || !page.NewPassword.empty() || page.EMail != m_Former.EMail ||
                                    page.NickName != account->NickName || page.AcceptsNews != account->ReceiveNews;
     page.HavePublicTextsChanged =
         account->Description != m_Former.Description || account->ClubLinkUrl != m_Former.ClubLink;
@@ -95,7 +95,7 @@ void CProfilePage::MenuProfile_OnCheckModifications()
 {
     // Only the profile page has fields whose changes must be checked.
     if (Menus.CurrentPage != EMenuPage::Profile) return Menus.ShowPage(EMenuPage::Main);
-    const SGameAccountPage page = FindChanges();
+    const SGameAccountPage page = GetPageContent();
     if (page.HaveAccountPartsChanged || page.HavePublicTextsChanged || page.NewZone) {
         Menus.MenuResult = EMenuResult::SaveProfile;
         return;

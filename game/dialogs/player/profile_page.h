@@ -22,7 +22,7 @@ class CProfilePage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void MenuProfile_PrepareEdit(); // fills the page with the present data of the account
-    SGameAccountPage FindChanges() const;
+    SGameAccountPage GetPageContent() const;
     void RefreshOwnPlayerCard();
 
     CMwNodRef<CGameLeague> OnlineAccount_NewLeague, Menu_GroupToManage;

@@ -106,7 +106,7 @@ TEST_F(ProfilePage, HornDialogOpensInTheFolderOfTheCurrentHorn)
     Profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->Horn.Name = u"Skins\\Horns\\Loud\\A.wav";
     CMwRoutine chooser = MenuProfile_ChooseHorn(*Game);
     EXPECT_TRUE(chooser.Resume());
-    EXPECT_EQ(Game->BasicDialogs->GetPath() + Game->BasicDialogs->String, u"Loud\\A.wav");
+    EXPECT_EQ(Game->BasicDialogs->GetChosenFolder() + Game->BasicDialogs->String, u"Loud\\A.wav");
 }
 
 TEST_F(ProfilePage, HornsAreShortSounds)

@@ -298,7 +298,7 @@ CMwRoutine CRewardShow::BrowseZones()
 CMwRoutine CRewardShow::Play(SRaceSummary run)
 {
     if (!m_Reward.IsSkill) co_await RaiseMedal();
-    if (run.IsOnline) { // an online race goes on behind the dialog, so the dialog closes by itself
+    if (run.IsNetworkGame) { // an online race goes on behind the dialog, so the dialog closes by itself
         m_IsHurried = false;
         co_await Take(run.ShowsSkillPoints ? 10000 : 3000);
         co_return;
@@ -332,7 +332,7 @@ CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
     if (!Menus) co_return;
     if (const CFastStringInt victory = DescribeVictory(*this, run); !victory.empty())
         co_await ShowMessage(BasicDialogs, victory);
-    if (run.ShowsSkillPoints && run.ShowsCustomRankings) co_return;
+    if (run.ShowsSkillPoints && run.ShowsCustomServerRankings) co_return;
     // Without skill points, only a better medal is rewarded, from bronze up.
     if (!run.ShowsSkillPoints && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) {
         if (IsPlayMode(LocalGame.Kind) && run.Medal != EMedal::None && run.Record < run.FormerRecord)

@@ -59,9 +59,9 @@ struct RaceSummary : testing::Test, SOnlineMenus {
                                                            .Record = 50000,
                                                            .FormerSkillPoints = kNoScore,
                                                            .SkillPoints = kNoScore,
-                                                           .IsOnline = false,
+                                                           .IsNetworkGame = false,
                                                            .ShowsSkillPoints = false,
-                                                           .ShowsCustomRankings = false };
+                                                           .ShowsCustomServerRankings = false };
 };
 
 } // namespace
@@ -86,7 +86,7 @@ TEST_F(RaceSummary, ClosesByItselfWhileTheRaceGoesOn)
 {
     for (const bool showsSkillPoints : { false, true }) {
         auto run = kBronze;
-        run.IsOnline = true;
+        run.IsNetworkGame = true;
         run.ShowsSkillPoints = showsSkillPoints;
         CMwRoutine summary = Game->DialogEndRaceSummary(run);
         Watch(summary, showsSkillPoints ? 9900 : 3600, "LabelScore");

@@ -17,7 +17,7 @@ using FZones = std::vector<CMwNodRef<CGameLeague>>;
 static FZones ListZones(const CZoneGrid::SZones& wanted)
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    const CGameLeagueManager* const known = server ? server->LeaguesManager.Get() : CurrentGame().Zones.Get();
+    const CGameLeagueManager* const known = server ? server->LeaguesManager.Get() : CurrentGame().WorldZones.Get();
     const auto* const account = GetSignedInOrCurrentAccount();
     FZones zones;
     if (known && !wanted.ZonePath.empty())

@@ -28,7 +28,7 @@ static void ZoneGridFill(benchmark::State& state)
 {
     TellGrowth<SPageOfZones>(state, 10'000, 10, [](const auto& pages) {
         for (const auto& [zones, menus, page] : pages) {
-            CurrentGame().Zones = zones.Get();
+            CurrentGame().WorldZones = zones.Get();
             menus->template Part<CZoneGrid>().ZoneGrid_Fill(page.Get(), {}, {});
         }
     });

@@ -5,7 +5,9 @@
 
 // Functions that read attributes of pages. Those with an output leave it as it was if the attribute is absent or makes
 // no sense, or if its number is beyond a million.
-bool ReadPageReals(const TiXmlElement& element, const char* name, std::span<float> values); // false when absent
+
+// Returns false only if the attribute is absent.
+bool ReadPageReals(const TiXmlElement& element, const char* name, std::span<float> values);
 bool ReadPageReal(const TiXmlElement& element, const char* name, float* value);
 bool ReadPageNatural(const TiXmlElement& element, const char* name, u32* value);
 bool ReadPageColor(const TiXmlElement& element, const char* name, GmVec4* color);

@@ -40,7 +40,7 @@ MW_CLASS_TABLE(CGameDrovalinkControl) = {
         ENUM_VALUE(VerticalAlign, kVerticalNames, .Access = kReadWrite | kNamedValuesOnly, GET(GetVerticalAlign), SET(SetVerticalAlign)),
         ACTION(Show),
         ACTION(Hide),
-        ACTION(Unload, .Tags = kForScripts | kAllowedWhenGone),
+        ACTION(Unload, .Tags = kForScripts | kIgnoredWhenGone),
     },
 };
 // clang-format on
@@ -60,7 +60,7 @@ CGameDrovalinkControl::CGameDrovalinkControl(CGameDrovalinkPage& page, const TiX
     : m_Page(&page), m_Parent(parent)
 {
     static u32 s_NextId = 0;
-    m_NumberId = CMwId::FromNumber(s_NextId);
+    m_GeneratedId = CMwId::FromNumber(s_NextId);
     s_NextId = (s_NextId + 1) & 0x0FFFFFFF;
     if (node) {
         ControlId = ReadPageText(*node, "id");
@@ -106,7 +106,7 @@ GmVec2 CGameDrovalinkControl::ReadSize(const TiXmlElement& node, GmVec2 size, bo
     if (ReadPageReals(node, "size", sides))
         size = { sides[0], sides[1] };
     else if (sides[0] = sides[1] = 0; ReadPageReals(node, "sizen", sides))
-        size = GmVec2{ sides[0], sides[1] } * Page().GetUnit();
+        size = GmVec2{ sides[0], sides[1] } * Page().GetUnitOfPosnAndSizen();
     else {
         ReadPageReal(node, "width", &size.x);
         ReadPageReal(node, "height", &size.y);
@@ -179,16 +179,16 @@ struct SLinkAttribute {
 constexpr SLinkAttribute kLinks[] = {
     { "external", kLinkOutside },
     { "drovalink", kLinkInBrowser },
-    { "goto", kLinkInPlace },
+    { "goto", kLinkInPlaceOfPage },
     { "externalid", kLinkOutside, true },
     { "drovalinkid", kLinkInBrowser, true },
-    { "gotoid", kLinkInPlace, true },
+    { "gotoid", kLinkInPlaceOfPage, true },
     { "url", kLinkOutside },
-    { "drovazone", kLinkInPlace },
+    { "drovazone", kLinkInPlaceOfPage },
     { "urlid", kLinkOutside, true },
 };
 constexpr SLinkAttribute kOldLinks[] = {
-    { "url", kLinkOutside },         { "drovalink", kLinkInBrowser },         { "drovazone", kLinkInPlace },
+    { "url", kLinkOutside },         { "drovalink", kLinkInBrowser },         { "drovazone", kLinkInPlaceOfPage },
     { "urlid", kLinkOutside, true }, { "drovalinkid", kLinkInBrowser, true },
 };
 std::span<const SLinkAttribute> GetLinks(bool isOld)

@@ -20,7 +20,7 @@ class CGameDrovalinkControl : public CMwNod {
 
     CGameDrovalinkControl(CGameDrovalinkPage& page, const TiXmlElement* node, CGameDrovalinkFrame* parent);
     ~CGameDrovalinkControl() override;
-    CMwId* GetIdPtr() override { return &m_NumberId; }
+    CMwId* GetIdPtr() override { return &m_GeneratedId; }
     SScriptTraitsSet* GetScriptTraits() override;
 
     virtual void DetachFromPage(); // takes the element, and all below it, out of the page
@@ -98,7 +98,7 @@ private:
     EAlignVertical GetVerticalAlign() const;
     void SetVerticalAlign(const EAlignVertical& align);
 
-    CMwId m_NumberId;
+    CMwId m_GeneratedId;
     CGameDrovalinkPage* m_Page;
     CGameDrovalinkFrame* m_Parent;
     u32 m_ElementIndex = 0, m_ReservedLineCount = 0;

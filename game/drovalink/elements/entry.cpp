@@ -38,5 +38,5 @@ void CGameDrovalinkEntry::SetValue(const CFastStringInt& value)
 
 void CGameDrovalinkEntry::StartEdition()
 {
-    if (GetPage() && GetPage()->MayFocusEntry()) FocusControl(*Control);
+    if (GetPage() && GetPage()->TakeRightToFocusEntry()) FocusControl(*Control);
 }

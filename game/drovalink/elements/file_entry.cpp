@@ -74,7 +74,8 @@ void CGameDrovalinkFileEntry::OnFileChoosen()
 {
     const CGameDialogs* const dialogs = CurrentGame().Dialogs.Get();
     if (!dialogs || !GetPage()) return;
-    const CSystemFid* const file = UserFolders().FindFid(m_FolderKind, dialogs->GetPath() + dialogs->GetChosenName());
+    const CSystemFid* const file =
+        UserFolders().FindFid(m_FolderKind, dialogs->GetChosenFolder() + dialogs->GetChosenName());
     if (file) FullFileName = file->GetFullFileName();
     Value = PathGetFileName(FullFileName);
 }

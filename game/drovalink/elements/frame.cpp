@@ -45,7 +45,7 @@ GmVec3 CGameDrovalinkFrame::ReadChildPosition(const TiXmlElement& node) const
 {
     float place[3] = {};
     if (!ReadPageReals(node, "pos", place) && ReadPageReals(node, "posn", place)) {
-        const float unit = Page().GetUnit();
+        const float unit = Page().GetUnitOfPosnAndSizen();
         place[0] *= -unit, place[1] *= unit, place[2] *= -unit;
     }
     if (Page().GetVersion() == 0) place[0] *= 1.6f, place[1] *= 1.2f;
@@ -56,7 +56,7 @@ void CGameDrovalinkFrame::ReadChild(const TiXmlElement& node)
 {
     const CFastString& name = node.ValueStr();
     if (name == "script") return Page().AppendScriptElement(node);
-    if (name == "library") return Page().ReadLibrary(node);
+    if (name == "library") return Page().ReadIncludableLibrary(node);
     if (name == "dico") return Page().ReadDico(node);
     if (name == "format") return ReadPageFormat(node, Page(), &m_Format);
 
@@ -79,7 +79,7 @@ void CGameDrovalinkFrame::ReadChild(const TiXmlElement& node)
 
 void CGameDrovalinkFrame::EndReading()
 {
-    if (GetPage()) m_EndElementIndex = GetPage()->GetElementCount();
+    if (GetPage()) m_EndElementIndex = GetPage()->GetNextElementIndex();
 }
 
 CMwNodRef<CGameDrovalinkControl> CGameDrovalinkFrame::MakeChild(const TiXmlElement& node, float pageDepth)

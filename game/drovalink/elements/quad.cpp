@@ -68,7 +68,7 @@ void CGameDrovalinkQuad::ReadImages(const TiXmlElement& node)
 void CGameDrovalinkQuad::UpdateVisual()
 {
     if (!GetPage()) return;
-    m_IsImageChanged = false;
+    m_UpdatesOnlyPicture = false;
     m_Awaited.clear();
     CMwNodRef<CControlStyle> style;
     if (!Style.empty()) style = ResolvePageStyle({ Style, Substyle }, Page(), nullptr, m_IsOldTable);
@@ -90,7 +90,7 @@ CMwNodRef<CPlugMaterial> CGameDrovalinkQuad::GetPicture(const CFastString& url)
 {
     CSystemData* const data = Page().GetMedia(url, SGameDrovalinkHost::EMedia::Image, m_ImageExtension);
     if (!data || !data->NeedsDownload())
-        return data && Page().ReservePictureMemory(*data) ? MakeImageMaterial(data, m_IsOldTable) : nullptr;
+        return data && Page().TryToKeepPicture(*data) ? MakeImageMaterial(data, m_IsOldTable) : nullptr;
     m_Awaited.emplace_back(data);
     return nullptr;
 }
@@ -105,7 +105,7 @@ void CGameDrovalinkQuad::LookForPictures(bool asks)
     m_IsWaiting = false;
     if (!GetPage()) return;
     for (const CMwNodRef<CSystemData>& data : m_Awaited) {
-        if (!data->NeedsDownload()) return m_IsImageChanged ? ShowChangedImage() : UpdateVisual();
+        if (!data->NeedsDownload()) return m_UpdatesOnlyPicture ? ShowChangedImage() : UpdateVisual();
         if (asks) data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>);
     }
     LookAgainNextFrame();
@@ -126,11 +126,11 @@ bool CGameDrovalinkQuad::IsDownloading() const
     return data && data->IsDownloading();
 }
 
-void CGameDrovalinkQuad::ChangeImageUrl(const CFastString& fieldName)
+void CGameDrovalinkQuad::ChangeImageUrl(const CFastString& newUrl)
 {
-    if (!GetPage() || !GetPage()->TakeText(ImageUrl.size(), fieldName.size())) return;
-    ImageUrl = fieldName;
-    m_IsImageChanged = true;
+    if (!GetPage() || !GetPage()->TakeText(ImageUrl.size(), newUrl.size())) return;
+    ImageUrl = newUrl;
+    m_UpdatesOnlyPicture = true;
     ShowChangedImage();
 }
 

@@ -16,7 +16,7 @@ class CGameDrovalinkQuad : public CGameDrovalinkControl {
     // Shows the pictures that have arrived. While some are missing, it is called again in the next frame. `asks`:
     // requests the missing pictures again.
     void LookForPictures(bool asks);
-    void ChangeImageUrl(const CFastString& fieldName);
+    void ChangeImageUrl(const CFastString& newUrl);
 
 private:
     void ReadImages(const TiXmlElement& node);
@@ -30,7 +30,7 @@ private:
     CFastString ImageUrl, Style, Substyle;
     CFastString m_FocusUrl, m_ImageExtension;
     SDrovalinkFormat m_FrameFormat, m_Format; // pictures take their margins from the frame's format
-    bool m_IsImageChanged = false;            // ChangeImageUrl was called after the last UpdateVisual
+    bool m_UpdatesOnlyPicture = false;        // ChangeImageUrl was called after the last UpdateVisual
     bool m_IsOldTable = false;
     std::vector<CMwNodRef<CSystemData>> m_Awaited; // the pictures that the present look still lacks
     bool m_IsWaiting = false;                      // the page was asked to call LookForPictures

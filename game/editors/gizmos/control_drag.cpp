@@ -46,7 +46,7 @@ bool CGameControlDrag::OnInput(const SInputValue& event)
     // in OnDrag, the owner may have disabled the gizmo, which has cancelled the drag
     if (isHeld || !m_IsDragging) return false;
     m_IsDragging = false;
-    End();
+    OnDropped();
     OnDrag(EGameControlDragPhase::End, m_Change);
     return true;
 }

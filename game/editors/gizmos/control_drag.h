@@ -26,7 +26,7 @@ protected:
     ~CGameControlDrag() = default;
     virtual bool Begin(GmVec2 pointer) = 0; // false where there is nothing to drag
     virtual GmVec3 GetChange(GmVec2 pointer) = 0;
-    virtual void End() {}
+    virtual void OnDropped() {}
 
     const SGameEditViewContext& m_View;
     GmVec3 m_Change; // how far the drag has come since it began

@@ -22,24 +22,24 @@ static GmVec3 GetUnitAxis(u32 axis)
 void CGameControlMove::SetLocation(const GmIso4& location)
 {
     m_Location = location;
-    if (!IsDragging()) m_GizmoLocation = location;
+    if (!IsDragging()) m_GizmoLocationBeforeDrag = location;
 }
 
 u32 CGameControlMove::PickHandle(GmVec2 pointer) const
 {
     if (Kind == EKind::FacingCamera) {
-        const GmVec3 forward = m_View.GetViewIso().Invert().GetAxisZ().MultMat3Transposed(m_GizmoLocation);
+        const GmVec3 forward = m_View.GetViewIso().Invert().GetAxisZ().MultMat3Transposed(m_GizmoLocationBeforeDrag);
         const GmVec3 sizes = Abs(forward);
         return kFirstPlane + GmArgMax({ &sizes.x, 3 });
     }
     float worldSize = 0;
-    const GmMat4 matrix = m_View.GetScreenSizedMatrix(m_GizmoLocation, Size, &worldSize);
+    const GmMat4 matrix = m_View.GetScreenSizedMatrix(m_GizmoLocationBeforeDrag, Size, &worldSize);
     if (!IsGizmoInFront(matrix)) return 0;
-    const u32 plane = PickPlane(pointer, worldSize);
-    return plane ? plane : PickAxis(pointer, matrix);
+    const u32 plane = PickPlaneHandle(pointer, worldSize);
+    return plane ? plane : PickAxisHandle(pointer, matrix);
 }
 
-u32 CGameControlMove::PickAxis(GmVec2 pointer, const GmMat4& matrix) const
+u32 CGameControlMove::PickAxisHandle(GmVec2 pointer, const GmMat4& matrix) const
 {
     u32 handle = 0;
     float nearest = 0.05f;
@@ -59,14 +59,14 @@ u32 CGameControlMove::PickAxis(GmVec2 pointer, const GmMat4& matrix) const
     return handle;
 }
 
-u32 CGameControlMove::PickPlane(GmVec2 pointer, float worldSize) const
+u32 CGameControlMove::PickPlaneHandle(GmVec2 pointer, float worldSize) const
 {
     const auto [origin, direction] = m_View.GetPickRay(pointer);
     u32 handle = 0;
     float nearest = std::numeric_limits<float>::max();
     for (u32 axis = 0; axis < 3; ++axis) {
         std::array<GmVec3, 4> c = GetSquare(axis);
-        for (GmVec3& corner : c) (corner *= worldSize).MultIso4(m_GizmoLocation);
+        for (GmVec3& corner : c) (corner *= worldSize).MultIso4(m_GizmoLocationBeforeDrag);
         GmTriangleHit hit;
         if (!GmIntersectRayTriangleTwoSided(origin, direction, c[0], c[1], c[2], &hit) &&
             !GmIntersectRayTriangleTwoSided(origin, direction, c[0], c[2], c[3], &hit))
@@ -90,9 +90,9 @@ std::array<GmVec3, 4> CGameControlMove::GetSquare(u32 axis) const
 bool CGameControlMove::ProjectPointer(GmVec2 pointer, GmVec3* point) const
 {
     const auto [origin, direction] = m_View.GetPickRay(pointer);
-    const GmPlane across = m_GizmoLocation.GetAxisPlane((m_Handle - 1) % 3);
+    const GmPlane across = m_GizmoLocationBeforeDrag.GetAxisPlane((m_Handle - 1) % 3);
     if (m_Handle < kFirstPlane) {
-        GmLineLineClosest({ origin, direction }, { m_GizmoLocation.Transl, across.Normal }, point);
+        GmLineLineClosest({ origin, direction }, { m_GizmoLocationBeforeDrag.Transl, across.Normal }, point);
         return true;
     }
     float distance = 0;
@@ -114,10 +114,10 @@ GmVec3 CGameControlMove::GetChange(GmVec2 pointer)
     return ProjectPointer(pointer, &point) ? point - m_DragStart : m_Change;
 }
 
-void CGameControlMove::End()
+void CGameControlMove::OnDropped()
 {
-    m_Location.Transl = m_GizmoLocation.Transl + m_Change;
-    m_GizmoLocation = m_Location;
+    m_Location.Transl = m_GizmoLocationBeforeDrag.Transl + m_Change;
+    m_GizmoLocationBeforeDrag = m_Location;
 }
 
 // Where handles are drawn, and how.
@@ -132,7 +132,7 @@ struct CGameControlMove::SDrawing {
 
 void CGameControlMove::Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const
 {
-    GmIso4 place = m_GizmoLocation;
+    GmIso4 place = m_GizmoLocationBeforeDrag;
     if (IsDragging()) place.Transl += m_Change;
     if (Kind == EKind::FacingCamera) place.Transl = GetGizmoCorner(m_View);
     float worldSize = 0;

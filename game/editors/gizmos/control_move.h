@@ -30,18 +30,18 @@ public:
 private:
     bool Begin(GmVec2 pointer) override;
     GmVec3 GetChange(GmVec2 pointer) override;
-    void End() override;
+    void OnDropped() override;
 
     bool ProjectPointer(GmVec2 pointer, GmVec3* point) const; // projects onto the axis or the plane of the handle
-    u32 PickAxis(GmVec2 pointer, const GmMat4& matrix) const;
-    u32 PickPlane(GmVec2 pointer, float worldSize) const;
+    u32 PickAxisHandle(GmVec2 pointer, const GmMat4& matrix) const;
+    u32 PickPlaneHandle(GmVec2 pointer, float worldSize) const;
     std::array<GmVec3, 4> GetSquare(u32 axis) const;
     struct SDrawing;
     void DrawArrow(u32 axis, bool isHighlighted, const SDrawing& drawing) const;
     void DrawPlane(u32 axis, bool isHighlighted, const SDrawing& drawing) const;
 
     const CGameControlSelection& m_Selection;
-    GmIso4 m_Location, m_GizmoLocation;
+    GmIso4 m_Location, m_GizmoLocationBeforeDrag;
     u32 m_Handle = 0;
     GmVec3 m_DragStart;
 };

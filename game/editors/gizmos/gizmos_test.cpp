@@ -63,7 +63,7 @@ struct CEditorStage : CMwNod {
     bool DropsGizmos = false;
 };
 
-constexpr SInputValue kEscape = { &g_Inputs[SInputName("_TextChar").Index], SInputKey("ESCAPE") << 16 };
+constexpr SInputValue kEscape = { &g_Inputs[SInputName("_TextChar").IndexInInputs], SInputKey("ESCAPE") << 16 };
 
 } // namespace
 

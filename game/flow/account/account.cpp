@@ -118,7 +118,7 @@ static CMwRoutineOf<SGameMasterResult> SendProfile(CGameCtnApp& app, CGameMaster
     server.SubscribePassword = page.NewPassword;
     if (!page.NewPassword.empty()) PadPassword(server.SubscribePassword);
     SOnlineProfileChange change;
-    const auto isUnsure = [&](EAccountPart part) { return (online.UnansweredParts & part) != 0; };
+    const auto isUnsure = [&](EAccountPart part) { return (online.UnconfirmedPartsMask & part) != 0; };
     if (isUnsure(kNickNamePart) || page.NickName != (online.IsKnown ? online.NickName : account.NickName))
         change.NickName = page.NickName;
     if (isUnsure(kEMailPart) || page.EMail != server.SubscribeEMail) change.EMail = page.EMail;

@@ -66,7 +66,7 @@ TEST_F(LongHosting, AServerRenewsItsSession)
     App->Game.IsDedicatedServer = true;
     Server.Answers["LiveUpdate"] = "<e><v>9</v></e>";
     Server.Answers["Connect"] = "<c><l>bob</l><s>S2</s><ip>80.1.2.3</ip></c>";
-    Client->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
+    Client->RequestLiveUpdate({ .EvenIfSignedOut = true, .IsImmediate = true });
     Pass(1);
     EXPECT_GE(Count("Connect"), 5u);
     EXPECT_EQ(Count("OpenSession"), Count("Connect"));

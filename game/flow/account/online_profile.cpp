@@ -27,7 +27,7 @@ CMwRoutineOf<SGameMasterResult> Ask(CGameCtnApp& app, CMwNodRef<CGameMasterServe
     return app.Game.IsDedicatedServer ? AskMasterServer(request) : AskBehindMessage(app.BasicDialogs, request, message);
 }
 
-u32 GetStartPageNumber(const CGameCtnApp& app) { return app.Config ? app.Config->MiscValue1 : 0; }
+u32 GetLastOpenedStartPage(const CGameCtnApp& app) { return app.Config ? app.Config->MiscValue1 : 0; }
 
 // Lets the player choose a zone, because the master server asks for one.
 CMwRoutine ChooseZone(CGameCtnApp& app, FServer server)
@@ -59,7 +59,7 @@ CMwRoutine Synchronize(CGameCtnApp& app, FProfile profile, CFastString title, st
                       app.BasicDialogs->DoWaitMessage(
                           { .Message = Translated(u"Synchronizing profile..."), .Abort = Translated(u"Cancel") }));
     co_await SynchronizeProfileChunks(std::move(profile), std::move(title), std::move(online),
-                                      [&] { return shown && shown->IsCancelled(); });
+                                      [&] { return shown && shown->IsWaitCancelled(); });
 }
 
 // Asks whether the player wants to use one of the `left` changes of the nickname that the master server still allows.
@@ -83,8 +83,8 @@ CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
 SOnlineProfileChange FindOfflineChanges(const CGamePlayerProfileChunk_AccountSettings& account)
 {
     SOnlineProfileChange changes;
-    if (account.Logins->Choices.NickName) changes.NickName = account.NickName;
-    if (account.Logins->Choices.ReceiveNews) changes.AcceptsNews = account.ReceiveNews;
+    if (account.Logins->UnsentChoices.NickName) changes.NickName = account.NickName;
+    if (account.Logins->UnsentChoices.ReceiveNews) changes.AcceptsNews = account.ReceiveNews;
     return changes;
 }
 
@@ -119,7 +119,7 @@ CMwRoutineOf<SGameMasterResult> SendStation(CGameCtnApp& app, FServer server, st
 CMwRoutine SendStations(CGameCtnApp& app, FServer server, FProfile profile)
 {
     auto& stations = *profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
-    auto& unsent = profile->EnsureAccountSettings().Logins->Choices.UnsentStationIds;
+    auto& unsent = profile->EnsureAccountSettings().Logins->UnsentChoices.StationIds;
     for (const s32 id : std::vector(unsent)) {
         const s32 place = stations.FindStation(id);
         if (place < 0 || co_await SendStation(app, server, stations.GetStations()[size_t(place)]))
@@ -135,12 +135,12 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     const FProfile profile = App.Game.Profile.Get();
     if (!server || !profile) co_return;
     if (server->LeaguesManager->IsCacheExpired()) co_await Ask(App, server->GetLeagues());
-    App.Game.Zones = server->LeaguesManager.Get();
+    App.Game.WorldZones = server->LeaguesManager.Get();
 
-    const auto request = server->GetOnlineProfile(GetStartPageNumber(App));
+    const auto request = server->GetOnlineProfile(GetLastOpenedStartPage(App));
     co_await Ask(App, request.Get());
     if (!server->AreChunksKnown({})) co_return; // without an answer of the master server the profile stays as it is
-    if (server->IsZoneRequested && !App.Game.IsDedicatedServer && !profile->NoSave && App.Menus)
+    if (server->MustChooseZone && !App.Game.IsDedicatedServer && !profile->NoSave && App.Menus)
         co_await ChooseZone(App, server);
     const SOnlineProfileChange changes = FindOfflineChanges(profile->EnsureAccountSettings());
     server->CopyOnlineProfile(*profile);
@@ -163,30 +163,30 @@ CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app, std::function<bool()> isC
     const FProfile profile = app.Game.Profile.Get();
     if (!server || !server->IsConnected || !profile) co_return;
     const CFastString title = server->Title;
-    const auto request = server->GetTitlePlayerInfos(GetStartPageNumber(app));
+    const auto request = server->GetTitlePlayerInfos(GetLastOpenedStartPage(app));
     for (auto asking = AskMasterServer(request); asking.Resume(); co_await NextFrame())
         if (isCancelled && isCancelled()) request->Cancel();
     if (server->AreChunksKnown(title)) co_await Synchronize(app, profile, title, std::move(request->Answer));
     ApplyCurrentProfile(app);
     server->ResetPools();
-    server->RequestLiveUpdate({ .IsForced = true });
+    server->RequestLiveUpdate({ .EvenIfSignedOut = true });
 }
 
-CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_ptr<SGameStationDesc> station)
+CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_ptr<SGameStationDesc> stationToSend)
 {
     const FServer server = app.Game.MasterServer.Get();
     const FProfile profile = app.Game.Profile.Get();
     const auto setUnsent = [&](bool isUnsent) {
         if (!profile) return;
-        auto& stations = profile->EnsureAccountSettings().Logins->Choices.UnsentStationIds;
-        std::erase(stations, station->StationId);
-        if (isUnsent) stations.push_back(station->StationId);
+        auto& stations = profile->EnsureAccountSettings().Logins->UnsentChoices.StationIds;
+        std::erase(stations, stationToSend->StationId);
+        if (isUnsent) stations.push_back(stationToSend->StationId);
     };
     if (!server || !server->IsConnected) { // not signed in: the station is noted, and sent after the next sign-in
         setUnsent(true);
         co_return true;
     }
-    const SGameMasterResult end = co_await SendStation(app, server, station);
+    const SGameMasterResult end = co_await SendStation(app, server, stationToSend);
     if (end) setUnsent(false);
     if (!end && end.Error != kNetCancelled && !app.Game.IsDedicatedServer)
         co_await ShowMessage(app.BasicDialogs, end.Text);

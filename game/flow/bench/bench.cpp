@@ -143,7 +143,7 @@ static CMwRoutine MeasureLoading(CGameCtnApp& app, CFastStringInt path)
     LogMemoryReport();
     for (const CMwNodRef<CSystemFid>& file : files) {
         const SLoadedChallenge loaded = LoadChallengeQuietly(app, file.Get());
-        if (!loaded.Map || !loaded.Error.empty()) continue;
+        if (!loaded.Map || !loaded.ErrorOrMissingContent.empty()) continue;
         co_await app.OnCmdLineReplay(loaded.Map);
         co_await StartChallengeMinimal(app, loaded.Map, true, { .Quality = EHmsLightMapQuality(0) });
         const u32 start = MwGetTime(EMwClock::Computer);

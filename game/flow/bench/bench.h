@@ -13,7 +13,7 @@ struct SBenchFigures {
 
     float Average = 0, Deviation = 0, Min = 0, Max = 0;
     // For each of kThresholds: the percentage of the frames at this frame rate or below.
-    float FramePercents[std::size(kThresholds)] = {};
+    float SlowFramePercents[std::size(kThresholds)] = {};
 };
 SBenchFigures ComputeBenchFigures(std::span<const float> framesPerSecond, float seconds);
 
@@ -47,8 +47,8 @@ private:
 };
 
 CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app); // the settings in use; never null
-CFastString GetSettingText(CSystemConfigDisplay& display,
-                           const char* member); // the name of the value of `member`
+// the name of the value of `member`
+CFastString GetSettingText(CSystemConfigDisplay& display, const char* member);
 
 // Measures what the application was started for: a replay, a list of them, the loading of maps, or the graphics device.
 CMwRoutine RunBench(CGameCtnApp& app);

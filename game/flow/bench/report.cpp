@@ -28,10 +28,10 @@ SBenchFigures ComputeBenchFigures(std::span<const float> framesPerSecond, float 
     for (const float each : framesPerSecond) {
         squares += (each - figures.Average) * (each - figures.Average);
         for (size_t i = 0; i < std::size(figures.kThresholds); ++i)
-            figures.FramePercents[i] += each <= float(figures.kThresholds[i]);
+            figures.SlowFramePercents[i] += each <= float(figures.kThresholds[i]);
     }
     figures.Deviation = std::sqrt(squares / count);
-    for (float& percent : figures.FramePercents) percent = percent * 100 / count;
+    for (float& percent : figures.SlowFramePercents) percent = percent * 100 / count;
     return figures;
 }
 
@@ -76,7 +76,7 @@ CFastString CGameCtnBench::ComposeReport(const SBenchFigures& figures) const
 
     const SSystemInfo& machine = GetSystemInfo();
     const u64 driver = GraphicsAdapter.DriverVersion;
-    add("ClipInfo :", m_Clip ? m_Clip->InfoText : CFastString());
+    add("ClipInfo :", m_Clip ? m_Clip->BenchReportText : CFastString());
     add("Approximate CPU speed (in MHz)", Grouped(machine.CpuMHz));
     add("Total system physic memory (in Mb)", Grouped(machine.TotalPhysicalMiB));
     add("Graphic adapter description", GraphicsAdapter.Description);
@@ -118,7 +118,7 @@ CFastString CGameCtnBench::ComposeReport(const SBenchFigures& figures) const
     add("Minimum Fps", real(figures.Min));
     add("Maximum Fps", real(figures.Max));
     for (size_t i = 0; i < std::size(figures.kThresholds); ++i)
-        add("% of frame below " + Grouped(figures.kThresholds[i]) + " Fps", real(figures.FramePercents[i]));
+        add("% of frame below " + Grouped(figures.kThresholds[i]) + " Fps", real(figures.SlowFramePercents[i]));
     report += "// Fps for each frame\r\n";
     for (const float each : m_Samples) report += Format("%03.1f\r\n", each);
     return report;

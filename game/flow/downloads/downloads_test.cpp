@@ -260,7 +260,7 @@ TEST_F(FlowDownloads, KnownMapsArePlayedWithoutDownloadingThemAgain)
         play.LightMapUrl = GetUrl("/light");
         play.LightMapFile = &GetUserFile(u"Cache\\light.LightMap.zip");
         Do({ play }, { "ButtonOk" });
-        EXPECT_EQ(bool(CHmsLightMapContainer::Find(*App->CacheFolder, lightMap->Key)), other == 0);
+        EXPECT_EQ(bool(CHmsLightMapContainer::FindInCacheOrTitle(*App->CacheFolder, lightMap->Key)), other == 0);
     }
     App->PendingDrovaCodeActions.resize(1);
     play.LightMapFile = nullptr;

@@ -135,7 +135,7 @@ CMwRoutineOf<bool> PlayMap(SRun& run, const SDrovaCodeAction& action)
     co_await FetchLightMap(run, action, map);
     const SDrovaCodeAction::SOfficialServer& records = action.OfficialServer;
     Queue(run, { .Kind = local ? EPending::PlayMap : EPending::PlayDownloadedMap,
-                 .ReopensBrowser = 1,
+                 .ReopensDrovalinkBrowser = 1,
                  .Texts = { records.UploadUrl, records.LadderUrl, records.StartUrl, records.StopUrl, records.AdSuffix },
                  .Wides = { map->GetFullFileName(), records.Name } });
     co_return true;
@@ -144,7 +144,7 @@ CMwRoutineOf<bool> PlayMap(SRun& run, const SDrovaCodeAction& action)
 template <EPending Kind> CMwRoutineOf<bool> ShowReplay(SRun& run, const SDrovaCodeAction& action)
 {
     if (!co_await Download(run, action)) co_return false;
-    Queue(run, { .Kind = Kind, .ReopensBrowser = 1, .Wides = { action.File->GetFullFileName() } });
+    Queue(run, { .Kind = Kind, .ReopensDrovalinkBrowser = 1, .Wides = { action.File->GetFullFileName() } });
     co_return true;
 }
 
@@ -152,7 +152,7 @@ CMwRoutineOf<bool> GetSkin(SRun& run, const SDrovaCodeAction& action)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     const CMwNodRef<CSystemPackDesc> desc =
-        &ResolvePackDescForUrl(run.App, packs.GetPackDescForNameAndUrl(action.FileName, action.Url), action.Url);
+        &PreferUrlToOwnFile(run.App, packs.GetPackDescForNameAndUrl(action.FileName, action.Url), action.Url);
     if (desc->GetFid()) co_return true;
     desc->MayUrlBeInPrivateNetwork = !action.Restrictions.NoPrivateAddress;
     const SGameDownloadResult end = co_await run.Downloads->DownloadOrUpdatePackDesc(desc, action.Name, 0, {});
@@ -165,7 +165,7 @@ CMwRoutineOf<bool> JoinServer(SRun& run, const SDrovaCodeAction& action)
     const CFastString& server = action.Login.empty() ? action.Ip : action.Login;
     if (!server.empty())
         Queue(run, { .Kind = EPending::Join,
-                     .ReopensBrowser = 1,
+                     .ReopensDrovalinkBrowser = 1,
                      .Server = { .Kind = SGameServerRequest::Join,
                                  .IsLan = false,
                                  .Server = server,

@@ -75,7 +75,7 @@ CMwRoutine LaunchGetReplayRequest(CMwNodRef<CGameDownloads> downloads, CMwId map
             *dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."), .Abort = u"Cancel" }));
         auto fetching = FetchReplays(downloads, map, login);
         while (fetching.Resume()) {
-            if (waiting.IsCancelled()) co_return;
+            if (waiting.IsWaitCancelled()) co_return;
             co_await NextFrame();
         }
         fetched = co_await std::move(fetching);

@@ -79,8 +79,9 @@ CMwRoutineOf<bool> InstallDownloadedMap(CGameCtnApp& app, SDownloadedMap map)
     }
     if (map.AsksToPlay &&
         co_await AskYesNo(app.BasicDialogs, { Translated(u"Do you want to play with this map now?") }))
-        app.PendingDrovaCodeActions.push_back(
-            { .Kind = SGamePendingAction::PlayMap, .ReopensBrowser = 1, .Wides = { target->GetFullFileName() } });
+        app.PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::PlayMap,
+                                                .ReopensDrovalinkBrowser = 1,
+                                                .Wides = { target->GetFullFileName() } });
     co_return true;
 }
 
@@ -90,7 +91,7 @@ void InstallLightMapFile(CGameCtnApp& app, CSystemFid& mapFile, CSystemFid& file
     const auto container = CHmsLightMapContainer::Open(file);
     const auto content = container ? container->LoadDescription<CHmsLightMapCache>() : nullptr;
     const bool isOfMap = map && content && content->Key.ChallengeJointId == map->GetLightMapInfo().Key;
-    if (isOfMap && app.CacheFolder && !CHmsLightMapContainer::Find(*app.CacheFolder, content->Key))
+    if (isOfMap && app.CacheFolder && !CHmsLightMapContainer::FindInCacheOrTitle(*app.CacheFolder, content->Key))
         MoveFileEnsuringFolder(file.GetFullFileName(),
                                app.CacheFolder->GetFullDirName() + CHmsLightMapContainer::MakeFileName(*content));
     DeleteFileAndRemoveFid(file);

@@ -45,10 +45,10 @@ static CMwRoutine ChangeMap(CGameCtnApp& app, std::function<CGameCtnMenus::CAnsw
 FEditorTask ChooseMapType(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
-    const SCourseRules former(*map);
+    const SMapRules former(*map);
     co_await ChangeMap(app, [&] { return app.Menus->Part<CMapTypeDialog>().DialogSetChallengeType(); });
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
-    if (editor && SCourseRules(*map) != former) editor->MarkChanged(CGameCtnEditorCommon::EChange::Rules);
+    if (editor && SMapRules(*map) != former) editor->MarkChanged(CGameCtnEditorCommon::EChange::Rules);
     co_return EAfterTask::GoOn;
 }
 
@@ -73,7 +73,7 @@ CMwRoutine ChooseMusic(CGameCtnApp& app)
         co_await CPackDialog::DialogChoosePackDesc(app.Menus, { .Packs = app.MusicFids.Get(),
                                                                 .Title = Translated(u"Select music"),
                                                                 .HasDefault = true,
-                                                                .AddLabel = Translated(u"Add your own music"),
+                                                                .ImportLabel = Translated(u"Add your own music"),
                                                                 .Import = [&app] { return ImportMusicFile(app); } });
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
     const auto& musics = app.MusicFids.Get(); // read only now, because the player may have added a song in the dialog
@@ -105,11 +105,11 @@ FEditorTask PlayWithMode(CGameCtnApp& app)
         co_await Tell(app, u"Map must be validated first.");
         co_return EAfterTask::GoOn;
     }
-    const auto answer = dialogs->DoDialogOpen(
-        { .Kind = kScriptsFolder, .ClassId = ClassIdOf<CPlugFileTextScript> },
-        { .Message = Translated(u"Select a rules script"), .Path = GetScriptSearchFolders(app, kModes).OfTitle });
+    const auto answer = dialogs->DoDialogOpen({ .Kind = kScriptsFolder, .ClassId = ClassIdOf<CPlugFileTextScript> },
+                                              { .Message = Translated(u"Select a rules script"),
+                                                .Path = GetScriptSearchFolders(app, kModes).OfTitleInContext });
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return EAfterTask::GoOn;
-    const auto name = GetScriptRelativeName(app, kModes, dialogs->GetPath() + dialogs->GetChosenName(), false);
+    const auto name = GetScriptRelativeName(app, kModes, dialogs->GetChosenFolder() + dialogs->GetChosenName(), false);
     if (!name) co_return EAfterTask::GoOn;
     app.Flow->EditorModeScriptName = *name;
     if (CGameCtnEditorCommon* const editor = GetMapEditor(app))
@@ -119,8 +119,8 @@ FEditorTask PlayWithMode(CGameCtnApp& app)
 
 } // namespace
 
-// Shows the additional menu of the map editor. It comes again after most choices.
-FEditorTask ShowAdditionalMenu(CGameCtnApp& app)
+// The menu comes again after most choices.
+FEditorTask ShowMapSettingsMenu(CGameCtnApp& app)
 {
     for (;; co_await NextFrame()) {
         const u32 answer =

@@ -37,7 +37,7 @@ public:
 // Returns the number under which the block's model can get a new look. No block of the map has this number. If no
 // number behind the model's looks is free, the new look replaces one that was made in this editor, and that no undo
 // step needs. Returns nothing if there is no such look either.
-static std::optional<u32> FindUnusedLook(CGameCtnApp& app, const CGameCtnBlock& block)
+static std::optional<u32> FindIndexForNewLook(CGameCtnApp& app, const CGameCtnBlock& block)
 {
     constexpr u32 kMaxLooks = CMapGrid::kAnyMobilVariant; // blocks cannot name looks from this number on
     std::array<bool, kMaxLooks + 1> isTaken = {};
@@ -61,19 +61,19 @@ static std::optional<u32> FindUnusedLook(CGameCtnApp& app, const CGameCtnBlock& 
     return findFrom(0);
 }
 
-CMwNodRef<CGameEditorModule> MakeBlockSolidEditor(CGameCtnApp& app)
+CMwNodRef<CGameEditorModule> MakeSolidEditorForChosenBlock(CGameCtnApp& app)
 {
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);
     if (!editor || !editor->BlockEditor2_Block || !editor->OrbitalCameraControl) return nullptr;
-    const CMwNodRef<CGameCtnEditorBlockSolidParameters> parameters = new CGameCtnEditorBlockSolidParameters;
+    const CMwNodRef<CGameCtnEditorBlockSolidParameters> handover = new CGameCtnEditorBlockSolidParameters;
     CGameCtnBlock& block = *editor->BlockEditor2_Block;
-    parameters->Block = &block;
-    parameters->Camera = editor->OrbitalCameraControl->GetOrbitKey();
+    handover->Block = &block;
+    handover->Camera = editor->OrbitalCameraControl->GetOrbitKey();
     if (const CGameCtnBlockInfoVariant* const variant = FindShownVariant(block)) {
-        parameters->Solid = variant->GetMobil(block.Flags.MobilIndex, block.Flags.MobilVariantIndex)->GetSolid();
-        parameters->UnusedLookIndex = FindUnusedLook(app, block);
+        handover->Solid = variant->GetMobil(block.Flags.MobilIndex, block.Flags.MobilVariantIndex)->GetSolid();
+        handover->IndexForNewLook = FindIndexForNewLook(app, block);
     }
-    return new CGameCtnEditorBlockSolid(*parameters);
+    return new CGameCtnEditorBlockSolid(*handover);
 }
 
 // Adds the look to the block's model as number `place`, which no other block uses. An undo does not remove the look
@@ -99,8 +99,8 @@ void ApplyBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSoli
     editor.BlockEditor2_Block = result.Block;
     editor.BlockEditor2_BlockInfo = result.Block->BlockInfo;
     editor.BlockEditor2_BlockSolid = result.Solid;
-    if (!result.HasSavedSolid) return;
-    AddLook(*result.Block, *result.UnusedLookIndex, *result.Solid);
+    if (!result.HasSolidToApply) return;
+    AddLook(*result.Block, *result.IndexForNewLook, *result.Solid);
     editor.Challenge->Grid->Scene.QueueBlockToRebuild(result.Block.Get());
     editor.CommitChange();
 }

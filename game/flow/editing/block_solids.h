@@ -7,5 +7,5 @@
 class CGameCtnEditorBlockSolidParameters;
 
 // Returns an editor for the chosen block, or null if no block was chosen.
-CMwNodRef<CGameEditorModule> MakeBlockSolidEditor(CGameCtnApp& app);
+CMwNodRef<CGameEditorModule> MakeSolidEditorForChosenBlock(CGameCtnApp& app);
 void ApplyBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSolidParameters& result);

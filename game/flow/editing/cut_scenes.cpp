@@ -17,7 +17,7 @@ static CMwRoutine Remove(CGameCtnApp& app, const char16_t* question, void (CCutS
     map->IsModified = true;
 }
 
-FEditorTask EditCutScenes(CGameCtnApp& app)
+FEditorTask ShowCutScenesDialog(CGameCtnApp& app)
 {
     for (; app.Menus && app.GetChallenge(); co_await NextFrame()) {
         auto& dialog = app.Menus->Part<CCutScenesDialog>();
@@ -28,7 +28,7 @@ FEditorTask EditCutScenes(CGameCtnApp& app)
             co_await Remove(app, u"Really remove clip group?", &CCutScenesDialog::DialogEditCutScenes_RemoveClipGroup);
         else if (answer == CCutScenesDialog::kRecordGhost) {
             CGameCtnEditorCommon* const editor = GetMapEditor(app);
-            if (!editor || !co_await app.Flow->PrepareCutSceneGhost()) continue;
+            if (!editor || !co_await app.Flow->PrepareToRecordCutSceneGhost()) continue;
             editor->TestStart = CGameCtnEditorCommon::ETestStart::Map;
             co_return EAfterTask::Play;
         } else {

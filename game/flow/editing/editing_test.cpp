@@ -389,11 +389,11 @@ TEST_F(MapEditing, LooksThatOtherBlocksUseAreNotReplaced)
     const CMwNodRef<CGameCtnBlock> often = place(1), once = place(3);
     const auto edit = [&](CGameCtnBlock& house) {
         WriteMember(GetEditor(), "BlockEditor2_Block", static_cast<CMwNod*>(&house));
-        const CMwNodRef<CGameEditorModule> editor = MakeBlockSolidEditor(*Game);
-        CGameCtnEditorBlockSolidParameters& result = *static_cast<CGameCtnEditorBlockSolid&>(*editor).Parameters;
-        if (!result.UnusedLookIndex) return false;
+        const CMwNodRef<CGameEditorModule> editor = MakeSolidEditorForChosenBlock(*Game);
+        CGameCtnEditorBlockSolidParameters& result = *static_cast<CGameCtnEditorBlockSolid&>(*editor).Handover;
+        if (!result.IndexForNewLook) return false;
         result.Solid = new CPlugSolid;
-        result.HasSavedSolid = true;
+        result.HasSolidToApply = true;
         ApplyBlockSolid(GetEditor(), result);
         return Game->UndoStack->PushState(); // needed because AutoSave of this test's editor adds no undo step
     };

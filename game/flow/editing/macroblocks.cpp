@@ -30,7 +30,7 @@ FEditorTask SaveMacroblock(CGameCtnApp& app)
                                   { .Message = Translated(u"Save macroblock"), .Name = name, .Path = folder });
         if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) break;
         name = PathSanitize(dialogs->GetChosenName(), 0);
-        folder = PathCanonical(dialogs->GetPath(), true);
+        folder = PathCanonical(dialogs->GetChosenFolder(), true);
         if (StringIntEndsWithNoCase(name, kEnding)) name.resize(name.size() - kEnding.size());
         if (name.empty()) {
             co_await Tell(app, u"You must choose a name for your macroblock.");

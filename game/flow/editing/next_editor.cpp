@@ -76,7 +76,7 @@ CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuz
 static CMwRoutineOf<CMwNodRef<CGameCtnGhost>> DriveForClip(CGameCtnApp& app)
 {
     if (!co_await app.Flow->LocalLoopPlay()) co_await app.Flow->LocalLoopAfterPlay();
-    const CMwNodRef<CGameCtnGhost> ghost = FindLocalPlayerGhost(app, false);
+    const CMwNodRef<CGameCtnGhost> ghost = FindLatestLocalPlayerGhost(app, false);
     app.Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
     app.Sounds->PlayMenuMusic(CGameMenuSounds::Editor, true);
     co_return ghost;
@@ -90,7 +90,7 @@ static FEditor MakeCutSceneEditor(CGameCtnApp& app)
     context->Clip = choice.GetClip();
     context->ClipGroup = choice.GetClipGroup();
     context->BlockKinds = ListMediaBlockClassIds(u32(context->Clip), u32(context->ClipGroup));
-    if (app.LocalGame.Kind == kLocalTestEditor) RestrictBlockKinds(*context);
+    if (app.LocalGame.Kind == kLocalTestEditor) RestrictBlockKindsAndImports(*context);
     const auto tracker = MakeMediaTracker(app, *context);
     tracker->RecordGhostHook = [&app] { return DriveForClip(app); };
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);
@@ -107,7 +107,7 @@ static constexpr struct SNextEditor {
     FEditor (*Make)(CGameCtnApp&);
 } kNextEditors[] = {
     { EEditorStatus::LeaveCutScene, MakeMapEditor },
-    { EEditorStatus::EditSolid, MakeBlockSolidEditor },
+    { EEditorStatus::EditSolid, MakeSolidEditorForChosenBlock },
     { CGameEditorAnim::kBackToMap, MakeMapEditor },
     { EEditorStatus::LeaveSolid, MakeMapEditor },
 };
@@ -137,7 +137,7 @@ static void ReplaceEditor(CGameCtnApp& app, const FEditor& editor)
     if (const auto* const tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(former.Get()))
         mapEditor->OrbitalCameraControl->SetFromOrbitKey(tracker->InitialCameraLocation.Key);
     if (const auto* const solidEditor = dynamic_cast<CGameCtnEditorBlockSolid*>(former.Get()))
-        ApplyBlockSolid(*mapEditor, *solidEditor->Parameters);
+        ApplyBlockSolid(*mapEditor, *solidEditor->Handover);
 }
 
 void OpenNextEditor(CGameCtnApp& app, EEditorStatus status)

@@ -11,9 +11,9 @@ class CGameCtnEditorCommon;
 enum class EAfterTask { GoOn, Play, Leave };
 using FEditorTask = CMwRoutineOf<EAfterTask>;
 
-FEditorTask ShowAdditionalMenu(CGameCtnApp& app); // defined in additional_menu.cpp
+FEditorTask ShowMapSettingsMenu(CGameCtnApp& app); // defined in additional_menu.cpp
 FEditorTask ChooseMapType(CGameCtnApp& app);
-FEditorTask EditCutScenes(CGameCtnApp& app);  // defined in cut_scenes.cpp
-FEditorTask SaveMacroblock(CGameCtnApp& app); // defined in macroblocks.cpp
+FEditorTask ShowCutScenesDialog(CGameCtnApp& app); // defined in cut_scenes.cpp
+FEditorTask SaveMacroblock(CGameCtnApp& app);      // defined in macroblocks.cpp
 
 CGameCtnEditorCommon* GetMapEditor(const CGameCtnApp& app); // null: another editor runs, or none

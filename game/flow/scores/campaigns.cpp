@@ -28,10 +28,10 @@ std::vector<FCampaign> CGameOnlineScores::CollectCampaigns() const
 // for.
 CGameCtnCampaign& CGameOnlineScores::GetOrCreateExtraCampaign(const CFastStringInt& name, CMwId id)
 {
-    const auto known = std::ranges::find_if(m_ExtraCampaigns, [&](const auto& each) { return each->Name == name; });
-    if (known != m_ExtraCampaigns.end()) return **known;
+    const auto known = std::ranges::find_if(m_GroupCampaigns, [&](const auto& each) { return each->Name == name; });
+    if (known != m_GroupCampaigns.end()) return **known;
     constexpr int kGroups = 5;
-    CGameCtnCampaign& campaign = *m_ExtraCampaigns.emplace_back(new CGameCtnCampaign);
+    CGameCtnCampaign& campaign = *m_GroupCampaigns.emplace_back(new CGameCtnCampaign);
     campaign.Name = name;
     campaign.CampaignId = campaign.IconId = id;
     for (int i = 0; i < kGroups; ++i) campaign.AddChallengeGroup();
@@ -143,9 +143,9 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
     }
     while (!mayAsk() || GetSoloRequest().Kinds == 0) co_await NextFrame();
     const SGameScoreRequest what = GetSoloRequest();
-    if (!co_await UpdateZoneScores(Downloads, scores.Get(), scores->List,
-                                   { "GetCampaignScores", CGameZoneScoresList::EFile::Campaign, what,
-                                     GetZonesForScores(), id.GetText(), &scores->HasCampaignEnded }))
+    if (!co_await FetchNewZoneScores(Downloads, scores.Get(), scores->List,
+                                     { "GetCampaignScores", CGameZoneScoresList::EFile::Campaign, what,
+                                       GetZonesForScores(), id.GetText(), &scores->HasCampaignEnded }))
         co_return;
     co_await WaitForOwnTurn();
     if (CGameCtnCampaign* const campaign = FindCampaign(m_App, id, true)) {
@@ -164,7 +164,7 @@ void CGameOnlineScores::BindToPlayer()
     if (!CampaignsScoresManager) return;
     EnsureCampaignPlayerScoresZones();
     for (const FCampaign& campaign : CollectCampaigns()) LinkCampaignScores(*campaign);
-    RankPlayer();
+    RankPlayerInLadder();
 }
 
 void CGameOnlineScores::LinkCampaignScores(CGameCtnCampaign& campaign)
@@ -172,14 +172,14 @@ void CGameOnlineScores::LinkCampaignScores(CGameCtnCampaign& campaign)
     CGamePlayerProfileChunk_GameScores* const own = GetSignedInOrCurrentScores();
     campaign.CampaignScores = &CampaignsScoresManager->GetCampaign(campaign.CampaignId);
     campaign.CampaignPlayerScores = own ? &own->GetCampaignPlayerScores(campaign.CampaignId) : nullptr;
-    const CGameLeagueManager* const zones = m_App.Game.Zones.Get();
+    const CGameLeagueManager* const zones = m_App.Game.WorldZones.Get();
     const CGameLeague* const world = zones ? zones->FindRootLeague() : nullptr;
     campaign.CampaignScores->Maps.clear();
     for (const auto& group : campaign.ChallengeGroups)
         for (const auto& map : group->Maps) {
             CGameChallengeScores& records = CampaignsScoresManager->GetMap(map->MapIdent.Id.GetText());
             records.WorldZone = world ? world->Name : u"World";
-            records.Mode = map->GetScoreKind();
+            records.ScoreKind = map->GetScoreKind();
             map->SetGeneralOfficialScores(&records);
             campaign.CampaignScores->Maps.push_back(map->MapIdent.Id);
         }

@@ -85,13 +85,13 @@ bool CGameOnlineScores::LoadLadderScores(const CFastString& title)
 
 // The zones in which players are ranked. The client of the master server keeps them up to date.
 
-bool CGameOnlineScores::SaveLeagues() { return Save(kLeaguesFile, m_App.Game.Zones.Get()); }
+bool CGameOnlineScores::SaveLeagues() { return Save(kLeaguesFile, m_App.Game.WorldZones.Get()); }
 
 bool CGameOnlineScores::LoadLeagues()
 {
     const CMwNodRef<CGameLeagueManager> known = Load<CGameLeagueManager>(kLeaguesFile);
     LeagueManager = known ? known : CMwNodRef(new CGameLeagueManager);
-    m_App.Game.Zones = LeagueManager.Get();
+    m_App.Game.WorldZones = LeagueManager.Get();
     if (CGameMasterServer* const server = m_App.Game.MasterServer.Get()) server->LeaguesManager = LeagueManager;
     return bool(known);
 }

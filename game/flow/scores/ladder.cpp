@@ -61,7 +61,7 @@ CMwRoutine CGameOnlineScores::UpdateLadderScores()
     const SGameScoreRequest what = { CurrentGame().MasterServer->LadderScoresTime, kLadderScores,
                                      g_OnlineSettings.LadderGrace, g_OnlineSettings.LadderAge,
                                      g_OnlineSettings.LadderRetry };
-    if (!co_await UpdateZoneScores(
+    if (!co_await FetchNewZoneScores(
             Downloads, scores.Get(), scores->List,
             { "GetLadderScores", CGameZoneScoresList::EFile::Ladder, what, { account->OnlinePath } }))
         co_return;
@@ -70,7 +70,7 @@ CMwRoutine CGameOnlineScores::UpdateLadderScores()
 
 // Finds the player's places in the ladder rankings that this machine has stored, even if they were fetched for another
 // player. The places in the profile stay until the master server has told the player's points.
-void CGameOnlineScores::RankPlayer()
+void CGameOnlineScores::RankPlayerInLadder()
 {
     const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
     const auto* const account = GetSignedInOrCurrentAccount();
@@ -87,7 +87,7 @@ void CGameOnlineScores::RankPlayer()
 
 void CGameOnlineScores::RecomputeLadderRank()
 {
-    RankPlayer();
+    RankPlayerInLadder();
     SaveLadderScores();
     NotifyMenus();
 }

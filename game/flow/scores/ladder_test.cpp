@@ -24,7 +24,7 @@ TEST(LadderScores, ComputeThePlayersRankAndGain)
     world->Name = u"World";
     profile->EnsureAccountSettings().SetLeague(world.Get());
     const CMwNodRef<CGameLadderScores> scores(new CGameLadderScores);
-    scores->List.Get(u"World").Curves.push_back({ .Kind = 0, .Curve = { { { 1000, 190 }, { 2000, 90 } } } });
+    scores->List.Get(u"World").Curves.push_back({ .MapTypeCode = 0, .Curve = { { { 1000, 190 }, { 2000, 90 } } } });
 
     constexpr u32 kNone = SPlayerLadderInfo::kUnknown;
     const struct {

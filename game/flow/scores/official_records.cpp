@@ -85,33 +85,33 @@ static CMwRoutine CheckStartAllowed(CGameCtnApp& app, FRecord record)
     co_await OnOfficialRecordBrokenOnStart(app, record);
 }
 
-CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
+CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isOnCustomServer)
 {
     if (!app.CurrentOfficialRecord) app.CurrentOfficialRecord = new CGameOfficialRecord;
     const FRecord record = app.CurrentOfficialRecord;
     record->Reset();
-    record->IsCustom = isCustom;
+    record->IsCustom = isOnCustomServer;
     record->Challenge = app.GetChallenge();
     record->ChallengeInfo = record->Challenge ? MapInfoCache().FindByUid(record->Challenge->Identifier.Id) : nullptr;
     record->User = app.Game.LocalPlayer.Get();
-    if (isCustom) {
+    if (isOnCustomServer) {
         app.BasicDialogs->CloseAllDialogs();
         app.CloseMenus();
     }
     const bool isTime = IsTimeReached(MwGetTime(EMwClock::Computer), app.OfficialRunTerms->EarliestStart);
     if (!IsSignedInPlayersTurn())
         co_return; // no attempt starts: somebody else has the turn, but the run would count for the signed-in player
-    if (isCustom ? app.OfficialRunTerms->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
+    if (isOnCustomServer ? app.OfficialRunTerms->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
         co_await CheckStartAllowed(app, record);
 }
 
 // The end of a run.
 
-CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isCustom)
+CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isOnCustomServer)
 {
     const auto& money = app.OfficialRunTerms->MedalMoney;
     const s64 sum = std::accumulate(money.begin(), money.end(), s64(0));
-    if (!isCustom && sum != 0) {
+    if (!isOnCustomServer && sum != 0) {
         if (auto* const account = GetSignedInOrCurrentAccount()) account->AddQuenzars(sum);
         if (app.Menus)
             co_await WaitForAnswer(app.Menus, app.Menus->Part<CConfirmations>().DialogGainMedalMoney_Show(
@@ -120,7 +120,7 @@ CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeIn
     }
     if (map) SetPackedTimeUtcNow(map->OfficialRecordDate);
     const CFastStringInt result = app.CurrentOfficialRecord ? app.CurrentOfficialRecord->ResultMessage : u"";
-    if (isCustom && !result.empty()) co_await ShowMessage(app.BasicDialogs, result);
+    if (isOnCustomServer && !result.empty()) co_await ShowMessage(app.BasicDialogs, result);
 }
 
 static CMwRoutine GetCustomOfficialChallengeRankings(CGameCtnApp& app, CMwId map)
@@ -157,16 +157,16 @@ CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
           .Record = result.RunResult,
           .FormerSkillPoints = points == kNoScore ? kNoScore : points - std::min(points, gain),
           .SkillPoints = points,
-          .IsOnline = result.IsNetworkGame,
+          .IsNetworkGame = result.IsNetworkGame,
           .ShowsSkillPoints = result.ShowsSkillPoints,
-          .ShowsCustomRankings = result.ShowsCustomRankings });
-    if (!result.ShowsSkillPoints || !result.ShowsCustomRankings || !result.Map) co_return;
+          .ShowsCustomServerRankings = result.ShowsCustomServerRankings });
+    if (!result.ShowsSkillPoints || !result.ShowsCustomServerRankings || !result.Map) co_return;
     co_await GetCustomOfficialChallengeRankings(app, result.Map->MapIdent.Id);
     if (app.Menus)
-        co_await WaitForAnswer(
-            app.Menus,
-            app.Menus->Part<CMapRankings>().DialogChallengeRankings(
-                { .Map = result.Map, .Title = app.OfficialRunTerms->Rankings.Title, .ShowsCustomRankings = true }));
+        co_await WaitForAnswer(app.Menus, app.Menus->Part<CMapRankings>().DialogChallengeRankings(
+                                              { .Map = result.Map,
+                                                .CustomServerRankingsTitle = app.OfficialRunTerms->Rankings.Title,
+                                                .ShowsCustomServerRankings = true }));
 }
 
 // The zone of the world in which the player is ranked.

@@ -7,8 +7,8 @@
 void UpdateOfficialRecordsPeriod(CGameCtnApp& app); // sets when the player may start the next official run
 // Only tests call StartOfficialRecordAttempt and OnOfficialRecordEnded so far: the game cannot yet break off the
 // current run to start an official one, nor upload the replay of an official run.
-CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom);
-CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isCustom);
+CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isOnCustomServer);
+CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isOnCustomServer);
 
 // What a game has brought the player: time and medal, beside those from before.
 struct SPlaygroundResult {
@@ -16,7 +16,7 @@ struct SPlaygroundResult {
     u32 FormerRecord, RunResult;
     EMedal FormerMedal, Medal;
     bool ShowsSkillPoints = false; // the summary shows skill points instead of a medal; so far, no code sets this
-    bool ShowsCustomRankings = false, IsNetworkGame = false;
+    bool ShowsCustomServerRankings = false, IsNetworkGame = false;
 };
 CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result);
 

@@ -32,7 +32,7 @@ struct OnlineScores : CWebGame {
         Profile->ProfileName = "ann";
         App->Game.Profile = Profile.Get();
         App->Game.MasterServer = Client.get();
-        App->Game.Zones = Client->LeaguesManager.Get();
+        App->Game.WorldZones = Client->LeaguesManager.Get();
         Scores.Downloads = Downloads;
         Run(AskMasterServer(Client->GetLeagues()));
         Account.SetLeague(Client->LeaguesManager->FindLeagueByZonePath(u"World|Europe|France"));

@@ -28,7 +28,7 @@ u32 CountMedalsOnMapsOfKind(const CGameCtnCampaign& campaign, u32 kind)
         return campaign.CountMedalsForMapType(EMapTypeCode(kind)).NbMedals;
     SMedalCounts counts;
     for (const CMwNodRef<CGameCtnChallengeGroup>& group : campaign.ChallengeGroups)
-        for (const CMwNodRef<CGameCtnChallengeInfo>& map : group->Maps) counts.CountMedal(map->Medal);
+        for (const CMwNodRef<CGameCtnChallengeInfo>& map : group->Maps) counts.CountMedalAndLowerOnes(map->Medal);
     return counts.NbMedals;
 }
 
@@ -44,7 +44,7 @@ bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameC
     RefreshPlayerScoresIdentity(record);
     record.Value.Server = value.Server;
     for (SGameScoreValue* const score : { &value, &record.Value }) {
-        score->AdoptServerScore();
+        score->SetNewFromServer();
         score->Commit();
         score->SetNew(medals);
         score->Commit();

@@ -77,7 +77,7 @@ TEST_F(Points, CountOnlyMedalsOnMapsOfTheCampaignsType)
     for (const EMedal medal : { EMedal::Author, EMedal::Gold, EMedal::Bronze, EMedal::Finished }) AddMap("M", medal);
     AddMap("Other", EMedal::Author, u"Battle");
     SGameZoneScores& world = Campaign->CampaignScores->List.Get(u"World");
-    world.Curves.push_back({ .Kind = 0, .Curve = { { { 0, 101 }, { 10, 1 } } } });
+    world.Curves.push_back({ .MapTypeCode = 0, .Curve = { { { 0, 101 }, { 10, 1 } } } });
 
     EXPECT_TRUE(UpdateCampaignMedalScores(*Scores, *Campaign));
     EXPECT_EQ(Campaign->CampaignPlayerScores->GetValue(0).Current, 8u);

@@ -40,7 +40,7 @@ void ReadValues(const CGameMasterAnswer& answer, FValues& values)
 
 void CommitServerScore(SGameScoreValue& value)
 {
-    value.AdoptServerScore();
+    value.SetNewFromServer();
     value.Commit();
 }
 
@@ -136,7 +136,7 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
     if ((areSkillsDue || areMedalsDue) && !co_await UpdatePlayerScores()) co_return;
     if ((what.Kinds & kSkillScores) == 0) co_return;
     const CMwNodRef<CGameCampaignsScoresManager> scores = CampaignsScoresManager;
-    const bool isNew = co_await UpdateZoneScores(
+    const bool isNew = co_await FetchNewZoneScores(
         Downloads, scores->General.Get(), scores->General->List,
         { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetZonesForScores() });
     scores->ApplyGeneralPlayerScores(GetSoloRecord(*own), GetZonesForScores(), true);

@@ -26,8 +26,8 @@ CMwRoutineOf<std::vector<CFastString>> FetchFiles(CMwNodRef<CGameDownloads> down
     co_return contents;
 }
 
-CMwRoutineOf<bool> UpdateZoneScores(CMwNodRef<CGameDownloads> downloads, CMwNodRef<CMwNod> owner,
-                                    CGameZoneScoresList& list, SZoneScoresUpdate update)
+CMwRoutineOf<bool> FetchNewZoneScores(CMwNodRef<CGameDownloads> downloads, CMwNodRef<CMwNod> owner,
+                                      CGameZoneScoresList& list, SZoneScoresUpdate update)
 {
     using FFiles = std::vector<SDownloadedData>;
     std::erase_if(update.Zones,

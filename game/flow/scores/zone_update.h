@@ -15,7 +15,7 @@ SGameScoreRequest GetSoloRequest(); // returns the request for all solo scores t
 CMwRoutineOf<std::vector<CFastString>> FetchFiles(CMwNodRef<CGameDownloads> downloads,
                                                   std::vector<SDownloadedData> files);
 
-// UpdateZoneScores asks the master server for the scores of those `Zones` whose scores are missing or old here. It
+// FetchNewZoneScores asks the master server for the scores of those `Zones` whose scores are missing or old here. It
 // returns true if new ones have come.
 struct SZoneScoresUpdate {
     const char* Request;
@@ -25,5 +25,5 @@ struct SZoneScoresUpdate {
     CFastString Campaign = {};
     bool* HasCampaignEnded = nullptr; // if set, receives whether the campaign has ended
 };
-CMwRoutineOf<bool> UpdateZoneScores(CMwNodRef<CGameDownloads> downloads, CMwNodRef<CMwNod> owner,
-                                    CGameZoneScoresList& list, SZoneScoresUpdate update);
+CMwRoutineOf<bool> FetchNewZoneScores(CMwNodRef<CGameDownloads> downloads, CMwNodRef<CMwNod> owner,
+                                      CGameZoneScoresList& list, SZoneScoresUpdate update);

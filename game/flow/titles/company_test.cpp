@@ -118,7 +118,7 @@ private:
 
     CMwRoutineOf<bool> SetUp() override { return {}; }
     CMwRoutine Clean() override { return {}; }
-    bool OnGameForm(CGameNetForm&) override { return false; }
+    bool OnGameFormReceived(CGameNetForm&) override { return false; }
     void OnParticipantAdded(CGameNetPlayerInfo&) override {}
     void OnParticipantRemoved(CGameNetPlayerInfo&) override {}
     void RelayRecords(u32) override {}
@@ -597,7 +597,7 @@ void HostMode(u16 port, int guest)
         ASSERT_TRUE(game.ReadsMode(map));
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
         game.Frames(50); // on the first map, this gives the guest time to begin another line of chat
-        if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+        if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
     }
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
     ASSERT_TRUE(game.Hears("I am back")) << game.GetState();
@@ -612,7 +612,7 @@ void HostMode(u16 port, int guest)
     ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->SystemDialogs->GetCurrentFrame()); }));
     game.Answer(game.Game->Menus->SystemDialogs, "ButtonCancel");
     AskAsTool("SetModeScriptText", Format("<param><value><![CDATA[%s]]></value></param>", kShownMode));
-    EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+    EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
     ASSERT_TRUE(game.ReadsMode("Bay"));
     game.QuitServer();
     game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
@@ -853,7 +853,7 @@ void HostSlowly(u16 port, int guest)
     u32 round = 1;
     for (const SStall& stall : kStalls) {
         SCOPED_TRACE(stall.Where);
-        EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+        EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
         ++round;
         if (stall.IsHost) ASSERT_TRUE(StallsWhere(game, pace, stall, round));
         ASSERT_TRUE(game.Hears(Format("Race %u", round))) << game.GetState();
@@ -1097,17 +1097,17 @@ void LeadServer(u16 port)
         const CFastString unwanted = ToUtf8(game.Game->GetChallenge()->MapName);
         ASSERT_EQ(game.Game->Network->LocalPlayer->State, kNetRoundStart);
         // Skips the unwanted map before its round begins.
-        EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+        EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(unwanted == "Bay" ? "Oasis" : "Bay"); })) << game.GetState();
         const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
         EXPECT_EQ(server.Places.MaxPlayers, 5u);
         EXPECT_EQ(server.ServerName, u"Hall");
         EXPECT_EQ(server.GetTeamProfile(1).GetName(), u"Whales");
-        ASSERT_TRUE(game.Game->NetworkServices->GetMapOverrides());
-        EXPECT_EQ(game.Game->NetworkServices->GetMapOverrides()->Mods.size(), 1u);
+        ASSERT_TRUE(game.Game->NetworkGameServices->GetMapOverrides());
+        EXPECT_EQ(game.Game->NetworkGameServices->GetMapOverrides()->Mods.size(), 1u);
         game.RunUntil([&] { return game.GetRace()->IsStarted; });
         game.QuitServer();
-        EXPECT_FALSE(game.Game->NetworkServices->GetMapOverrides()) << "which are the server's";
+        EXPECT_FALSE(game.Game->NetworkGameServices->GetMapOverrides()) << "which are the server's";
     }
 }
 
@@ -1691,7 +1691,7 @@ struct SArtist : SMaker {
         editor.SetPlaceMode(EPlaceMode::CopyPaste);
         const GmNat3 cells[] = { { 3, 2, 3 }, { 5, 2, 5 } };
         SelectOrDeselectCells(editor, cells, true);
-        SaveSelection(editor);
+        BeginSavingSelection(editor);
         ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
         Game->BasicDialogs->String = u"Yard";
         Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
@@ -1969,7 +1969,7 @@ void HostMemory(u16 port, int first, int second)
                                               "</value></param><param><value><boolean>0</boolean></value></param>");
     game.Reads("Tool: all");
     ASSERT_TRUE(game.RunUntil([] { return GetGameTime() > kTwentyDays; }));
-    EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+    EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
     // With the next map, the mode has begun anew, and numbers the players anew.
     game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob for Ann");
     EXPECT_LT(GetGameTime(), 100'000u);
@@ -2168,14 +2168,14 @@ void HostSides(u16 port, int first, int second)
     game.MakeServer();
     game.SeesMap("Bay", "Ann-Bob+");
     ASSERT_TRUE(game.Hears("Bob is ready")) << game.GetState();
-    EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+    EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
     game.SeesMap("Oasis", "AnnBob");
     game.Key(SDL_SCANCODE_TAB, true);
     game.SeesPlayers("FrameScores", "AnnBob");
     last.Call();
     for (const char* const players : { "AnnBobCid", "AnnBob" }) game.SeesPlayers("FrameScores", players);
     game.Key(SDL_SCANCODE_TAB, false);
-    EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+    EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
     for (const char* const players : { "Ann-Bob+", "Ann-" }) game.SeesMap("Bay", players);
     game.QuitServer();
 }
@@ -2366,7 +2366,7 @@ TEST(Company, PassesOverAMapThatCannotBeShown)
         EXPECT_EQ(game.Game->GetChallenge()->MapName, u"Oasis");
         EXPECT_TRUE(game.Game->GetChallenge()->Decoration->IsCurrent());
         game.Frames(50);
-        EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+        EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
         EXPECT_TRUE(game.RunUntil([&] { return !game.Game->CurrentPlayground; })) << game.GetState();
     }
 }

@@ -145,25 +145,25 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> CShadowRun::Light(CSystemFid& file)
 {
     const SLoadedChallenge loaded = LoadChallengeQuietly(m_App, &file);
     if (!loaded.Map) {
-        Report(file, loaded.Error);
+        Report(file, loaded.ErrorOrMissingContent);
         co_return nullptr;
     }
     const CMwNodRef<CGameCtnChallenge> map = loaded.Map;
     co_await StartChallengeMinimal(m_App, map, false, { .Quality = m_Accepted, .MayCompute = false });
-    const CMwNodRef<CHmsLightMap> lightMap = m_App.GameScene ? AttachLightMapCache(m_App, *map) : nullptr;
+    const CMwNodRef<CHmsLightMap> lightMap = m_App.GameScene ? SetLightMapCacheLocation(m_App, *map) : nullptr;
     CFastStringInt error = u"No local cache found";
     bool isLit = lightMap && lightMap->IsCacheValid(true, m_Accepted);
     if (lightMap && (!isLit || Has("/fullcheck"))) {
         if (!m_IsStopped) co_await Pause(map->MapName);
         if (!m_IsStopped) {
             error = co_await Compute();
-            isLit = AttachLightMapCache(m_App, *map)->IsCacheValid(true, m_Accepted);
+            isLit = SetLightMapCacheLocation(m_App, *map)->IsCacheValid(true, m_Accepted);
             error = isLit ? u"No local cache found" : u"LightMap compute failed : " + error;
             m_Computed += isLit;
         }
     }
     CMwNodRef<CSystemFid> stored;
-    if (isLit) stored = CHmsLightMapContainer::Find(*m_App.CacheFolder, lightMap->MapKey);
+    if (isLit) stored = CHmsLightMapContainer::FindInCacheOrTitle(*m_App.CacheFolder, lightMap->MapKey);
     if (!stored) Report(file, error);
     m_App.UnloadChallenge();
     co_return stored;

@@ -36,7 +36,7 @@ CMwRoutine EditPacks(CGameDrovaSphere& app)
                   CGameEditorPacks::GetCardStyle);
     menus->ShowPageFrame(card.Get());
     const CMwNodRef<CGameEditorPacks> editor = new CGameEditorPacks(app);
-    editor->FetchLastPack = [&app](CMwId title) { return FetchPackOfOtherComputer(app, title); };
+    editor->FetchLastPack = [&app](CMwId title) { return EnsureNewestTitlePack(app, title); };
     FTitle title = co_await editor->MenuCreatePack(card.Get());
     app.TestedTitle = title;
     if (title && co_await LoadAndSetupDrovaTitle(app, title)) menus->CurrentPage = EMenuPage::Home;

@@ -72,7 +72,7 @@ struct PackEditor : CWebGame {
         Platform->Resources->GeneralCardManager = new CGameControlCardManager;
         Platform->Resources->GeneralCardManager->DataTypes.push_back(type);
         Grid->Id = CMwId("GridCreditedPackagesGroups");
-        Grid->SetPageSize(4, 1);
+        Grid->TryToSetPageSize(4, 1);
         GetCard()->AddControl(*Grid);
         EntryName->Id = CMwId("EntryPackName");
         FindNamed<CControlContainer>(GetCard(), "FramePackInfo")->AddControl(*EntryName);
@@ -89,10 +89,10 @@ struct PackEditor : CWebGame {
     void Open()
     {
         Editing = EditPacks(*Platform);
-        FramesUntil([&] { return !Step() || EntryName->GetOwner(); });
+        FramesUntil([&] { return !Step() || EntryName->GetMemberOwner(); });
         Server.TakeRequests();
     }
-    CMwNod& GetEditor() const { return *EntryName->GetOwner(); }
+    CMwNod& GetEditor() const { return *EntryName->GetMemberOwner(); }
     bool Step()
     {
         const bool isOpen = Editing.Resume();

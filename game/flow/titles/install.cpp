@@ -57,7 +57,7 @@ static CMwRoutineOf<SGamePackagesResult> FetchPacks(CGameDrovaSphere& app, SGame
 static CMwRoutineOf<SGamePackagesResult> FetchPack(CGameDrovaSphere& app, const CGameDrovaTitle& title,
                                                    SSha256 checksum, bool isSilent)
 {
-    SGamePackages packages{ .Folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder),
+    SGamePackages packages{ .DefaultFolder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder),
                             .IsSilent = isSilent };
     packages.Files.push_back({ .Checksum = checksum, .DisplayName = title.Name });
     return FetchPacks(app, std::move(packages));
@@ -76,8 +76,9 @@ static bool HasAnswered(const CGameDrovaSphere& app)
 static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title, CMwNodRef<CGameStation> station,
                                             bool isSilent)
 {
-    const SSha256 expected = station->Desc->TitleChecksum;
-    if (!station->Desc->StoredOnline) co_return co_await WarnOfMissingPack(app.BasicDialogs, title, expected, isSilent);
+    const SSha256 expected = station->ProfileRecord->TitleChecksum;
+    if (!station->ProfileRecord->StoredOnline)
+        co_return co_await WarnOfMissingPack(app.BasicDialogs, title, expected, isSilent);
     const CMwId id = title->Id;
     const SGamePackagesResult end = co_await FetchPack(app, *title, expected, isSilent);
     if (!end.IsOk) {
@@ -96,8 +97,8 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
     const bool isFromPack = title->HasPackAuthor || title->Pack.IsWithoutContent;
     const CMwNodRef<CGameStation> station =
         isFromPack && title != app.TestedTitle ? FindStation(app, title->Id) : nullptr;
-    if (!station || station->IsOwnedByPlatform()) co_return true;
-    const std::shared_ptr<const SGameStationDesc> wanted = station->Desc;
+    if (!station || station->HasFixedTitle()) co_return true;
+    const std::shared_ptr<const SGameStationDesc> wanted = station->ProfileRecord;
     if (!title->Pack.IsWithoutContent) {
         const bool playsLocalPack = std::exchange(station->PlaysLocalPackNextTime, false) || !asksForNewer;
         if (title->Pack.Checksum == wanted->TitleChecksum || playsLocalPack) co_return true;
@@ -114,15 +115,15 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
     co_return co_await FetchExpectedPack(app, title, station, isSilent);
 }
 
-CMwRoutineOf<bool> FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId id)
+CMwRoutineOf<bool> EnsureNewestTitlePack(CGameDrovaSphere& app, CMwId id)
 {
     const FTitle title = app.FindTitle(id);
     const CMwNodRef<CGameStation> station = title && !title->Pack.IsWithoutContent ? FindStation(app, id) : nullptr;
-    if (!station || station->IsOwnedByPlatform()) co_return true;
+    if (!station || station->HasFixedTitle()) co_return true;
     if (!co_await ChangeTitleOfStation(app, station, title)) co_return false;
-    const SSha256 last = station->Desc->TitleChecksum;
+    const SSha256 last = station->ProfileRecord->TitleChecksum;
     if (title->Pack.Checksum == last) co_return true;
-    if (!station->Desc->StoredOnline) co_return false;
+    if (!station->ProfileRecord->StoredOnline) co_return false;
     const SGamePackagesResult end = co_await FetchPack(app, *title, last, false);
     if (end.IsCancelled && app.Game.MasterServer) app.Game.MasterServer->LastError = kNetCancelled;
     co_return end.IsOk;
@@ -153,7 +154,7 @@ static bool IsListed(const CGameDrovaSphere& app, const CFastString& group)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     CGameUpdaterList list;
-    list.LoadFileList(server ? server->UpdaterList : CFastString());
+    list.LoadReceivedOrKeptList(server ? server->UpdaterListXml : CFastString());
     return list.IsEmpty() || list.HasGroup(group);
 }
 
@@ -192,12 +193,12 @@ CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, F
     CSystemFids* const folders[] = { CSystemEngine::s_Instance->CreateFolderByPath(u":data:\\Packs\\"),
                                      &GetPacksCacheFolder() };
     std::vector<CSystemFid*> files = app.TitleData.Install(group, folders);
-    std::ranges::copy(app.Packs.GetTitleFiles(), std::back_inserter(files));
+    std::ranges::copy(app.Packs.GetFilesInOpenTitle(), std::back_inserter(files));
     title->ResolveDescFiles();
     co_return STitleFiles{ true, { files.begin(), files.end() } };
 }
 
-void AddTitleFilesToLists(CGameDrovaSphere& app, const STitleFiles& files)
+void AddTitleContentToLists(CGameDrovaSphere& app, const STitleFiles& files)
 {
     std::vector<CSystemFid*> all;
     for (const auto& file : files.Files) all.push_back(file.Get());

@@ -16,9 +16,9 @@ CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, C
 // Fetches the titles in the player's stations that are stored online, but missing on this computer.
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app);
 // adds the files to the lists from which the player chooses, such as those of maps and blocks
-void AddTitleFilesToLists(CGameDrovaSphere& app, const STitleFiles& files);
+void AddTitleContentToLists(CGameDrovaSphere& app, const STitleFiles& files);
 
 // Fetches the title's pack if its author has published a newer one on another computer. Returns false if that could not
 // be fetched, or if the author is online, but the master server does not tell which one is the last. After the author
 // has cancelled, the master server's LastError is kNetCancelled.
-CMwRoutineOf<bool> FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId title);
+CMwRoutineOf<bool> EnsureNewestTitlePack(CGameDrovaSphere& app, CMwId title);

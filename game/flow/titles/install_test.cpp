@@ -78,7 +78,7 @@ struct TitlePacks : CWebGame {
     {
         return BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() });
     }
-    SGameStationDesc& GetStation() const { return *FindStation(*Platform, CMwId("Desert"))->Desc; }
+    SGameStationDesc& GetStation() const { return *FindStation(*Platform, CMwId("Desert"))->ProfileRecord; }
     bool Install(bool isSilent = false)
     {
         const auto run = [](CGameDrovaSphere& app, CGameDrovaSphere::FTitle* title, bool silent) -> CMwRoutineOf<bool> {
@@ -148,7 +148,7 @@ TEST_F(TitlePacks, PublishedOnAnotherComputerAreFetched)
     const auto fetch = [&](const SSha256& last, bool isStored) {
         Server.Answers["UpdateDrovaSphereStationInfos"] =
             "<c><h>" + ToHex(last) + "</h><o>" + (isStored ? "1" : "0") + "</o></c>";
-        return Run(FetchPackOfOtherComputer(*Platform, CMwId("Desert")), { "ButtonNo" });
+        return Run(EnsureNewestTitlePack(*Platform, CMwId("Desert")), { "ButtonNo" });
     };
     EXPECT_TRUE(fetch(Title->Pack.Checksum, false));
     EXPECT_FALSE(fetch(New, false)) << "it is only there";
@@ -312,8 +312,8 @@ TEST_F(TitlePacks, AddTheirMapsWhileTheTitleIsLoaded)
                 pack.AddFile(GetUserFile(u"Tmp\\Dune.Map.Kvz"), u"Maps\\Dune.Map.Kvz") && pack.CloseWriting());
     CSystemFid* const packs[] = { &GetUserFile(u"Packs\\Maps.Title.Pack.Kvz") };
     ASSERT_TRUE(Platform->Packs.OpenTitle(packs));
-    const std::vector<CSystemFid*> files = Platform->Packs.GetTitleFiles();
-    AddTitleFilesToLists(*Platform, { true, { files.begin(), files.end() } });
+    const std::vector<CSystemFid*> files = Platform->Packs.GetFilesInOpenTitle();
+    AddTitleContentToLists(*Platform, { true, { files.begin(), files.end() } });
     EXPECT_TRUE(MapInfoCache().FindByUid(map->Identifier.Id));
     UnloadTitle(*Platform);
     EXPECT_FALSE(MapInfoCache().FindByUid(map->Identifier.Id));
@@ -323,7 +323,7 @@ TEST_F(TitlePacks, AddTheirMapsWhileTheTitleIsLoaded)
 TEST_F(TitlePacks, InstallTheFilesOfTheirBaseTitles)
 {
     const auto hasMode = [this] { return GetUserFile(u"Scripts\\Modes\\Race.Script.txt").Exists(); };
-    FindStation(*Platform, CMwId("Desert"))->Desc->TitleChecksum = Title->Pack.Checksum;
+    FindStation(*Platform, CMwId("Desert"))->ProfileRecord->TitleChecksum = Title->Pack.Checksum;
     CSystemFid& script = GetUserFile(u"Tmp\\script");
     ASSERT_TRUE(script.WriteContent("race"));
     CPlugFilePack pack;
@@ -341,7 +341,7 @@ TEST_F(TitlePacks, InstallTheFilesOfTheirBaseTitles)
     EXPECT_FALSE(Install());
     ASSERT_FALSE(Messages.empty());
     EXPECT_EQ(Messages.back(), "Could not install or update the title's files...");
-    EXPECT_TRUE(Platform->Packs.GetTitleFiles().empty());
+    EXPECT_TRUE(Platform->Packs.GetFilesInOpenTitle().empty());
 }
 
 TEST_F(TitlePacks, InstallationCanBeCancelledAtAnyTime)
@@ -353,7 +353,7 @@ TEST_F(TitlePacks, InstallationCanBeCancelledAtAnyTime)
     };
     bool isOver = false;
     for (int waits = 0; !isOver && waits < 1000; ++waits) {
-        ASSERT_TRUE(Platform->Packs.GetTitleFiles().empty()) << waits;
+        ASSERT_TRUE(Platform->Packs.GetFilesInOpenTitle().empty()) << waits;
         ASSERT_TRUE(Platform->FindTitle(CMwId("Desert"))) << waits;
         CMwRoutine routine = run(*Platform, Platform->FindTitle(CMwId("Desert")));
         for (int i = 0; i < waits && !isOver; ++i) {
@@ -374,11 +374,11 @@ TEST_F(TitlePacks, ChangesOfStationsCanBeCancelledAtAnyTime)
     Platform->Game.IsConnectedToMasterServer = true;
     Title->Pack.Checksum = GetStation().TitleChecksum;
     const CMwNodRef<CGameStation> station = FindStation(*Platform, Title->Id);
-    const SGameStationDesc before = *station->Desc;
+    const SGameStationDesc before = *station->ProfileRecord;
     const auto ignore = [](CMwRoutineOf<bool> routine) -> CMwRoutine { co_await std::move(routine); };
     const std::function<CMwRoutine()> routines[] = {
-        [&] { return ignore(Platform->LoadTitleInStation(Title, station)); },
-        [&] { return ignore(Platform->UnloadTitleInStation(station)); },
+        [&] { return ignore(Platform->InstallTitleInStation(Title, station)); },
+        [&] { return ignore(Platform->RemoveTitleFromStation(station)); },
         [&] { return ignore(ChangeTitleOfStation(*Platform, station, Title)); },
         [&] { return AskToUploadTitle(*Platform, station, Title); },
     };
@@ -388,7 +388,7 @@ TEST_F(TitlePacks, ChangesOfStationsCanBeCancelledAtAnyTime)
         bool isOver = false;
         int waits = 0;
         for (; !isOver && waits < 1000; ++waits) {
-            *station->Desc = before;
+            *station->ProfileRecord = before;
             CMwRoutine routine = start();
             for (int i = 0; i < waits && !isOver; ++i) {
                 isOver = !routine.Resume();
@@ -397,7 +397,7 @@ TEST_F(TitlePacks, ChangesOfStationsCanBeCancelledAtAnyTime)
             }
             routine = {};
             ASSERT_FALSE(Dialogs->IsDialogShown()) << waits;
-            ASSERT_TRUE(Platform->Packs.GetTitleFiles().empty()) << waits;
+            ASSERT_TRUE(Platform->Packs.GetFilesInOpenTitle().empty()) << waits;
         }
         EXPECT_TRUE(isOver);
         EXPECT_GT(waits, 2);
@@ -408,7 +408,7 @@ TEST_F(TitlePacks, AreNotInstalledIfTheirBaseIsUnknown)
 {
     GetStation().TitleChecksum = Title->Pack.Checksum;
     Title->RootTitleIdText = "Racing";
-    Platform->Game.MasterServer->UpdaterList = "<updater version='1'><group name='Sailing'/></updater>";
+    Platform->Game.MasterServer->UpdaterListXml = "<updater version='1'><group name='Sailing'/></updater>";
     EXPECT_FALSE(Install());
     EXPECT_EQ(Messages, std::vector<std::string>{ "Could not install or update the title's files..." });
 }
@@ -437,7 +437,7 @@ TEST_F(TitlePacks, EachTitleFindsAFreeStation)
         title->HasPackAuthor = true;
         const auto free = std::ranges::find_if(Platform->Stations, [](const auto& each) { return !each->HasTitle(); });
         ASSERT_NE(free, Platform->Stations.end()) << id;
-        EXPECT_TRUE(Run(Platform->LoadTitleInStation(title, *free), { "ButtonNo" }));
+        EXPECT_TRUE(Run(Platform->InstallTitleInStation(title, *free), { "ButtonNo" }));
         Platform->RefreshStations();
         EXPECT_TRUE(FindStation(*Platform, title->Id));
     }
@@ -453,8 +453,8 @@ TEST_F(TitlePacks, StationsAreLoadedWithTheOnlineProfile)
     Run(Platform->Flow->GetOnlineProfileFromInternet());
     const auto station = FindStation(*Platform, CMwId("Oasis"));
     ASSERT_TRUE(station);
-    EXPECT_EQ(station->Desc->StationId, 9);
-    EXPECT_EQ(station->Desc->TitleChecksum[0], 0xAA);
+    EXPECT_EQ(station->ProfileRecord->StationId, 9);
+    EXPECT_EQ(station->ProfileRecord->TitleChecksum[0], 0xAA);
     EXPECT_TRUE(FindStation(*Platform, CMwId("Offline")));
 }
 

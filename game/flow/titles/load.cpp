@@ -51,7 +51,7 @@ static void ChangeCore(CGameDrovaSphere& app, CGameDrovaTitle* title)
         if (const auto former = std::exchange(app.LoadedCore, core)) former->Detach(app);
     }
     if (CGameMasterServer* const server = app.Game.MasterServer.Get())
-        server->TitleNetwork = core ? core->NetworkName : CFastString();
+        server->TitleNetwork = core ? core->NameForMasterServer : CFastString();
     if (auto* const network = dynamic_cast<CGameDrovaSphereNetwork*>(app.Network.Nod()))
         network->TitleModule = core ? core->GetTitleModule() : nullptr;
 }
@@ -96,7 +96,7 @@ static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
     if (app.TitleCampaign) std::erase(app.OfficialCampaigns, app.TitleCampaign);
     // The campaign of the title is about to change, so it cannot stay the current one.
     if (app.CurrentCampaign == app.TitleCampaign) app.CurrentCampaign = nullptr;
-    app.TitleCampaign = !title ? nullptr : app.StartupCampaign ? app.StartupCampaign : title->GeneratedCampaign;
+    app.TitleCampaign = !title ? nullptr : app.CampaignOverride ? app.CampaignOverride : title->GeneratedCampaign;
     CSystemFid* const file = title && !app.TitleCampaign ? title->SoloCampaignFid.Fid.Get() : nullptr;
     if (file && file->Exists()) app.TitleCampaign = LoadNodRefFromFid<CGameCtnCampaign>(*file);
     if (app.TitleCampaign) {
@@ -112,7 +112,7 @@ void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file)
     const bool isThere = file.Exists();
     const auto campaign = isThere ? LoadNodRefFromFid<CGameCtnCampaign>(file) : nullptr;
     if (isThere && !campaign) return;
-    app.StartupCampaign = campaign;
+    app.CampaignOverride = campaign;
     if (!app.LoadedDrovaTitle) return;
     ChangeCampaign(app, app.LoadedDrovaTitle.Get());
     app.Scores->RefreshForTitle(); // the new campaign has other records
@@ -132,7 +132,7 @@ static void ChangeScripts(CGameDrovaSphere& app, const CGameDrovaTitle* title)
     app.Flow->NetworkModeScriptName = getName(u"Modes", &CGameDrovaTitle::NetModeFid);
     app.Flow->SplitScreen.ModeScriptName = getName(u"Modes", &CGameDrovaTitle::SplitScreenModeFid);
     app.DefaultMapType = getName(u"MapTypes", &CGameDrovaTitle::EditorMapTypeFid);
-    if (app.Menus) app.Menus->Part<CMapTypeDialog>().DefaultMapType = app.DefaultMapType;
+    if (app.Menus) app.Menus->Part<CMapTypeDialog>().MapTypeSuggestedByTitle = app.DefaultMapType;
 }
 
 static void ChangeMod(CGameDrovaSphere& app, const CGameDrovaTitle* title, CMwId collection)
@@ -156,7 +156,7 @@ static void ChangeMusics(CGameDrovaSphere& app, CGameDrovaTitle* title)
 void MarkOfficialArticles(const CGameDrovaSphere& app)
 {
     std::unordered_set<const CSystemFid*> ofTitle;
-    for (const CSystemFid* const file : app.Packs.GetTitleFiles()) ofTitle.insert(file);
+    for (const CSystemFid* const file : app.Packs.GetFilesInOpenTitle()) ofTitle.insert(file);
     const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     for (const auto& chapter : app.GlobalCatalog->Chapters) {
         chapter->RemoveArticlesWithoutCollector();
@@ -185,7 +185,7 @@ void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title)
 
 static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
 {
-    if (app.Packs.GetTitleFiles().empty()) return;
+    if (app.Packs.GetFilesInOpenTitle().empty()) return;
     const std::vector<CSystemFid*> back = app.Packs.GetFilesHiddenByTitle();
     // Keeps the files alive, because the packs of some may have gone meanwhile.
     const std::vector<CMwNodRef<CSystemFid>> held(back.begin(), back.end());
@@ -215,8 +215,8 @@ public:
     explicit CWaitMessage(const CGameDrovaSphere& app) : m_App(app) { Show(); }
     void Show()
     {
-        const CGameDialogs::CAnswer& loading = m_App.Flow->LoadingMessage;
-        if (m_App.Game.IsDedicatedServer || CShownDialog::IsCancelled(m_Answer)) return;
+        const CGameDialogs::CAnswer& loading = m_App.Flow->ContentLoadingMessage;
+        if (m_App.Game.IsDedicatedServer || CShownDialog::IsWaitCancelled(m_Answer)) return;
         m_Waited = {};
         if (!m_App.BasicDialogs->IsDialogShown())
             Show({});
@@ -234,7 +234,7 @@ public:
             Hide(); // the dialog has to open anew, so that its new button gets the focus
             Show(Translated(u"Cancel"));
         }
-        return CShownDialog::IsCancelled(m_Answer);
+        return CShownDialog::IsWaitCancelled(m_Answer);
     }
 
 private:
@@ -285,15 +285,15 @@ CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia)
     co_await TearDown(app, scansMedia, wait);
 }
 
-CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title, std::function<bool()> isCancelled)
+CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle titleToLoad, std::function<bool()> isCancelled)
 {
     if (app.LoadedDrovaTitle) co_return false;
-    app.StartupCampaign = nullptr;
-    const CFastString id = title->GetTitleId();
+    app.CampaignOverride = nullptr;
+    const CFastString id = titleToLoad->GetTitleId();
     if (CGameMasterServer* const server = app.Game.MasterServer.Get()) server->Title = id;
     for (const auto& profile : app.PlayerProfiles) profile->BindTitle(id);
     app.Scores->SetUpTitle(id);
-    if (title == app.TestedTitle) co_return true;
+    if (titleToLoad == app.TestedTitle) co_return true;
     co_await GetTitleInfosFromInternet(app, isCancelled);
     app.Scores->StartUpdateLadderScores();
     co_return true;
@@ -320,7 +320,7 @@ static CMwRoutineOf<bool> Load(CGameDrovaSphere& app, FTitle& title, bool asksFo
         co_return false;
     }
     MakeTitleCurrent(app, title);
-    AddTitleFilesToLists(app, files);
+    AddTitleContentToLists(app, files);
     if (!IsTitlePlayable(app)) {
         wait.Hide();
         co_await Tell(app, u"This title isn't playable.");

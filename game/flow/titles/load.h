@@ -14,7 +14,7 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title);
 // without `scansMedia`, ScanUserMedia has to be called afterwards
 CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true);
 
-CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title, std::function<bool()> isCancelled = {});
+CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle titleToLoad, std::function<bool()> isCancelled = {});
 
 // Makes `title`, whose files must be installed, the loaded title. With null, no title is loaded any more.
 void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title);

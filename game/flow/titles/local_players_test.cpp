@@ -433,12 +433,13 @@ TEST_F(LocalPlayers, CanRestartSkipOrQuitAMap)
 TEST_F(LocalPlayers, ShareAKeyboard)
 {
     const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
-    Ann->GetInputBindings("PlaygroundCommon", false)->Bind(GetPlayAction("Camera 1"), keyboard, 1, SInputKey("W"));
+    Ann->GetInputBindings("PlaygroundCommon", false)
+        ->Bind(GetCommonPlayAction("Camera 1"), keyboard, 1, SInputKey("W"));
     const CPadRace& race = ShareScreen();
     const auto getHeld = [&] {
         std::string held;
         for (const auto& player : race.Players)
-            held += race.GetInputState(*player, GetPlayAction("Camera 1")).Value ? '1' : '0';
+            held += race.GetInputState(*player, GetCommonPlayAction("Camera 1")).Value ? '1' : '0';
         return held;
     };
     for (const auto& [key, held] : { std::pair(SDL_SCANCODE_1, "10"), { SDL_SCANCODE_W, "01" } }) {
@@ -482,7 +483,7 @@ TEST_F(LocalPlayers, UseTheirOwnKeysAndMedalsInTheirTurn)
     for (const auto& [player, name, key, code, medals] : players) {
         SetAndRememberProfile(*Game, player);
         const auto keys = player.GetInputBindings("PlaygroundCommon", false);
-        keys->Bind(GetPlayAction("CameraUp"), keyboard, 0, key);
+        keys->Bind(GetCommonPlayAction("CameraUp"), keyboard, 0, key);
     }
     SetAndRememberProfile(*Game, *Ann);
     PlayHotSeat(1, 1);
@@ -492,7 +493,8 @@ TEST_F(LocalPlayers, UseTheirOwnKeysAndMedalsInTheirTurn)
         for (const SDL_Scancode each : { SDL_SCANCODE_J, SDL_SCANCODE_N }) {
             Key(each, true);
             Frames(3);
-            EXPECT_EQ(race.GetInputState(*race.Players[0], GetPlayAction("CameraUp")).Value != 0, each == code) << name;
+            EXPECT_EQ(race.GetInputState(*race.Players[0], GetCommonPlayAction("CameraUp")).Value != 0, each == code)
+                << name;
             Key(each, false);
             Frames(3);
         }
@@ -608,7 +610,7 @@ TEST_F(LocalPlayers, MessagesAreSavedAsSoonAsTheyArrive)
     Account = &account;
     Start(u"Ann");
     account.Server.Answers["LiveUpdate"] = "<c><mail><i><f>joe</f><s>Hi</s></i></mail></c>";
-    Game->Game.MasterServer->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
+    Game->Game.MasterServer->RequestLiveUpdate({ .EvenIfSignedOut = true, .IsImmediate = true });
     ASSERT_TRUE(RunUntil([&] { return !Ann->AccountSettings->InboxMessages.empty(); })) << GetState();
     EXPECT_EQ(ReadFileOf("ann")->AccountSettings->InboxMessages.size(), Ann->AccountSettings->InboxMessages.size());
     Close();
@@ -696,7 +698,7 @@ TEST_F(LocalPlayers, KeepTheirOwnKeysMedalsAndMaps)
             for (const SPlayer& each : players) {
                 const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
                 const auto* const action = keys->FindActionForObject(keyboard.InstanceId, each.Key, &pad);
-                EXPECT_EQ(action == GetPlayAction("CameraUp"), &each == &player) << each.Name;
+                EXPECT_EQ(action == GetCommonPlayAction("CameraUp"), &each == &player) << each.Name;
                 const CGameCtnChallengeInfo* const map = MapInfoCache().FindByStrippedName(each.Map);
                 ASSERT_TRUE(map);
                 EXPECT_EQ(IsOwnLogin(*Game, map->Author.Login), &each == &player) << each.Name;
@@ -716,7 +718,7 @@ TEST_F(LocalPlayers, KeepTheirOwnKeysMedalsAndMaps)
     const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
     for (const SPlayer& player : players) {
         const auto keys = select(player).GetInputBindings("PlaygroundCommon", false);
-        keys->Bind(GetPlayAction("CameraUp"), keyboard, 0, player.Key);
+        keys->Bind(GetCommonPlayAction("CameraUp"), keyboard, 0, player.Key);
         CMwRoutineOf<bool> saves = SaveChallenge(*Game, Environment.NewMap(), { .Name = player.Map, .IsSilent = true });
         ASSERT_TRUE(RunUntil([&] { return !saves.Resume(); }));
     }
@@ -748,7 +750,7 @@ TEST_F(LocalPlayers, KeepTheirOwnKeysMedalsAndMaps)
     EXPECT_EQ(Ann->AccountSettings->NickName, u"Queen");
     std::swap(Bay, Oasis);
     DriveTogether();
-    const auto together = Game->Flow->SplitScreen.Profiles;
+    const auto together = Game->Flow->SplitScreen.ProfilesBySeat;
     for (const auto& screen : together) count(*screen[0]);
     EXPECT_EQ(players[0].Medals, 2u);
     ASSERT_TRUE(ComesBack()) << GetState();

@@ -91,7 +91,7 @@ struct MenuEvening : testing::Test, STitleGame {
 
         CControlContainer& solo = *Game->Menus->FindPage("FrameSolo");
         Maps = &Add<CGameControlGridCard>(solo, "GridChallenges");
-        Maps->SetPageSize(3, 5);
+        Maps->TryToSetPageSize(3, 5);
         CControlContainer& rankings = Add<CControlFrame>(solo, "FrameChallengeRankings");
         Add<CGameControlGridCard>(rankings, "GridZones");
         Rankings = &Add<CGameControlGridCard>(rankings, "GridRankings");
@@ -193,11 +193,11 @@ struct TwoTitles : MenuEvening {
                 const CMwNodRef<CGameControlCard> card =
                     NewCardOfClass(ClassIdOf<CGameControlCardCtnChallengeInfo>, kMapControls);
                 card->Id = CMwId("SelectedChallengeCard");
-                FindNamed<CGameControlGridCard>(card.Get(), "GridAllRecords")->SetPageSize(1, 5);
+                FindNamed<CGameControlGridCard>(card.Get(), "GridAllRecords")->TryToSetPageSize(1, 5);
                 Game->Menus->FindPage(page)->AddControl(*card);
             }
             Found = &Add<CGameControlGridCard>(*Game->Menus->FindPage("FramePlayChallenge2"), "GridChallenges");
-            Found->SetPageSize(3, 5);
+            Found->TryToSetPageSize(3, 5);
         };
     }
     ~TwoTitles() override { Leave(); }
@@ -564,7 +564,8 @@ TEST_F(MenuEvening, TheNewsPageGetsNoKeysOfAPassword)
         "<c><nv><i><n>TavokLiveFrameBeforeProfile</n><t>" + Ann.Server.Web.GetUrl() + "/news</t></i></nv></c>";
     OnCreate = [this] {
         Furnish();
-        std::erase_if(Game->CommandLine.Options, [](const auto& option) { return option.NameWithSlashOrFile == "/password"; });
+        std::erase_if(Game->CommandLine.Options,
+                      [](const auto& option) { return option.NameWithSlashOrFile == "/password"; });
         auto& root = static_cast<CControlContainer&>(*Game->Resources->SystemOverlayFid.GetOrLoad()->Mobils[0]);
         Add<CControlFrame>(Add<CControlFrame>(root, "FrameTavokLive"), "FrameDrovalinkPageContainer");
     };

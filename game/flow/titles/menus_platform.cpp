@@ -47,7 +47,7 @@ CGameDrovaSphere::SWaitingGame CGameDrovaSphere::GetWaitingGame()
     if (server) return { .IsThere = true, .Title = CMwId(server->TitleIdName) };
     return { .IsThere = ServerRequest.Kind != SGameServerRequest::None,
              .Title = ServerRequest.Title,
-             .MayServerTellTitle = ServerRequest.Kind == SGameServerRequest::Join };
+             .MayServerTellTitleOnJoin = ServerRequest.Kind == SGameServerRequest::Join };
 }
 void CGameDrovaSphere::RefuseWaitingGame()
 {
@@ -69,5 +69,5 @@ static CMwRoutine AddToFavourites(CGameDrovaSphere& app, CFastString server)
 }
 void CGameDrovaSphere::AddFavourite(const CFastString& server)
 {
-    m_FavouriteTask.Start(AddToFavourites(*this, server));
+    m_AddFavouriteTask.Start(AddToFavourites(*this, server));
 }

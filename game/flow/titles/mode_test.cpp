@@ -35,7 +35,8 @@ class CPadPlayground : public CTestPlayground {
         SInputActionMap* const map = CTestPlayground::CreateActionMap(port);
         for (u32 i = 0; i < port.ConnectedDevices.size(); ++i)
             if (const CInputDevice& device = *port.ConnectedDevices[i]; device.GetKind() == EInputDeviceKind::Pad)
-                for (const auto& [action, button] : { std::pair(Input("_Up"), 0), { GetPlayAction("Camera free"), 2 } })
+                for (const auto& [action, button] :
+                     { std::pair(Input("_Up"), 0), { GetCommonPlayAction("Camera free"), 2 } })
                     port.AddBinding(*map, action, i, device.FindObject(EInputObjectKind::Button, button));
         return map;
     }
@@ -80,7 +81,7 @@ struct ShownMode : testing::Test, STitleGame {
     }
     bool Hears(const CMwNodRef<CPlugMusic>& music) const
     {
-        const CAudioSound* const heard = Game->Sounds->GetMenuMusic().Get();
+        const CAudioSound* const heard = Game->Sounds->GetMainMusic().Get();
         return heard && heard->IsActuallyPlaying() && heard->PlugSound.Get() == music.Get();
     }
     CMwNodRef<CGameCtnChallengeInfo> FindMap(const char16_t* name) const

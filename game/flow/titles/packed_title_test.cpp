@@ -103,7 +103,7 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
     {
         const auto free = std::ranges::find_if(Game->Stations, [](const auto& each) { return !each->HasTitle(); });
         ASSERT_NE(free, Game->Stations.end());
-        CMwRoutineOf<bool> loading = Game->LoadTitleInStation(Game->FindTitle(CMwId(name)), *free);
+        CMwRoutineOf<bool> loading = Game->InstallTitleInStation(Game->FindTitle(CMwId(name)), *free);
         EXPECT_TRUE(RunUntil([&] { return !loading.Resume(); })) << GetState();
         Game->RefreshStations();
     }

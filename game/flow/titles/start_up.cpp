@@ -41,7 +41,7 @@ void CGameDrovaSphere::Start()
 
 void CGameDrovaSphere::Shutdown()
 {
-    m_FavouriteTask.Abort();
+    m_AddFavouriteTask.Abort();
     CGameCtnApp::Shutdown();
     NewPackOfTitle = {};
     UnloadTitle(*this);

@@ -38,7 +38,7 @@ void CGameDrovaSphere::RefreshStations() { CreateStations(*this); }
 CMwNodRef<CGameStation> FindStation(const CGameDrovaSphere& app, CMwId title)
 {
     const auto station = std::ranges::find_if(
-        app.Stations, [title](const auto& each) { return each->HasTitle() && each->Desc->TitleId == title; });
+        app.Stations, [title](const auto& each) { return each->HasTitle() && each->ProfileRecord->TitleId == title; });
     return station == app.Stations.end() ? nullptr : *station;
 }
 
@@ -46,12 +46,12 @@ CMwNodRef<CGameStation> FindStation(const CGameDrovaSphere& app, CMwId title)
 
 CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, FTitle title)
 {
-    const auto changed = std::make_shared<SGameStationDesc>(*station->Desc);
+    const auto changed = std::make_shared<SGameStationDesc>(*station->ProfileRecord);
     changed->TitleId = title ? title->Id : CMwId();
     if (title) changed->TitleChecksum = title->Pack.Checksum;
-    changed->StoredOnline &= changed->TitleChecksum == station->Desc->TitleChecksum;
+    changed->StoredOnline &= changed->TitleChecksum == station->ProfileRecord->TitleChecksum;
     if (!co_await UpdateDrovaSphereStationInfos(app, changed)) co_return false;
-    *station->Desc = *changed;
+    *station->ProfileRecord = *changed;
     co_return true;
 }
 
@@ -59,13 +59,14 @@ CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameSt
 CMwRoutine AskToUploadTitle(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, FTitle title)
 {
     const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);
-    const bool isWanted = !station->Desc->StoredOnline && station->Desc->TitleChecksum == title->Pack.Checksum;
+    const bool isWanted =
+        !station->ProfileRecord->StoredOnline && station->ProfileRecord->TitleChecksum == title->Pack.Checksum;
     if (!isWanted || !title->Pack.Fid || !downloads || !app.Game.IsConnectedToMasterServer) co_return;
     const CFastStringInt question =
         Translated(u"The title pack is not stored in the cloud.\nDo you want to upload it?");
     if (co_await AskConsent(app.BasicDialogs, { .Message = question }) &&
         co_await UploadTitlePackage(downloads, title->Pack.Fid, title->Pack.Checksum))
-        station->Desc->StoredOnline = true;
+        station->ProfileRecord->StoredOnline = true;
 }
 
 static CMwRoutineOf<bool> PutIntoStation(CGameDrovaSphere& app, FTitle title, CMwNodRef<CGameStation> station)
@@ -79,7 +80,7 @@ static CMwRoutineOf<bool> PutIntoStation(CGameDrovaSphere& app, FTitle title, CM
     co_await AskToUploadTitle(app, station, title);
     co_return isChanged;
 }
-CMwRoutineOf<bool> CGameDrovaSphere::LoadTitleInStation(FTitle title, CMwNodRef<CGameStation> station)
+CMwRoutineOf<bool> CGameDrovaSphere::InstallTitleInStation(FTitle title, CMwNodRef<CGameStation> station)
 {
     return PutIntoStation(*this, std::move(title), std::move(station));
 }
@@ -89,7 +90,7 @@ static CMwRoutineOf<bool> EmptyStation(CGameDrovaSphere& app, CMwNodRef<CGameSta
     co_await UnloadAndTeardownDrovaTitle(app);
     co_return co_await ChangeTitleOfStation(app, station, nullptr);
 }
-CMwRoutineOf<bool> CGameDrovaSphere::UnloadTitleInStation(CMwNodRef<CGameStation> station)
+CMwRoutineOf<bool> CGameDrovaSphere::RemoveTitleFromStation(CMwNodRef<CGameStation> station)
 {
     return EmptyStation(*this, std::move(station));
 }

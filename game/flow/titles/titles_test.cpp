@@ -123,7 +123,8 @@ TEST_F(Platform, NewPlayersGetFourTitlesAndAFreeStation)
     ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << Lines.Text;
     CFastString stations;
     for (const auto& station : Game->Stations)
-        stations += std::to_string(station->Desc->StationId) + ' ' + station->Desc->TitleId.GetText() + ' ';
+        stations +=
+            std::to_string(station->ProfileRecord->StationId) + ' ' + station->ProfileRecord->TitleId.GetText() + ' ';
     EXPECT_EQ(stations, "1000000 SKVelkan 1000001 BOKyrel 1000002 SKDorlen 1000003 SKArvenna 1000004 Unassigned ");
 }
 

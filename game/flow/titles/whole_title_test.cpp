@@ -430,11 +430,11 @@ struct FilmOfTitle : WholeTitle {
                          options.ReflectSubSample ? " sub" : "", options.ReflectRayCast ? " ray" : "",
                          Display.Video.HasSound ? " sound" : "");
         const auto* const target = static_cast<const CRecordingViewport::STarget*>(camera.TextureTarget.get());
-        if (isTaken) Pictures += target && target->IsPictureIncomplete ? '-' : '+';
+        if (isTaken) Pictures += target && target->LacksSamples ? '-' : '+';
         if (!isTaken) return;
         const CSceneMobil& car = *Game->GameScene->GetGameMobils().at(0)->SceneMobil;
         Seen += car.Item->Groups.IsVisible ? 'o' : 'i'; // whether the car is seen from outside or inside
-        Exposure = camera.Exposure.Compensation;
+        Exposure = camera.Exposure.AddedStops;
         Playing.clear();
         for (const auto& sound : Game->AudioPort->Sounds)
             if (sound->PlugSound->PlugFile == Sound->PlugFile && sound->IsPlaying())
@@ -476,7 +476,7 @@ TEST_F(FilmOfTitle, VideosAndPicturesUseTheChosenOptions)
     GetTracker().SetTime(0.25f);
     WriteMember(GetTracker(), "CameraKeyInsert", static_cast<CMwNod*>(nullptr));
     SaveFilm(u"Two");
-    const auto params = CGameCtnMediaShootParams::GetOfProfile(Game->Game.Profile.Get());
+    const auto params = CGameCtnMediaShootParams::GetVideoParamsOfProfile(Game->Game.Profile.Get());
     params->VideoFps = 10, params->Duration = 0.4f, params->HqSampleCountPerAxe = 3;
     ChooseReplay(u"Autosaves\\Two.Replay.Kvz", "ButtonEdit");
     GetTracker().Select(0, 1);
@@ -536,7 +536,7 @@ TEST_F(FilmOfTitle, DoesNotChangeHowLaterRacesLookAndSound)
                    camera.StereoScreenDist, camera.Desaturate01, camera.Exposure.GetStops());
         state +=
             Format("screen %d %u %u, %g %g %g, overlays %zu, ", Display.ScreenShotForceRes, Display.ScreenShotWidth,
-                   Display.ScreenShotTileX, Display.Stereo.GetStereoSeparation(), CHmsViewport::s_LodDistanceScale,
+                   Display.ScreenShotTileX, Display.Stereo.GetStereoSeparation(), CHmsViewport::s_LodCoarseness,
                    CHmsCamera::s_AsyncPrevDeltaTimeMax, Display.GetLayerSet().Overlays.size());
         state += Format("heard %g %g %g %g %g, ears %zu, ", port.SoundVolume, port.MusicVolume, port.MaxMusicVolume,
                         mix.SceneVolume, mix.Others[CPlugAudioBalance::IndexOf(EAudioBalanceGroup::Music)].Volume,
@@ -880,7 +880,7 @@ TEST_F(WholeTitle, TestDriveFromTheEditorMatchesTheSavedMap)
         [&] { getEditor().UndoRedo(true), getEditor().UndoRedo(true); },
         [&] { getEditor().SetMapMusicPackDesc(getSong(u"B.ogg")), getEditor().UndoRedo(false); },
         [&] {
-            ApplyOffZoneDrag(getEditor(), { { 0, 2, 0 }, {} }, { { 1, 4, 1 }, {} });
+            ToggleOffZoneInDraggedBox(getEditor(), { { 0, 2, 0 }, {} }, { { 1, 4, 1 }, {} });
         },
         [&] {
             chooseType({ u"Hunt", u"Race" }), build(*Environment.Tower, { 2, 10, 6 });
@@ -1052,7 +1052,7 @@ TEST_F(WholeTitle, PacksExistingLightMapsAndReportsFailedOnes)
         StartChallengeMinimal(*Game, LoadChallengeQuietly(*Game, user->GetFidByPath(u"Maps\\Lit.Map.Kvz")).Map, false,
                               { .MayCompute = false });
     while (start.Resume()) Frame();
-    const CMwNodRef<CHmsLightMap> light = AttachLightMapCache(*Game, *Game->GetChallenge());
+    const CMwNodRef<CHmsLightMap> light = SetLightMapCacheLocation(*Game, *Game->GetChallenge());
     ASSERT_TRUE(light);
     const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
     description->Fill(light->MapKey, light->Param, EHmsLightMapQuality::Default,
@@ -1075,7 +1075,7 @@ TEST_F(WholeTitle, PacksExistingLightMapsAndReportsFailedOnes)
     bool isReported = false;
     for (u32 waits = 0; !isReported && waits < 200; ++waits) {
         run = {}; // each pass ends the routine at a later wait, until the routine gets as far as its report
-        ASSERT_FALSE(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->KeepsWaitMessages) << waits;
+        ASSERT_FALSE(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->KeepsAnsweredWaitMessages) << waits;
         ASSERT_FALSE(Game->LoadedDrovaTitle || Game->GetChallenge() || Game->GameScene) << waits;
         ASSERT_FALSE(Game->Sounds->SlotThreeOverride) << waits;
         run = ComputeAllChallengeShadowsByTitle(*Game);
@@ -1122,8 +1122,8 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     CSystemFid* const packs[] = { &packed };
     for (int i = 0; i < 2; ++i) {
         ASSERT_TRUE(Game->Packs.OpenTitle(packs));
-        const std::vector<CSystemFid*> files = Game->Packs.GetTitleFiles();
-        AddTitleFilesToLists(*Game, { true, { files.begin(), files.end() } });
+        const std::vector<CSystemFid*> files = Game->Packs.GetFilesInOpenTitle();
+        AddTitleContentToLists(*Game, { true, { files.begin(), files.end() } });
         UnloadTitle(*Game);
         EXPECT_EQ(car->SkinPackDescs.size(), 1u);
     }

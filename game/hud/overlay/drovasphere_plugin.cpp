@@ -92,7 +92,7 @@ void CGameDrovaspherePlugin::Update(u32 nowMs)
         m_Download = nullptr;
         m_Client = nullptr;
     }
-    TakeEvents();
+    TakePageEvents();
     RunScript(nowMs);
     PendingEvents.clear();
     ShowLayers();
@@ -122,7 +122,7 @@ void CGameDrovaspherePlugin::RunScript(u32 nowMs)
     Now = -1;
 }
 
-void CGameDrovaspherePlugin::TakeEvents()
+void CGameDrovaspherePlugin::TakePageEvents()
 {
     for (const CMwNodRef<CGamePlaygroundUILayer>& layer : UILayers) {
         if (!layer->LocalPage) continue;

@@ -36,7 +36,7 @@ class CGameDrovaspherePlugin : public CMwNod, public SGameOverlayPlugin {
 
 private:
     void Compile(const CFastString& text);
-    void TakeEvents();
+    void TakePageEvents();
     void RunScript(u32 nowMs);
     void ShowLayers();
 
@@ -60,6 +60,6 @@ private:
     bool ToolBarForceShow = false;
     CFastBuffer<CMwNodRef<CGameDrovaspherePluginEvent>> PendingEvents;
     CGameUILayers UILayers;
-    u16 m_LastLayerNumber = kFirstUILayer;
+    u16 m_LastLayerNumber = kLowestScriptLayerNumber;
     std::unique_ptr<CLayerPages> m_Pages;
 };

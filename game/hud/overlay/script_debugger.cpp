@@ -65,7 +65,7 @@ void CGameScriptDebugger::Update(u32)
     if (isFull && (isDirty || hasNewLists)) ShowLists();
     if (isDirty) isFull ? ShowSource() : void(m_Code->SetText({}));
     if (std::exchange(m_HasOutput, false) || isDirty)
-        m_Console->SetHistory(isFull ? GetSelectedConsole() : m_AllConsoles);
+        m_Console->SetHistory(isFull ? GetLogOfSelectedScript() : m_AllConsoles);
 }
 
 // The scripts that run, those that have failed, and what they write.
@@ -92,13 +92,13 @@ bool CGameScriptDebugger::UpdateLists()
         const SScriptCompilationMessage* const error = failure.Log.FirstError();
         const bool isInText = error && error->FileName.empty();
         const CFastStringInt log = FromUtf8(failure.Log.GetText());
-        isChanged |= AddFailure({ failure.Source, log, isInText ? error->Line : 0, failure.ClassAliases },
+        isChanged |= AddFailure({ failure.SourceText, log, isInText ? error->Line : 0, failure.ClassAliases },
                                 u"Script compilation failed: " + log + u'\n');
     }
     for (const CScriptEngine::SEndedContextReport& last : engine.TakeEndedReports()) {
         AppendConsole(nullptr, last.Log);
         if (last.Error.empty() ||
-            !AddFailure({ last.Source, last.Error, last.Line, last.ClassAliases }, last.Error + u'\n'))
+            !AddFailure({ last.SourceText, last.Error, last.Line, last.ClassAliases }, last.Error + u'\n'))
             continue;
         isChanged = true;
         if (IsOpen() || !last.OpensDebuggerOnRunError) continue;
@@ -133,8 +133,8 @@ void CGameScriptDebugger::CollectOutput()
         CScriptEngine::Get()->StopContext(context);
         m_IsDirty = true;
         // The debugger opens only once for each error, because a script may fail again and again.
-        const CFastStringInt scriptError = context.GetScript().Source + context.GetErrorText();
-        if (!m_SeenErrors.insert(std::hash<CFastStringInt>()(scriptError)).second || IsOpen()) continue;
+        const CFastStringInt scriptError = context.GetScript().KeptSource + context.GetErrorText();
+        if (!m_KnownErrors.insert(std::hash<CFastStringInt>()(scriptError)).second || IsOpen()) continue;
         if (!context.GetScript().Params.OpensDebuggerOnRunError) continue;
         SetVisibility(EVisibility::Full);
         Select(false, i);
@@ -186,19 +186,19 @@ void CGameScriptDebugger::ShowSource()
     if (m_IsFailureSelected && m_Selected < m_Failures.size()) {
         source = m_Failures[m_Selected].Source;
         line = m_Failures[m_Selected].Line;
-        m_Code->Formatter.ClassAliases = m_Failures[m_Selected].ClassAliases;
+        m_Code->SyntaxColoring.ClassAliases = m_Failures[m_Selected].ClassAliases;
     } else if (!m_IsFailureSelected && m_Selected < m_Instances.size()) {
         const CScriptExecutionContext& context = *m_Instances[m_Selected].Context;
         const SScriptPosition position = context.GetPosition();
-        source = context.GetScript().Source;
-        m_Code->Formatter.ClassAliases = context.GetScript().Params.ClassAliases;
+        source = context.GetScript().KeptSource;
+        m_Code->SyntaxColoring.ClassAliases = context.GetScript().Params.ClassAliases;
         if (position.FileName.empty()) line = position.Line;
     }
     m_Code->SetText(source);
     if (line > 0) m_Code->SelectLine(u32(line));
 }
 
-const CFastStringInt& CGameScriptDebugger::GetSelectedConsole() const
+const CFastStringInt& CGameScriptDebugger::GetLogOfSelectedScript() const
 {
     static const CFastStringInt s_Empty;
     if (m_IsFailureSelected) return m_Selected < m_Failures.size() ? m_Failures[m_Selected].Log : s_Empty;

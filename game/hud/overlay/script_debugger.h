@@ -53,7 +53,7 @@ private:
     void Select(bool isFailure, u32 index);
     void ShowLists();
     void ShowSource();
-    const CFastStringInt& GetSelectedConsole() const;
+    const CFastStringInt& GetLogOfSelectedScript() const;
 
     EVisibility Visibility = EVisibility::Hidden;
     CMwNodLink<CControlContainer> m_Frame;
@@ -64,7 +64,7 @@ private:
 
     std::vector<SInstance> m_Instances;
     std::vector<SFailure> m_Failures;
-    std::unordered_set<size_t> m_SeenErrors; // hashes of failures for which the debugger does not open again
+    std::unordered_set<size_t> m_KnownErrors; // hashes of failures for which the debugger does not open again
     CFastStringInt m_AllConsoles;
     bool m_HasOutput = false; // there is output that is not shown yet
     bool m_IsFailureSelected = false;

@@ -136,7 +136,7 @@ TEST_F(ScriptDebugger, HighlightsTheClassAliasesOfTheShownScript)
     auto& code = Find<CControlScriptEditor>("ScriptCode");
     const auto hasClassName = [&] {
         std::vector<CControlTextEdition::SRun> runs;
-        code.Formatter.Format(U"CYvLabel", nullptr, &runs);
+        code.SyntaxColoring.Format(U"CYvLabel", nullptr, &runs);
         return runs.at(0).Color == GmVec4(0.5f, 1, 0.5f, 1);
     };
     constexpr SScriptClassAlias kLabel{ "CGameDrovalinkLabel", "CYvLabel" };

@@ -30,7 +30,7 @@ MW_CLASS_TABLE(CGameCtnBlock) = {
         FIELD(Dir),
         VALUE(u32, MobilIndex, .Access = kRead, GET(GetMobilIndex)),
         NODE(Mobil, CSceneMobil, .Access = kRead),
-        FIELD_AS(BlockUnitsE, BlockUnits, .Access = kReadWrite | kNeverNull, .ElementName = "BlockUnitE"),
+        FIELD_AS(BlockUnitsE, BlockUnits, .Access = kReadWrite | kRefusesNull, .ElementName = "BlockUnitE"),
         NODE(Skin, CGameCtnBlockSkin, .Access = kRead),
         ACTION(ApplySkin),
         BITS(Editable, Flags),
@@ -146,11 +146,11 @@ void CGameCtnBlock::SUnitCards::Archive(CClassicArchive& archive)
     DoList(archive, EventCards, 3 * sizeof(u32));
 }
 
-void CGameCtnBlock::ArchiveMapRecord(CClassicArchive& archive, CMwId collection, CMwId defaultAuthor, u32 version)
+void CGameCtnBlock::ArchiveMapRecord(CClassicArchive& archive, CMwId mapCollection, CMwId defaultAuthor, u32 version)
 {
     const u32 shift = version >= 6 ? 1 : 0; // files add 1 to x and z, because blocks may lie one cell outside the map
     DoFields(archive, Identifier.Id);
-    Identifier.Collection = collection;
+    Identifier.Collection = mapCollection;
     const GmNat3 cell{ Coord.x + shift, Coord.y, Coord.z + shift };
     if (archive.IsWriting && std::max({ cell.x, cell.y, cell.z }) > 255) archive.HasWriteFailed = true;
     std::array<u8, 4> place{ u8(Dir), u8(cell.x), u8(cell.y), u8(cell.z) };
@@ -304,8 +304,8 @@ u32 CGameCtnBlock::GetClipFace() const
 u32 CGameCtnBlock::GetEffectiveDir() const
 {
     const CGameCtnBlockInfoVariant* const variant = GetVariant();
-    const EMultiDir mode = variant ? variant->MultiDir : EMultiDir::Same;
-    return (Dir + (mode == EMultiDir::OpposedOnly ? 2 : mode == EMultiDir::PerpendicularOnly ? 3 : 0)) % 4;
+    const EAllowedDirs mode = variant ? variant->MultiDir : EAllowedDirs::Same;
+    return (Dir + (mode == EAllowedDirs::OpposedOnly ? 2 : mode == EAllowedDirs::PerpendicularOnly ? 3 : 0)) % 4;
 }
 
 GmIso4 CGameCtnBlock::GetLocation(const SCellGeometry& grid) const
@@ -340,23 +340,23 @@ static u32 DrawByWeight(const std::vector<u32>& weights)
     }
 }
 
-static u32 Draw(const std::vector<u32>& weights, size_t choiceCount, std::span<const u32> exclusions, auto toResult)
+static u32 Draw(const std::vector<u32>& weights, size_t choiceCount, std::span<const u32> tryToAvoid, auto toResult)
 {
     for (u32 draws = 1;; ++draws) {
         const u32 result = toResult(DrawByWeight(weights));
-        const bool isExcluded = result != CGameCtnBlock::kNone && std::ranges::count(exclusions, result);
-        if (!isExcluded || choiceCount <= exclusions.size() || draws == 3) return result;
+        const bool isToAvoid = result != CGameCtnBlock::kNone && std::ranges::count(tryToAvoid, result);
+        if (!isToAvoid || choiceCount <= tryToAvoid.size() || draws == 3) return result;
     }
 }
 
-u32 CGameCtnBlock::PickMobilVariant(std::span<const u32> exclusions) const
+u32 CGameCtnBlock::PickMobilVariant(std::span<const u32> unwanted) const
 {
     const CGameCtnBlockInfoVariant* const variant = GetVariant();
     const auto* const slot = variant ? variant->GetMobilSlot(Flags.MobilIndex) : nullptr;
     if (!slot) return 0;
     std::vector<u32> weights;
     for (const auto& entry : *slot) weights.push_back(entry->SolidFrequency);
-    const u32 picked = Draw(weights, weights.size(), exclusions, [](u32 place) { return place; });
+    const u32 picked = Draw(weights, weights.size(), unwanted, [](u32 place) { return place; });
     return picked == kNone ? 0 : picked;
 }
 
@@ -366,21 +366,21 @@ CGameCtnBlockInfoMobil* CGameCtnBlock::GetMobilEntry() const
     return variant ? variant->GetMobilEntry(Flags.MobilIndex, Flags.MobilVariantIndex) : nullptr;
 }
 
-u32 CGameCtnBlock::PickDecal(std::span<const u32> exclusions) const
+u32 CGameCtnBlock::PickDecal(std::span<const u32> unwanted) const
 {
     const CGameCtnBlockInfoMobil* const mobil = GetMobilEntry();
     if (!mobil || mobil->SolidDecals.empty()) return kNone;
     std::vector<u32> weights{ mobil->NoDecalFrequency };
     for (const auto& decals : mobil->SolidDecals) weights.push_back(decals ? decals->DecalFrequency : 0);
-    return Draw(weights, mobil->SolidDecals.size(), exclusions,
+    return Draw(weights, mobil->SolidDecals.size(), unwanted,
                 [](u32 place) { return place == kNone ? kNone : place - 1; });
 }
 
-void CGameCtnBlock::SetDecal(CMwId typeId, u32 intensity, std::span<const u32> exclusions)
+void CGameCtnBlock::SetDecal(CMwId typeId, u32 intensity, std::span<const u32> unwanted)
 {
     DecalTypeId = typeId;
     DecalIntensity = intensity;
-    DecalIndex = PickDecal(exclusions);
+    DecalIndex = PickDecal(unwanted);
 }
 
 s32 CGameCtnBlock::CountDecalSets(u32 entry, u32 variant, CMwId typeId, u32 intensity) const
@@ -479,9 +479,10 @@ u32 CGameCtnBlockUnit::TurnPylonMask(u32 modelMask) const
     return std::rotl(u8(modelMask), Block ? int(Block->Dir % 4 * 2) : 0);
 }
 
-CGameCtnBlockInfoVariant::EGroundLevel CGameCtnBlockUnit::GetSideStatus(u32 side) const
+CGameCtnBlockInfoVariant::EGroundLevel CGameCtnBlockUnit::GetSideStatus(u32 clipSide) const
 {
     const CGameCtnBlockInfoVariant* const variant = Block ? Block->GetVariant() : nullptr;
     if (!variant || !BlockUnitModel) return CGameCtnBlockInfoVariant::kUndefined;
-    return variant->GetNeighbourGroundLevel(BlockUnitModel->Offset, side < 4 ? (side - Block->Dir) % 4 : side);
+    return variant->GetNeighbourGroundLevel(BlockUnitModel->Offset,
+                                            clipSide < 4 ? (clipSide - Block->Dir) % 4 : clipSide);
 }

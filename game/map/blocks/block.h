@@ -25,9 +25,8 @@ class CGameCtnBlock : public CMwNod {
     void CopySkinAndPropertiesFrom(const CGameCtnBlock& former); // copies the skin, special properties and event cards
 
     static constexpr u32 kRecordVersion = 6;
-    // Reads or writes the block as maps store it. `collection` is that of the map. Blocks whose author is not stored
-    // get `defaultAuthor`.
-    void ArchiveMapRecord(CClassicArchive& archive, CMwId collection, CMwId defaultAuthor,
+    // Reads or writes the block as maps store it. Blocks whose author is not stored get `defaultAuthor`.
+    void ArchiveMapRecord(CClassicArchive& archive, CMwId mapCollection, CMwId defaultAuthor,
                           u32 version = kRecordVersion);
 
     // The block's model, which may be missing.
@@ -63,12 +62,12 @@ class CGameCtnBlock : public CMwNod {
     SBlockBox GetPlacedBox() const;
     u32 GetBlockScriptId() const;
 
-    // PickMobilVariant, PickDecal and SetDecal choose at random, by weights. They try to avoid `exclusions`, but the
-    // result may still be one of them.
-    u32 PickMobilVariant(std::span<const u32> exclusions = {}) const;
-    u32 PickDecal(std::span<const u32> exclusions = {}) const; // kNone: the block is to have no decals
+    // PickMobilVariant, PickDecal and SetDecal choose at random, by weights. The result may still be one of
+    // `unwanted`.
+    u32 PickMobilVariant(std::span<const u32> unwanted = {}) const;
+    u32 PickDecal(std::span<const u32> unwanted = {}) const; // kNone: the block is to have no decals
     void SetMobilVariantIndex(u32 index) { Flags.MobilVariantIndex = index & 63; }
-    void SetDecal(CMwId typeId, u32 intensity, std::span<const u32> exclusions = {});
+    void SetDecal(CMwId typeId, u32 intensity, std::span<const u32> unwanted = {});
     // Returns how many sets of decals the model has for one of its mobils, or -1 if there is no such mobil. `variant`
     // and `entry` are values for Flags.VariantIndex and Flags.MobilVariantIndex.
     s32 CountDecalSets(u32 entry, u32 variant, CMwId typeId, u32 intensity) const;
@@ -154,7 +153,7 @@ class CGameCtnBlockUnit : public CMwNod {
     void SetPlacePylons(u32 modelMask) { PlacePylons = TurnPylonMask(modelMask); }
     void SetAcceptPylons(u32 modelMask) { AcceptPylons = TurnPylonMask(modelMask); }
     bool HasReplacement() const { return BlockUnitModel && BlockUnitModel->ReplacementBlockInfo; }
-    CGameCtnBlockInfoVariant::EGroundLevel GetSideStatus(u32 side) const;
+    CGameCtnBlockInfoVariant::EGroundLevel GetSideStatus(u32 clipSide) const;
 
     CGameCtnBlock* Block = nullptr; // null once the block is gone
     CMwNodRef<CGameCtnBlockUnitInfo> BlockUnitModel;

@@ -34,7 +34,7 @@ void SkipIdsAndBytes(CClassicArchive& archive)
     archive.DoArray(&bytes);
 }
 
-void SkipNod(CClassicArchive& archive) { SkipNods(archive, 1); }
+void DoUnusedNod(CClassicArchive& archive) { DoUnusedNods(archive, 1); }
 
 constexpr SMwEnum kWayPointNames{ "EWayPointType", EnumOf<EWayPointType>.Values };
 
@@ -45,10 +45,10 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
     .ClassId = 0x0304E000,
     .Members = {
         FIELD(ProdState),
-        NODE(VariantBaseGround, CGameCtnBlockInfoVariantGround, .Access = kReadWrite | kNeverNull),
-        NODE(VariantBaseAir, CGameCtnBlockInfoVariantAir, .Access = kReadWrite | kNeverNull),
-        NODE(AdditionalVariantsGround, CGameCtnBlockInfoVariantGround, .Access = kReadWrite | kNeverNull, ADD(AddVariantGround)),
-        NODE(AdditionalVariantsAir, CGameCtnBlockInfoVariantAir, .Access = kReadWrite | kNeverNull, ADD(AddVariantAir)),
+        NODE(VariantBaseGround, CGameCtnBlockInfoVariantGround, .Access = kReadWrite | kRefusesNull),
+        NODE(VariantBaseAir, CGameCtnBlockInfoVariantAir, .Access = kReadWrite | kRefusesNull),
+        NODE(AdditionalVariantsGround, CGameCtnBlockInfoVariantGround, .Access = kReadWrite | kRefusesNull, ADD(AddVariantGround)),
+        NODE(AdditionalVariantsAir, CGameCtnBlockInfoVariantAir, .Access = kReadWrite | kRefusesNull, ADD(AddVariantAir)),
         FIELD(IsPillar),
         FIELD_AS(EdWayPointType, WayPointType),
         FIELD(BaseType),
@@ -113,20 +113,20 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
             SkipOldRecords(archive, SkipIdsAndBytes);
             SkipOldRecords(archive, SkipIdsAndBytes))},
         {0x011, kReadOnly, RUNS(
-            SkipNodList(archive);
-            SkipNodList(archive))},
+            DoUnusedNodList(archive);
+            DoUnusedNodList(archive))},
         {0x012, kReadOnly, STORES(it.VariantBaseGround->LegacyTrigger, it.VariantBaseAir->LegacyTrigger)},
         {0x013, kSaved, STORES(it.IconAutoUseGround)},
         {0x014, kReadOnly, STORES(OldNod())},
         {0x015, kSaved, STORES(it.PrecalcPartParams, it.PrecalcPartLoc)},
         {0x016, kReadOnly, RUNS(SkipOldRecords(archive, SkipIdsAndBytes))},
         {0x017, kSaved, STORES(it.StoredFlag)},
-        {0x018, kReadOnly, RUNS(SkipOldRecords(archive, SkipNod))},
-        {0x019, kReadOnly, RUNS(SkipNodList(archive))},
+        {0x018, kReadOnly, RUNS(SkipOldRecords(archive, DoUnusedNod))},
+        {0x019, kReadOnly, RUNS(DoUnusedNodList(archive))},
         {0x01A, kReadOnly, RUNS(
             it.VariantBaseGround->ArchiveAutoTerrains(archive);
             DoFields(archive, bool()))},
-        {0x01B, kReadOnly, RUNS(SkipNodList(archive))},
+        {0x01B, kReadOnly, RUNS(DoUnusedNodList(archive))},
         {0x01C, kReadOnly, STORES(CMwId(), u32(), 0.f)},
         {0x01D, kReadOnly, RUNS(
             DoFields(archive, u32(), u32(), u32(), it.IsPillar, u32());
@@ -278,11 +278,11 @@ void CGameCtnBlockInfo::OnArchiveRead()
     const std::vector<CGameCtnBlockInfoVariant*> variants = GetVariants();
     for (size_t base = 0; base < 2; ++base) {
         for (const auto& slot : variants[base]->MobilSlots)
-            for (const auto& mobil : slot) mobil->SetRenderFlags();
+            for (const auto& mobil : slot) mobil->MakeMobilStaticAndReflected();
         if (m_AppliesOldZoneId) variants[base]->ApplyZoneId(m_OldZoneId);
     }
-    if (m_DerivesWayPoint && WayPointType == EWayPointType::None) DeriveWayPoint();
-    if (VariantBaseGround->AutoTerrains.empty()) DeriveAutoTerrains();
+    if (m_DerivesWayPointFromName && WayPointType == EWayPointType::None) DeriveWayPointFromName();
+    if (VariantBaseGround->AutoTerrains.empty()) DeriveAutoTerrainsFromUnits();
     const SBlockKindInfo& kind = GetKindInfo();
     for (CGameCtnBlockInfoVariant* variant : variants) {
         variant->GrowMobilSlots(u32((variant->IsGround() ? kind.GroundSlots : kind.AirSlots).size()));
@@ -308,7 +308,7 @@ void CGameCtnBlockInfo::ConvertOldTriggers()
     if (WayPointType >= EWayPointType::InsideToOutsideZ) WayPointType = EWayPointType::None;
 }
 
-void CGameCtnBlockInfo::DeriveWayPoint()
+void CGameCtnBlockInfo::DeriveWayPointFromName()
 {
     const EBlockKind kind = GetKind();
     const bool isClip = kind == EBlockKind::Clip || kind == EBlockKind::FreeClip;
@@ -325,7 +325,7 @@ void CGameCtnBlockInfo::DeriveWayPoint()
 
 // For files that do not tell which ground the block needs: each column needs the ground that its first cell names. A
 // terrain block has one column only.
-void CGameCtnBlockInfo::DeriveAutoTerrains()
+void CGameCtnBlockInfo::DeriveAutoTerrainsFromUnits()
 {
     CGameCtnBlockInfoVariantGround& ground = *VariantBaseGround;
     if (ground.BlockUnitInfos.empty()) return;

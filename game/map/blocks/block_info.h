@@ -109,7 +109,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     CMwNodLink<CGameCtnZone> ZoneLink; // the zone that a terrain block belongs to
 
 protected:
-    void OnLegacyIdentRead() override { m_DerivesWayPoint = true; }
+    void OnLegacyIdentRead() override { m_DerivesWayPointFromName = true; }
 
 private:
     void ArchiveOldUnitsAndMobils(CClassicArchive& archive);
@@ -117,8 +117,8 @@ private:
     void ArchiveOldUnits(CClassicArchive& archive);
     void ArchiveBaseVariants(CClassicArchive& archive);
     void ConvertOldTriggers();
-    void DeriveWayPoint();
-    void DeriveAutoTerrains();
+    void DeriveWayPointFromName();
+    void DeriveAutoTerrainsFromUnits();
 
     bool GetIsRoad() const { return GetKind() == EBlockKind::Road; }
     CGameCtnBlockInfoVariantGround* GetUsableGround() const
@@ -135,5 +135,6 @@ private:
     CFastStringInt m_DetailedStatsText;
     CMwId m_OldZoneId; // the zone of all cells, in old files that do not name it for each cell
     bool m_AppliesOldZoneId = true;
-    bool m_DerivesWayPoint = false; // true for old files, which may tell only by the block's name which waypoint it is
+    // true for old files, which may tell only by the block's name which waypoint it is
+    bool m_DerivesWayPointFromName = false;
 };

@@ -180,7 +180,7 @@ bool CGameCtnBlockInfoClip::HasSameIdentity(const CGameCtnBlockInfoClip& other) 
     return Ident.Id == other.Ident.Id && Ident.Collection == other.Ident.Collection;
 }
 
-bool CGameCtnBlockInfoClip::Connects(const CGameCtnBlockInfoClip& other) const
+bool CGameCtnBlockInfoClip::ConnectsTo(const CGameCtnBlockInfoClip& other) const
 {
     return ASymmetricalClipId.IsAssigned() ? ASymmetricalClipId == other.Ident.Id : HasSameIdentity(other);
 }
@@ -191,19 +191,20 @@ bool CGameCtnBlockInfoClip::IsCompatibleClip(const CGameCtnBlockInfoClip* other)
     const auto isOpen = [](const CGameCtnBlockInfoClip& clip) {
         return clip.IsFreeClip() && !clip.IsExclusiveFreeClip;
     };
-    return (isOpen(*this) && isOpen(*other)) || Connects(*other);
+    return (isOpen(*this) && isOpen(*other)) || ConnectsTo(*other);
 }
 
-bool CGameCtnBlockInfoClip::IsCompatibleFreeClip(const CGameCtnBlockInfoClip& other, u32 dirThis, u32 dirOther) const
+bool CGameCtnBlockInfoClip::IsCompatibleFreeClip(const CGameCtnBlockInfoClip& replacingClip, u32 dirThis,
+                                                 u32 dirReplacing) const
 {
     using enum EClipType;
-    if (!IsFreeClip() || !other.IsFreeClip()) return false;
-    if (other.IsFullFreeClip && CanBeDeletedByFullFreeClip) return true;
-    const bool isFacing =
-        ClipType == FreeClipSide
-            ? dirThis == OppositeSide(dirOther)
-            : dirThis == dirOther && other.ClipType == (ClipType == FreeClipTop ? FreeClipBottom : FreeClipTop);
-    return isFacing && Connects(other);
+    if (!IsFreeClip() || !replacingClip.IsFreeClip()) return false;
+    if (replacingClip.IsFullFreeClip && CanBeDeletedByFullFreeClip) return true;
+    const bool isFacing = ClipType == FreeClipSide
+                              ? dirThis == OppositeSide(dirReplacing)
+                              : dirThis == dirReplacing &&
+                                    replacingClip.ClipType == (ClipType == FreeClipTop ? FreeClipBottom : FreeClipTop);
+    return isFacing && ConnectsTo(replacingClip);
 }
 
 // Old pylons held all their pieces in the ground variant: 15 unused slots, the bottom, the pieces for the air, and the

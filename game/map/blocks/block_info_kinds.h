@@ -41,10 +41,10 @@ class CGameCtnBlockInfoRoad : public CGameCtnBlockInfo {
 class CGameCtnBlockInfoRectAsym : public CGameCtnBlockInfo {
     MW_CLASS(CGameCtnBlockInfoRectAsym, CGameCtnBlockInfo)
 
-    // Turns the slot of a side by `dir`. `side` and the result run from 1 for North to 4 for West.
-    static u32 GetTShapedSlot(u32 side, u32 dir) { return (side + dir - 1) % 4 + 1; }
-    // Turns the slot of a corner by `dir`. `corner` and the result run from 5 for North-West to 8 for South-West.
-    static u32 GetCornerSlot(u32 corner, u32 dir) { return (corner + dir - 5) % 4 + 5; }
+    // Turns the slot of a side by `dir`. `unturnedSlot` and the result run from 1 for North to 4 for West.
+    static u32 GetTShapedSlot(u32 unturnedSlot, u32 dir) { return (unturnedSlot + dir - 1) % 4 + 1; }
+    // Turns the slot of a corner by `dir`. `unturnedSlot` and the result run from 5 for North-West to 8 for South-West.
+    static u32 GetCornerSlot(u32 unturnedSlot, u32 dir) { return (unturnedSlot + dir - 5) % 4 + 5; }
 };
 
 enum class EClipType : u32 { ClassicClip, FreeClipSide, FreeClipTop, FreeClipBottom };
@@ -65,7 +65,7 @@ class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     bool IsFreeClip() const { return ClipType != EClipType::ClassicClip; }
     bool HasSameIdentity(const CGameCtnBlockInfoClip& other) const; // ignores the authors
     bool IsCompatibleClip(const CGameCtnBlockInfoClip* other) const;
-    bool IsCompatibleFreeClip(const CGameCtnBlockInfoClip& other, u32 dirThis, u32 dirOther) const;
+    bool IsCompatibleFreeClip(const CGameCtnBlockInfoClip& replacingClip, u32 dirThis, u32 dirReplacing) const;
 
     CMwId ASymmetricalClipId; // the clip to which this one connects; unassigned: to clips of the same name
     EClipType ClipType = EClipType::ClassicClip;
@@ -81,7 +81,7 @@ class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     void UpdateAfterReading(CGameCtnBlockInfoVariant& variant) { m_VariantsToUpdate.emplace_back(&variant); }
 
 private:
-    bool Connects(const CGameCtnBlockInfoClip& other) const;
+    bool ConnectsTo(const CGameCtnBlockInfoClip& other) const;
     void ReadOldPartner(CClassicArchive& archive);
 
     enum class EReading { NotYet, Now, Done } m_Reading = EReading::NotYet;

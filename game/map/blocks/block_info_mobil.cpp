@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfoMobil) = {
     .Members = {
         NODE(Mobil, CSceneMobil, .Access = kRead),
         FIELD(SolidFrequency),
-        NODE(SolidDecals, CGameCtnSolidDecals, .Access = kReadWrite | kNeverNull),
+        NODE(SolidDecals, CGameCtnSolidDecals, .Access = kReadWrite | kRefusesNull),
         FIELD(NoDecalFrequency),
     },
     .Chunks = {
@@ -50,7 +50,7 @@ std::vector<CGameCtnSolidDecals*> CGameCtnBlockInfoMobil::FindDecals(CMwId typeI
     return found;
 }
 
-void CGameCtnBlockInfoMobil::SetRenderFlags()
+void CGameCtnBlockInfoMobil::MakeMobilStaticAndReflected()
 {
     if (!Mobil || Mobil->Fid || !Mobil->Item) return;
     Mobil->Item->SetReflected(true);

@@ -15,7 +15,7 @@ class CGameCtnBlockInfoMobil : public CMwNod {
     // Returns the decals of a type and an intensity. An unassigned `typeId` and kAnyIntensity stand for all of them.
     std::vector<CGameCtnSolidDecals*> FindDecals(CMwId typeId, u32 intensity) const;
 
-    void SetRenderFlags(); // if `Mobil` has no file, makes it static, reflected, and able to shadow itself
+    void MakeMobilStaticAndReflected(); // if `Mobil` has no file, makes it static, reflected, and able to shadow itself
 
     CMwNodRef<CSceneMobil> Mobil;
     u32 SolidFrequency = 1;   // weight of this object when one is chosen at random

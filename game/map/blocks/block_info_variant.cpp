@@ -28,7 +28,7 @@ static void TakeMobil(CGameCtnBlockInfoMobil& entry, CMwNod* nod)
     const CMwNodRef<CSceneMobil> mobil = ToMobil(nod);
     if (!mobil) return;
     entry.Mobil = mobil;
-    if (mobil.Get() != nod) entry.SetRenderFlags();
+    if (mobil.Get() != nod) entry.MakeMobilStaticAndReflected();
 }
 
 // Tools read the entries of a slot, but set them by giving a mobil or a solid.
@@ -39,7 +39,7 @@ static void SetMobilEntry(void* entry, CMwNod* nod)
 static constexpr SMwNodSlot s_MobilEntry = { ClassIdOf<CMwNod>, MwGetCounted, SetMobilEntry };
 #define MOBILS(name, slot)                                                                                             \
     ROW(name, ParamKind<MobilSlot>, .Array = ArrayOps<MobilSlot>, .Slot = s_MobilEntry,                                \
-        .Access = kReadWrite | kAdd | kRemove | kNeverNull, GET(GetMobils<slot>),                                      \
+        .Access = kReadWrite | kAdd | kRemove | kRefusesNull, GET(GetMobils<slot>),                                    \
         .Add = SetterOf<&Self::AddMobilTo<slot>>(&Self::AddMobilTo<slot>),                                             \
         .Sub = SetterOf<&Self::RemoveMobilFrom<slot>>(&Self::RemoveMobilFrom<slot>))
 
@@ -47,7 +47,7 @@ static constexpr SMwNodSlot s_MobilEntry = { ClassIdOf<CMwNod>, MwGetCounted, Se
 MW_CLASS_TABLE(CGameCtnBlockInfoVariant) = {
     .ClassId = 0x0315B000,
     .Members = {
-        NODE(BlockUnitInfos, CGameCtnBlockUnitInfo, .Access = kReadWrite | kNeverNull),
+        NODE(BlockUnitInfos, CGameCtnBlockUnitInfo, .Access = kReadWrite | kRefusesNull),
         FIELD(Name, .Tags = kReadOnlyForScripts),
         VALUE(bool, IsAllUnderground, .Access = kRead, .Tags = kReadOnlyForScripts, GET(IsAllUnderground)),
         VALUE(bool, IsPartUnderground, .Access = kRead, .Tags = kReadOnlyForScripts, GET(IsPartUnderground)),
@@ -115,7 +115,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfoVariantGround) = {
     .ClassId = 0x0315C000,
     .Factory = MwNew<CGameCtnBlockInfoVariantGround>,
     .Members = {
-        NODE(AutoTerrains, CGameCtnAutoTerrain, .Access = kReadWrite | kNeverNull),
+        NODE(AutoTerrains, CGameCtnAutoTerrain, .Access = kReadWrite | kRefusesNull),
         FIELD(AutoTerrainWithFrontiers),
         FIELD(AutoTerrainHeightOffset),
         FIELD(AutoTerrainPlaceType),
@@ -299,11 +299,11 @@ CGameCtnBlockUnitInfo* CGameCtnBlockInfoVariant::FindFirstReplacementUnit() cons
     return FindUnit(BlockUnitInfos, [](const auto& unit) { return bool(unit.ReplacementBlockInfo); });
 }
 
-bool CGameCtnBlockInfoVariant::IsReplacedBy(const CGameCtnBlockInfo& blockInfo, u32 dir, u32 queriedDir) const
+bool CGameCtnBlockInfoVariant::IsReplacedBy(const CGameCtnBlockInfo& replacedModel, u32 ownDir, u32 replacedDir) const
 {
     return FindUnit(BlockUnitInfos, [&](const auto& unit) {
-        const std::vector<u32> dirs = DirectionsOfMode(dir % 4, unit.ReplacementDir);
-        return unit.ReplacementBlockInfo.Get() == &blockInfo && std::ranges::find(dirs, queriedDir) != dirs.end();
+        const std::vector<u32> dirs = DirectionsOfMode(ownDir % 4, unit.ReplacementDir);
+        return unit.ReplacementBlockInfo.Get() == &replacedModel && std::ranges::find(dirs, replacedDir) != dirs.end();
     });
 }
 
@@ -329,15 +329,15 @@ void CGameCtnBlockInfoVariant::ApplyZoneId(CMwId id)
 }
 
 CGameCtnBlockInfoVariant::EGroundLevel CGameCtnBlockInfoVariant::GetNeighbourGroundLevel(const GmNat3& offset,
-                                                                                         u32 side) const
+                                                                                         u32 clipSide) const
 {
     // Macroblocks may have several units in one cell. It is enough if one of them has a clip on this side.
     const auto hasClip = [&](const auto& place) {
         const CGameCtnBlockUnitInfo& unit = *BlockUnitInfos[place.Index];
-        return unit.Offset.y == offset.y && unit.GetClip(side);
+        return unit.Offset.y == offset.y && unit.GetClip(clipSide);
     };
     const bool isOpen = std::ranges::any_of(FindColumn(offset.x, offset.z), hasClip);
-    return isOpen ? GetGroundLevelAt(ToInt3(MoveBySide(offset, side))) : kUndefined;
+    return isOpen ? GetGroundLevelAt(ToInt3(MoveBySide(offset, clipSide))) : kUndefined;
 }
 
 const CGameCtnBlockInfoVariant::MobilSlot* CGameCtnBlockInfoVariant::GetMobilSlot(u32 slot) const

@@ -54,7 +54,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     u32 GetColumnHeight(u32 x, u32 z) const;
     bool HasTerrainModifierUnits() const;
     CGameCtnBlockUnitInfo* FindFirstReplacementUnit() const;
-    bool IsReplacedBy(const CGameCtnBlockInfo& blockInfo, u32 dir, u32 queriedDir) const;
+    bool IsReplacedBy(const CGameCtnBlockInfo& replacedModel, u32 ownDir, u32 replacedDir) const;
     bool HasPillarUnits() const;
     bool HasPillarUnitAt(u32 x, u32 z) const;
     CGameCtnBlockUnitInfo* FindFirstClipUnit() const; // returns the first cell that has a clip on its north side
@@ -66,7 +66,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     virtual EGroundLevel GetUnitGroundLevel(u32 index) const = 0;
     virtual bool HasGroundLevelUnitAt(u32 x, u32 z) const = 0;
     // Returns the ground level of the cell beyond a clip, or kUndefined if there is no clip on that side.
-    EGroundLevel GetNeighbourGroundLevel(const GmNat3& offset, u32 side) const;
+    EGroundLevel GetNeighbourGroundLevel(const GmNat3& offset, u32 clipSide) const;
     virtual bool IsPartUnderground() const { return false; }
     virtual bool IsAllUnderground() const { return false; }
     virtual bool IsGround() const = 0;
@@ -111,7 +111,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
         void Archive(CClassicArchive& archive);
     };
     SSymmetries ManualSymmetries; // the symmetries that the model's author has set, as far as the cells have them
-    EMultiDir MultiDir = EMultiDir::Same;
+    EAllowedDirs MultiDir = EAllowedDirs::Same;
     u32 SymmetricalVariantIndex = kNone;
     ECardinalDir CardinalDir = kNorth; // where the symmetrical variant faces while this one faces North
     EVariantBaseRole VariantBaseType = EVariantBaseRole::Inherit;
@@ -185,11 +185,11 @@ class CGameCtnBlockInfoVariantGround : public CGameCtnBlockInfoVariant {
     CGameCtnAutoTerrain* FindRotatedAutoTerrainAt(s32 x, s32 z, u32 dir) const;
     void ClearAutoTerrains();
     bool IsAutoTerrainOverUnit(const CGameCtnAutoTerrain& terrain) const;
-    struct SClipPlace {
+    struct SUnitSide {
         u32 Unit = kNone, Side = kNone;
     };
     // Returns the unit and the side of a clip that leads to `terrain`, or kNone for both.
-    SClipPlace FindClipForAutoTerrain(const CGameCtnAutoTerrain& terrain) const;
+    SUnitSide FindClipForAutoTerrain(const CGameCtnAutoTerrain& terrain) const;
     bool HasMixedUnderground() const;
     bool HasRaisedAutoTerrain() const;
     bool HasAutoTerrainZones() const;

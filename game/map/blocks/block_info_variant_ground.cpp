@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-using EGroundLevel = CGameCtnBlockInfoVariant::EGroundLevel;
+using ERelationToGround = CGameCtnBlockInfoVariant::EGroundLevel;
 
 void CGameCtnBlockInfoVariantGround::ArchiveAutoTerrains(CClassicArchive& archive)
 {
@@ -25,7 +25,7 @@ void CGameCtnBlockInfoVariantGround::ClearAutoTerrains()
     AutoTerrainWithFrontiers = false;
 }
 
-EGroundLevel CGameCtnBlockInfoVariantGround::GetGroundLevelAt(const GmInt3& offset) const
+ERelationToGround CGameCtnBlockInfoVariantGround::GetGroundLevelAt(const GmInt3& offset) const
 {
     const CGameCtnAutoTerrain* const terrain = FindAutoTerrainAt(offset.x, offset.z);
     const CGameCtnZoneGenealogy* const genealogy = terrain ? terrain->Genealogy.Get() : nullptr;
@@ -33,7 +33,7 @@ EGroundLevel CGameCtnBlockInfoVariantGround::GetGroundLevelAt(const GmInt3& offs
     return EGroundLevel(HeightRelation(genealogy->DescribeGround(AutoTerrainHeightOffset), offset.y));
 }
 
-EGroundLevel CGameCtnBlockInfoVariantGround::GetUnitGroundLevel(u32 index) const
+ERelationToGround CGameCtnBlockInfoVariantGround::GetUnitGroundLevel(u32 index) const
 {
     const CGameCtnBlockUnitInfo* const unit = GetUnit(index);
     if (!unit) return kUndefined;
@@ -107,7 +107,7 @@ bool CGameCtnBlockInfoVariantGround::IsAutoTerrainOverUnit(const CGameCtnAutoTer
     return offset.x >= 0 && offset.z >= 0 && GetColumnHeight(u32(offset.x), u32(offset.z)) > 0;
 }
 
-CGameCtnBlockInfoVariantGround::SClipPlace
+CGameCtnBlockInfoVariantGround::SUnitSide
 CGameCtnBlockInfoVariantGround::FindClipForAutoTerrain(const CGameCtnAutoTerrain& terrain) const
 {
     for (u32 unit = 0; unit < BlockUnitInfos.size(); ++unit)
@@ -157,7 +157,7 @@ bool CGameCtnBlockInfoVariantGround::ShouldPlaceAutoTerrain(bool allowAuto) cons
     return AutoTerrainPlaceType != EAutoTerrainPlace::DoNotPlace;
 }
 
-EGroundLevel CGameCtnBlockInfoVariantAir::GetUnitGroundLevel(u32 index) const
+ERelationToGround CGameCtnBlockInfoVariantAir::GetUnitGroundLevel(u32 index) const
 {
     const CGameCtnBlockUnitInfo* const unit = GetUnit(index);
     return !unit ? kUndefined : unit->Underground ? kBelow : kAbove;

@@ -7,6 +7,6 @@
 inline float ReadOldItemYaw(CClassicArchive& archive, bool hasSubSteps)
 {
     SGameCtnAngleSteps steps{ ReadField<u8>(archive) % 4u };
-    if (hasSubSteps) steps.Sub = ReadField<u8>(archive);
+    if (hasSubSteps) steps.StepsCounterClockwise = ReadField<u8>(archive);
     return steps.AngleFromSteps();
 }

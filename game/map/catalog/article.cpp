@@ -108,9 +108,9 @@ CMwNod* CGameCtnArticle::GetCollector(bool onlyIfLoaded)
     CSystemFid& fid = ApplyFidRedirects(*CollectorFid);
     CMwNodRef<CMwNod> nod = fid.GetNod(CSystemFidParameters::GetCurrent());
     if (!nod && !onlyIfLoaded) nod = CSystemArchiveNod::LoadNodFromFid(fid);
-    if (nod && !onlyIfLoaded && nod != m_LoadedCollector) {
+    if (nod && !onlyIfLoaded && nod != m_HeldCollector) {
         Purge();
-        m_LoadedCollector = nod;
+        m_HeldCollector = nod;
         s_Loaded.push_back(this);
     }
     if (auto* const collector = NodAs<CGameCtnCollector>(nod.Get())) {
@@ -122,9 +122,9 @@ CMwNod* CGameCtnArticle::GetCollector(bool onlyIfLoaded)
 
 void CGameCtnArticle::Purge()
 {
-    if (!m_LoadedCollector) return;
+    if (!m_HeldCollector) return;
     std::erase(s_Loaded, this);
-    const CMwNodRef<CMwNod> nod = std::exchange(m_LoadedCollector, {});
+    const CMwNodRef<CMwNod> nod = std::exchange(m_HeldCollector, {});
     auto* const collector = NodAs<CGameCtnCollector>(nod.Get());
     if (collector && collector->Article.Get() == this) collector->Article = nullptr;
 }
@@ -143,18 +143,19 @@ void CGameCtnArticle::PurgeAll()
     s_LoadContext = {};
 }
 
-void CGameCtnArticle::SetLoadContext(const SGameCtnIdentifier& ident, CSystemPackDesc* skin)
+void CGameCtnArticle::SetLoadContext(const SGameCtnIdentifier& decorationIdent, CSystemPackDesc* decorationSkin)
 {
     const SGameCtnIdentifier& former = s_LoadContext.Ident;
-    const bool isSameRound = skin == s_LoadContext.Skin.Get() && ident.Collection == former.Collection;
-    if (!isSameRound && ident.Author == former.Author)
+    const bool isSameRound =
+        decorationSkin == s_LoadContext.Skin.Get() && decorationIdent.Collection == former.Collection;
+    if (!isSameRound && decorationIdent.Author == former.Author)
         PurgeAll();
-    else if (!isSameRound || ident.Id != former.Id)
+    else if (!isSameRound || decorationIdent.Id != former.Id)
         PurgeIf([&](const CGameCtnArticle& article) {
-            return article.Ident.Collection != ident.Collection ||
+            return article.Ident.Collection != decorationIdent.Collection ||
                    article.IsCollectorOfClass(ClassIdOf<CGameCtnDecoration>);
         });
-    s_LoadContext = { ident, skin };
+    s_LoadContext = { decorationIdent, decorationSkin };
 }
 
 bool CGameCtnArticle::IsCollectorOfClass(u32 classId) const
@@ -254,10 +255,10 @@ void CGameCtnArticle::RefreshBitmap()
 
 bool CGameCtnArticle::HasIcon() const { return BitmapIcon || (GameSkin && GameSkin->FindIconIndex() >= 0); }
 
-void CGameCtnArticle::SetBitmapIcon(CPlugBitmap* bitmap, CMwId id)
+void CGameCtnArticle::SetBitmapIcon(CPlugBitmap* bitmap, CMwId spriteName)
 {
     BitmapIcon = bitmap;
-    IconId = id;
+    IconId = spriteName;
 }
 
 CMwNodRef<CPlugBitmap> CGameCtnArticle::GetIconBitmap() { return BitmapIcon ? BitmapIcon : GetSkinIconBitmap(kNoSkin); }

@@ -27,9 +27,9 @@ class CGameCtnArticle : public CMwNod {
     void Preload() { GetCollector(); }
     void Purge();
     static void PurgeAll();
-    // To be called before the decoration `ident` is loaded with `skin`. When these change, calls Purge for the articles
-    // of other environments and of all decorations, or even for all articles.
-    static void SetLoadContext(const SGameCtnIdentifier& ident, CSystemPackDesc* skin);
+    // To be called before `decorationIdent` is loaded with `decorationSkin`. When these change, calls Purge for the
+    // articles of other environments and of all decorations, or even for all articles.
+    static void SetLoadContext(const SGameCtnIdentifier& decorationIdent, CSystemPackDesc* decorationSkin);
 
     // The kind of collector, which the file tells without being loaded.
     bool IsCollectorOfClass(u32 classId) const;
@@ -66,7 +66,7 @@ class CGameCtnArticle : public CMwNod {
 
     void RefreshBitmap();
     bool HasIcon() const;
-    void SetBitmapIcon(CPlugBitmap* bitmap, CMwId id);
+    void SetBitmapIcon(CPlugBitmap* bitmap, CMwId spriteName);
     CMwNodRef<CPlugBitmap> GetIconBitmap();
     CMwNodRef<CPlugBitmap> GetSkinIconBitmap(u32 index) { return GetIconBitmapForSkin(GetSkinChecksum(index)); }
     CMwNodRef<CPlugBitmap> GetIconBitmapForSkin(const SSha256& checksum);
@@ -98,5 +98,5 @@ private:
     EGameCollection GetCollection() const { return GetCollectionIndex(Ident.Collection); }
     void SetCollection(EGameCollection collection) { Ident.Collection = GetCollectionId(collection); }
 
-    CMwNodRef<CMwNod> m_LoadedCollector;
+    CMwNodRef<CMwNod> m_HeldCollector;
 };

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
-u32 CArticleFinder::Find(std::span<const CMwNodRef<CGameCtnArticle>> articles, const SGameCtnIdentifier& ident)
+u32 CArticleFinder::FindIgnoringAuthor(std::span<const CMwNodRef<CGameCtnArticle>> articles,
+                                       const SGameCtnIdentifier& ident)
 {
     const auto isWanted = [&](const auto& article) {
         return article->Ident.Id == ident.Id && article->Ident.Collection == ident.Collection;
     };
-    if (std::exchange(m_Count, articles.size()) != articles.size()) {
+    if (std::exchange(m_LastListSize, articles.size()) != articles.size()) {
         m_Places.clear();
         for (u32 i = 0; i < articles.size(); ++i) m_Places.try_emplace(articles[i]->Ident.Id.Value, i);
     }

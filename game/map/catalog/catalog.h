@@ -23,7 +23,7 @@ class CGameCtnCatalog : public CMwNod {
     // Pictures of an environment and of its maps, also for environments that the catalogue does not know.
     static CSystemFid* GetEnvBanner(CMwId collectionId);
     struct SMapBanners {
-        CSystemFid *Banner = nullptr, *Grey = nullptr;
+        CSystemFid *Banner = nullptr, *BannerGrey = nullptr;
     };
     static SMapBanners GetMapBanners(CMwId collectionId);
 

@@ -189,13 +189,14 @@ void CGameCtnChapter::RandomizeMusicStarts()
         list.CurrentIndex = list.Entries.empty() ? 0 : GmRandInt(0, s32(list.Entries.size()) - 1);
 }
 
-CMwNodRef<CPlugMusic> CGameCtnChapter::PickMusic(EMusicList list, std::u16string_view name)
+CMwNodRef<CPlugMusic> CGameCtnChapter::PickMusic(EMusicList list, std::u16string_view folderName)
 {
     auto& [entries, current] = m_MusicLists[list];
     for (size_t tried = 0; tried < entries.size(); ++tried) {
         current = current + 1 < s32(entries.size()) ? current + 1 : 0;
         const SMusic& entry = entries[current];
-        if (!entry.Fid || (!name.empty() && !entry.Name.empty() && entry.Name != name)) continue;
+        if (!entry.Fid || (!folderName.empty() && !entry.FolderName.empty() && entry.FolderName != folderName))
+            continue;
         const CMwNodRef<CPlugFileSnd> file = LoadNodRefFromFid<CPlugFileSnd>(*entry.Fid);
         if (!file) continue;
         const CMwNodRef<CPlugMusic> music = new CPlugMusic;

@@ -39,9 +39,9 @@ class CGameCtnChapter : public CMwNod {
     void AddMusic(EMusicList list, const CSystemFids& root, CSystemFid& fid); // ignores files that are no sounds
     void ClearMusicLists();
     void RandomizeMusicStarts();
-    // Returns the next piece of music whose folder is `name`, or that lies in no folder. An empty `name` stands for any
-    // folder. Null if nothing can be played.
-    CMwNodRef<CPlugMusic> PickMusic(EMusicList list, std::u16string_view name);
+    // Returns the next piece of music whose folder is `folderName`, or that lies in no folder. An empty `folderName`
+    // stands for any folder. Null if nothing can be played.
+    CMwNodRef<CPlugMusic> PickMusic(EMusicList list, std::u16string_view folderName);
 
     CMwNodLink<CSystemFid> CollectionFid;
     CFastStringInt LongDesc;
@@ -62,7 +62,7 @@ private:
     struct SMusic {
         CMwNodLink<CSystemFid> Fid;
         // the folder directly below the `root` of AddMusic in which the music lies; empty if it lies in `root` itself
-        CFastStringInt Name;
+        CFastStringInt FolderName;
     };
     struct SMusicList {
         std::vector<SMusic> Entries;

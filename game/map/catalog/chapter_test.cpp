@@ -185,7 +185,7 @@ TEST(Catalog, IsBuiltFromHeadersAlone)
     CurrentGame().Catalog = catalog.Get();
     EXPECT_EQ(CGameCtnCatalog::GetEnvBanner(CMwId("Moon")), &data.GetFid(u"Moon\\Icons\\BannerEnv.Texture.Kvz"));
     EXPECT_EQ(CGameCtnCatalog::GetEnvBanner(CMwId("Toy")), &data.GetFid(u"Banners\\BannerEnvUnknown.Texture.Kvz"));
-    EXPECT_FALSE(CGameCtnCatalog::GetMapBanners(CMwId("Moon")).Grey);
+    EXPECT_FALSE(CGameCtnCatalog::GetMapBanners(CMwId("Moon")).BannerGrey);
     catalog = {};
     EXPECT_FALSE(CurrentGame().Catalog);
     EXPECT_FALSE(CGameCtnCatalog::GetMapBanners(CMwId("Moon")).Banner);

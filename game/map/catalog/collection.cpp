@@ -40,7 +40,7 @@ MW_CLASS_TABLE(CGameCtnCollection) = {
     .Factory = MwNew<CGameCtnCollection>,
     .Members = {
         VALUE(EGameCollection, CollectionId, GET(GetCollection), SET(SetCollection)),
-        NODE(CompleteZoneList, CGameCtnZone, .Access = kReadWrite | kAdd | kRemove | kEachOnce, .ElementName = "Zone"),
+        NODE(CompleteZoneList, CGameCtnZone, .Access = kReadWrite | kAdd | kRemove | kWriteMovesNode, .ElementName = "Zone"),
         NODE(ArticleBlockInfoList, CGameCtnArticle, .Access = kRead, .ElementName = "BlockInfoArticle"),
         NODE(ArticleObjectInfoList, CGameCtnArticle, .Access = kRead, .ElementName = "ObjectInfo"),
         NODE(ArticleCardEventInfoList, CGameCtnArticle, .Access = kRead, .ElementName = "CardEventInfoArticle"),
@@ -277,7 +277,7 @@ SGameCtnCollectionHeader CGameCtnCollection::GetHeader() const
              .LoadScreenPath = pathOf(LoadScreenFid),
              .WorldMapPath = pathOf(MapFid),
              .SortIndex = SortIndex,
-             .DefaultZoneModelId = ground ? ground->Ident.Id : CMwId(),
+             .DefaultZoneBlockId = ground ? ground->Ident.Id : CMwId(),
              .Vehicle = VehicleIdent,
              .MapRectMin = MapRectMin,
              .MapRectMax = MapRectMax,
@@ -315,7 +315,7 @@ void CGameCtnCollection::SetColorVertexRange(float min, float max)
 void CGameCtnCollection::SetTunnelSpecular(const GmVec3& value)
 {
     Tech3TunnelSpecularExpScaleMax = value;
-    s_TunnelSpecular = { value.x, value.y, value.z, 1 };
+    s_TunnelSpecularExpScaleMax = { value.x, value.y, value.z, 1 };
 }
 
 void CGameCtnCollection::SetMapCoordFromRect()

@@ -162,7 +162,8 @@ class CGameCtnCollection : public CMwNod {
     float WaterFogMaxDepth = 1, WaterFogClampAboveDist = 0.1f;
     float CameraMinHeight = -1000;
     GmVec3 Tech3TunnelSpecularExpScaleMax{ 1, 0, 0 };
-    static inline GmVec4 s_TunnelSpecular; // Tech3TunnelSpecularExpScaleMax of the collection in use, for shaders
+    // Tech3TunnelSpecularExpScaleMax of the collection in use, for shaders
+    static inline GmVec4 s_TunnelSpecularExpScaleMax;
     FidNodRef<CFuncShaderLayerUV> FidFuncShaderCloudsX2;
     FidNodRef<CPlugBitmap> FidPlugBitmapCloudsX2;
     FidNodRef<CPlugFogMatter> OffZone_FogMatter;
@@ -210,7 +211,7 @@ private:
                                          CGameCtnZoneGenealogy& neighbour) const;
     void SetAutoTerrainToOwnZone(const CGameCtnBlockInfo& model, CGameCtnBlockInfoVariantGround& variant) const;
     using FrontierWay = std::vector<CGameCtnZoneFrontier*>;
-    FrontierWay FindWayTo(const CGameCtnZone& zone) const;
+    FrontierWay FindWayFromVoid(const CGameCtnZone& zone) const;
     void ReportUnknownZone(CMwId zoneId) const;
 
     struct SZonesOfId { // the first zone of each class that has a certain id

@@ -62,7 +62,7 @@ void LowerToGround(CGameCtnBlockInfoVariantGround& variant)
 
 CGameCtnArticle* CGameCtnCollection::FindBlockInfoArticle(const SGameCtnIdentifier& ident) const
 {
-    return GetArticle(ArticleBlockInfoList, m_BlockInfoFinder.Find(ArticleBlockInfoList, ident));
+    return GetArticle(ArticleBlockInfoList, m_BlockInfoFinder.FindIgnoringAuthor(ArticleBlockInfoList, ident));
 }
 
 CMwNodRef<CGameCtnBlockInfo> CGameCtnCollection::FindBlockInfo(const SGameCtnIdentifier& ident) const
@@ -72,7 +72,7 @@ CMwNodRef<CGameCtnBlockInfo> CGameCtnCollection::FindBlockInfo(const SGameCtnIde
 
 CMwNodRef<CGameCtnMacroBlockInfo> CGameCtnCollection::FindMacroBlockInfo(const SGameCtnIdentifier& ident) const
 {
-    return GetMacroBlockInfo(m_MacroBlockInfoFinder.Find(ArticleMacroBlockInfoList, ident));
+    return GetMacroBlockInfo(m_MacroBlockInfoFinder.FindIgnoringAuthor(ArticleMacroBlockInfoList, ident));
 }
 
 CMwNodRef<CGameCtnBlockInfo> CGameCtnCollection::GetBlockInfo(u32 index) const
@@ -154,7 +154,7 @@ u32 CGameCtnCollection::PrepareBlockInfos(std::span<const CMwNodRef<CGameCtnBloc
     std::vector<CMwNodRef<CGameCtnBlockInfo>> models;
     std::unordered_set<const CMwNod*> known{ nullptr };
     const auto add = [&](CMwNod* model) {
-        if (known.insert(model).second) models.push_back(AsBlockInfo(model));
+        if (known.insert(model).second) models.push_back(AsBlockInfoUnchecked(model));
     };
     for (const auto& blockInfo : blockInfos) add(blockInfo.Nod());
     for (size_t i = 0; i < models.size(); ++i) {

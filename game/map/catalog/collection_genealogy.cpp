@@ -19,7 +19,7 @@ void CGameCtnCollection::ReportUnknownZone(CMwId zoneId) const
 // Returns the frontier zones by which the ground changes from the void to `zone`, in this order. The list is empty if
 // `zone` is itself a frontier from the void, or if its frontier is unknown. It holds null if the frontier from the void
 // is missing.
-FrontierWay CGameCtnCollection::FindWayTo(const CGameCtnZone& zone) const
+FrontierWay CGameCtnCollection::FindWayFromVoid(const CGameCtnZone& zone) const
 {
     if (zone.IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) return { FindVoidFrontier(zone.ZoneId) };
     const auto* const transition = NodAs<CGameCtnZoneTransition>(&zone);
@@ -52,7 +52,7 @@ bool CGameCtnCollection::RebuildGenealogy(CGameCtnZoneGenealogy& column, s32 bas
     FrontierWay way;
     for (const CMwId id : ids.ZoneIds) way.push_back(find(FindFrontierZone(id), id));
     const bool isWayStored = LeadsThere(way);
-    if (!isWayStored && zone) way = FindWayTo(*zone);
+    if (!isWayStored && zone) way = FindWayFromVoid(*zone);
     if (!LeadsThere(way)) way = { DefaultZoneVoidFrontier.Get() };
     if (!way[0]) return false;
     for (CGameCtnZoneFrontier* frontier : way) column.AddZone(*frontier);

@@ -7,7 +7,7 @@ void SGameCtnCollectionHeader::Archive(CClassicArchive& archive)
     DoFields(archive, version, CollectionId, NeedUnlock);
     if (version >= 1) DoFields(archive, IconPath, CFastStringInt());
     if (version >= 2) DoFields(archive, SortIndex);
-    if (version >= 3) DoFields(archive, DefaultZoneModelId);
+    if (version >= 3) DoFields(archive, DefaultZoneBlockId);
     if (version >= 4) DoFields(archive, Vehicle);
     if (version >= 5) DoFields(archive, WorldMapPath, MapRectMin, MapRectMax);
     if (version >= 5 && version < 8) DoFields(archive, MapCoordElem);

@@ -16,7 +16,7 @@ struct SGameCtnCollectionHeader {
     bool IsEditable = true;
     CFastStringInt IconPath, LoadScreenPath, WorldMapPath; // relative to the data folder
     s32 SortIndex = 0;
-    CMwId DefaultZoneModelId;
+    CMwId DefaultZoneBlockId;
     SGameCtnIdentifier Vehicle;
     GmVec2 MapRectMin{ -1, -1 }, MapRectMax{ 1, 1 };
     GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc;

@@ -264,7 +264,7 @@ TEST(Collection, EditedMembersChangeTheShaderSettings)
     EXPECT_EQ(CHmsVPackerVertexLighting::GlobalVertexColorRange.Scale, -.5f);
     CHmsVPackerVertexLighting::GlobalVertexColorRange = { 0, 1 };
     ASSERT_EQ(collection.SetMemberText("Tech3TunnelSpecularExpScaleMax.y", u"3"), 0);
-    EXPECT_EQ(CGameCtnCollection::s_TunnelSpecular, (GmVec4{ 1, 3, 0, 1 }));
+    EXPECT_EQ(CGameCtnCollection::s_TunnelSpecularExpScaleMax, (GmVec4{ 1, 3, 0, 1 }));
 }
 
 TEST(Collection, AddsSavesAndRemovesReplacementZones)

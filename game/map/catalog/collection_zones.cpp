@@ -91,9 +91,9 @@ void CGameCtnCollection::SetMissingAuthors() const
         sign(zone->GetBlockInfo());
         const auto* const flat = NodAs<CGameCtnZoneFlat>(zone.Get());
         if (!flat) continue;
-        sign(AsBlockInfo(flat->BlockInfoClip.Nod()));
-        sign(AsBlockInfo(flat->BlockInfoRoad.Nod()));
-        sign(AsBlockInfo(flat->BlockInfoPylon.Nod()));
+        sign(AsBlockInfoUnchecked(flat->BlockInfoClip.Nod()));
+        sign(AsBlockInfoUnchecked(flat->BlockInfoRoad.Nod()));
+        sign(AsBlockInfoUnchecked(flat->BlockInfoPylon.Nod()));
     }
 }
 

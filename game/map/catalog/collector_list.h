@@ -14,7 +14,10 @@ class CGameCtnCollectorList : public CMwNod {
     };
 
     SStock* Find(const SGameCtnIdentifier& ident); // null if there is none; the author does not count
-    SStock& Add(const SGameCtnIdentifier& ident, u32 count) { return Stocks.emplace_back(SStock{ ident, count }); }
+    SStock& Add(const SGameCtnIdentifier& ident, u32 initialCount)
+    {
+        return Stocks.emplace_back(SStock{ ident, initialCount });
+    }
     void SetCount(const SGameCtnIdentifier& ident, s32 count); // more than 999 become 999; 0 removes the entry
     void RemoveEmpty();
 

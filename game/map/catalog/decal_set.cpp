@@ -11,7 +11,7 @@ void SGameCtnDecalSet::SetDecals(std::vector<SBitmapDecal> decals, const GmIso4&
     for (SBitmapDecal& decal : decals) {
         decal.Location.MultLeftInverse(origin);
         const auto known = std::ranges::find_if(
-            DecalModels, [&](const auto& model) { return IsSameDecalModel(model.Get(), decal.Model.Get()); });
+            DecalModels, [&](const auto& model) { return IsSameDecalModelFile(model.Get(), decal.Model.Get()); });
         if (known == DecalModels.end())
             DecalModels.push_back(decal.Model);
         else

@@ -28,13 +28,13 @@ MW_CLASS_TABLE(CGameQorObjectInfo) = {
 };
 // clang-format on
 
-// Sets a mobil. If `nod` is a solid, makes a new mobil with this solid. Ignores other objects.
-template <auto field> void CGameQorObjectInfo::SetMobil(CMwNod* nod)
+// Sets a mobil. If `mobilOrSolid` is a solid, makes a new mobil with this solid. Ignores other objects.
+template <auto field> void CGameQorObjectInfo::SetMobil(CMwNod* mobilOrSolid)
 {
-    auto* const mobil = NodAs<CSceneMobil>(nod);
-    if (!nod || mobil)
+    auto* const mobil = NodAs<CSceneMobil>(mobilOrSolid);
+    if (!mobilOrSolid || mobil)
         this->*field = mobil;
-    else if (auto* const solid = NodAs<CPlugSolid>(nod)) {
+    else if (auto* const solid = NodAs<CPlugSolid>(mobilOrSolid)) {
         this->*field = new CSceneMobil;
         (this->*field)->SetSolid(solid);
     }

@@ -10,5 +10,5 @@ class CGameQorObjectInfo : public CGameCtnCollector {
     CFastBuffer<CMwNodRef<CMwNod>> Properties;
 
 private:
-    template <auto field> void SetMobil(CMwNod* nod);
+    template <auto field> void SetMobil(CMwNod* mobilOrSolid);
 };

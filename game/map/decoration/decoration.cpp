@@ -69,7 +69,7 @@ MW_CLASS_TABLE(CGameCtnDecoration) = {
         {0x016, kSaved, STORES(it.TerrainModifierBase)},
     },
     .HeaderChunks = {
-        {0x000, kSaved, RUNS(it.ArchiveRemappingHeader(archive))},
+        {0x000, kSaved, RUNS(it.ArchiveTextureRemappingHeader(archive))},
         {0x001, kSaved, RUNS(it.ArchiveLightMapHeader(archive))},
     },
 };
@@ -121,7 +121,7 @@ void CGameCtnDecoration::Activate()
     s_Current = this;
     m_ActiveAudio = DecoAudio;
     if (m_ActiveAudio) m_ActiveAudio->CreateAudioSounds();
-    PushLoadParameters();
+    PushParametersForLaterLoads();
     ApplyToScene();
 }
 
@@ -147,12 +147,12 @@ CMwNodRef<CGameCtnDecoration> CGameCtnDecoration::ActivateById(const SGameCtnIde
         return decoration;
     }
     if (!decoration) worn.reset();
-    if (s_Current) s_Current->PushLoadParameters();
+    if (s_Current) s_Current->PushParametersForLaterLoads();
     if (decoration) decoration->ApplyToScene();
     return decoration;
 }
 
-void CGameCtnDecoration::PushLoadParameters()
+void CGameCtnDecoration::PushParametersForLaterLoads()
 {
     if (CPlugEngine::s_IsDedicatedServer) return;
     LoadParameters = CSystemFidParameters();
@@ -176,13 +176,13 @@ void CGameCtnDecoration::PushLoadParameters()
 void CGameCtnDecoration::ApplyToScene()
 {
     if (!IsCurrent()) return;
-    if (const CSystemConfig* const config = CSystemConfig::s_Instance) CSceneToySea::ApplyConfig(*config);
+    if (const CSystemConfig* const config = CSystemConfig::s_Instance) CSceneToySea::ApplyConfigToNewSeas(*config);
     CScene3d* const scene = DecoSize ? DecoSize->Scene.GetOrLoad() : nullptr;
     if (!m_Weather || &m_Weather->GetScene() != scene)
         m_Weather = scene ? std::make_unique<CSceneWeather>(*scene) : nullptr;
     if (!scene) return;
     if (DecoMood) m_Weather->Show(*DecoMood);
-    DecoSize->MarkAndCountSceneObjects();
+    DecoSize->MarkBackgroundAndCountVertices();
 }
 
 // Ends the use of this decoration. The scene is not loaded for that: one that was never shown has no weather to take
@@ -199,7 +199,7 @@ void CGameCtnDecoration::Reset()
     if (DecoSize && DecoSize->Scene.Fid) DecoSize->Scene.Nod = {};
 }
 
-void CGameCtnDecoration::ArchiveRemappingHeader(CClassicArchive& archive)
+void CGameCtnDecoration::ArchiveTextureRemappingHeader(CClassicArchive& archive)
 {
     if (archive.IsWriting && !(DecoMood && DecoMood->Remapping && DecoMood->RemapFolder)) return;
     CGameCtnDecorationMood& mood = Needed(DecoMood);

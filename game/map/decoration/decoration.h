@@ -38,8 +38,8 @@ class CGameCtnDecoration : public CGameCtnCollector {
 private:
     class CSceneWeather;
 
-    void PushLoadParameters();
-    void ArchiveRemappingHeader(CClassicArchive& archive);
+    void PushParametersForLaterLoads();
+    void ArchiveTextureRemappingHeader(CClassicArchive& archive);
     void ArchiveLightMapHeader(CClassicArchive& archive);
 
     static inline CGameCtnDecoration* s_Current = nullptr;

@@ -76,7 +76,7 @@ MW_CLASS_TABLE(CGameCtnDecorationMood) = {
 
 void CGameCtnDecorationMood::OnArchiveRead()
 {
-    if (std::exchange(m_DerivesShadowScene, false)) ShadowScene = !IsNight;
+    if (std::exchange(m_DerivesShadowSceneFromNight, false)) ShadowScene = !IsNight;
     if (!Remapping) return;
     for (const char* name : { "IconMoodSmall", "AmbCube" }) {
         const auto& names = Remapping->CustomizableNames;
@@ -88,7 +88,7 @@ void CGameCtnDecorationMood::OnArchiveRead()
     }
 }
 
-void CGameCtnDecorationMood::ArchiveRemapping(CClassicArchive& archive)
+void CGameCtnDecorationMood::ArchiveTextureRemapping(CClassicArchive& archive)
 {
     DoFields(archive, Remapping);
     archive.DoFids(&RemapFolder);
@@ -100,13 +100,13 @@ void CGameCtnDecorationMood::ArchiveShadows(CClassicArchive& archive, u32 fieldC
     if (fieldCount >= 3) DoFields(archive, ShadowCarIntensity);
     if (fieldCount >= 4) DoFields(archive, ShadowScene);
     if (fieldCount >= 5) DoFields(archive, BackgroundIsLocallyLighted);
-    m_DerivesShadowScene = fieldCount < 4;
+    m_DerivesShadowSceneFromNight = fieldCount < 4;
 }
 
 void CGameCtnDecorationMood::ReadOldDayAndRemapping(CClassicArchive& archive)
 {
     SetStartDayTime(ReadField<float>(archive));
-    ArchiveRemapping(archive);
+    ArchiveTextureRemapping(archive);
 }
 
 void CGameCtnDecorationMood::SetStartDayTime(float time)
@@ -118,7 +118,7 @@ void CGameCtnDecorationMood::SetStartDayTime(float time)
 void CGameCtnDecorationMood::ArchiveDayAndRemapping(CClassicArchive& archive)
 {
     DoFields(archive, RemappedStartDayTime, IsNight);
-    ArchiveRemapping(archive);
+    ArchiveTextureRemapping(archive);
 }
 
 void CGameCtnDecorationMood::ArchiveDayRemappingAndWeather(CClassicArchive& archive, u32 version)

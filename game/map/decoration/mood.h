@@ -14,7 +14,7 @@ class CGameCtnDecorationMood : public CMwNod {
 
     void OnArchiveRead() override;
 
-    void ArchiveRemapping(CClassicArchive& archive);
+    void ArchiveTextureRemapping(CClassicArchive& archive);
     // Old files hold only the first `fieldCount` of the five fields.
     void ArchiveShadows(CClassicArchive& archive, u32 fieldCount = 5);
     void ReadOldDayAndRemapping(CClassicArchive& archive);
@@ -71,5 +71,5 @@ private:
     void SetSpecularLocal(const GmVec2& values);
 
     // The file that is being read does not hold ShadowScene, which is then true unless IsNight is set.
-    bool m_DerivesShadowScene = false;
+    bool m_DerivesShadowSceneFromNight = false;
 };

@@ -52,7 +52,7 @@ void CGameCtnDecorationSize::ArchiveHeightAndSizes(CClassicArchive& archive)
     ArchiveSizes(archive);
 }
 
-void CGameCtnDecorationSize::MarkAndCountSceneObjects()
+void CGameCtnDecorationSize::MarkBackgroundAndCountVertices()
 {
     const auto former = std::exchange(SceneResources, {}); // keeps the former resources until the new ones are held
     const auto hold = [&](CMwNod* nod) {

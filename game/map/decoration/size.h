@@ -12,7 +12,7 @@ class CGameCtnDecorationSize : public CMwNod {
     void ArchiveSizes(CClassicArchive& archive);
     void ArchiveHeightAndSizes(CClassicArchive& archive);
     // Fills SceneResources and VertexCount, and marks the objects of the scene as background. `Scene` must be loaded.
-    void MarkAndCountSceneObjects();
+    void MarkBackgroundAndCountVertices();
 
     FidNodRef<CScene3d> Scene;
     u32 SizeX = 30, SizeY = 2, SizeZ = 30; // in cells, never 0

@@ -89,13 +89,13 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         NODE(CustomMusicPackDesc, CSystemPackDesc),
         NODE(CustomMusic, CPlugMusic),
         NODE(Collection, CGameCtnCollection),
-        NODE(Blocks, CGameCtnBlock, .Access = kReadWrite | kNeverNull),
-        NODE(BakedBlocks, CGameCtnBlock, .Access = kReadWrite | kNeverNull),
+        NODE(Blocks, CGameCtnBlock, .Access = kReadWrite | kRefusesNull),
+        NODE(BakedBlocks, CGameCtnBlock, .Access = kReadWrite | kRefusesNull),
         FIELD_AS(TrafficGraph, Traffic.Graph),
-        FIELD_AS(TrafficElemDescs, Traffic.ElemDescs, .Access = kReadWrite | kNeverNull),
-        FIELD_AS(TrafficPathSplines, Traffic.PathSplines, .Access = kReadWrite | kNeverNull),
-        FIELD_AS(TrafficPathSquares, Traffic.PathSquares, .Access = kReadWrite | kNeverNull),
-        FIELD_AS(TrafficZoneSquares, Traffic.ZoneSquares, .Access = kReadWrite | kNeverNull),
+        FIELD_AS(TrafficElemDescs, Traffic.ElemDescs, .Access = kReadWrite | kRefusesNull),
+        FIELD_AS(TrafficPathSplines, Traffic.PathSplines, .Access = kReadWrite | kRefusesNull),
+        FIELD_AS(TrafficPathSquares, Traffic.PathSquares, .Access = kReadWrite | kRefusesNull),
+        FIELD_AS(TrafficZoneSquares, Traffic.ZoneSquares, .Access = kReadWrite | kRefusesNull),
         ACTION(CheckPlayField),
         FIELD(VertexCount),
         FIELD(TargetTime),
@@ -107,11 +107,11 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         NODE(ClipGroupEndRace, CGameCtnMediaClipGroup),
         FIELD(MapCoordTarget),
         FIELD(MapCoordOrigin),
-        FIELD(CarMarksBuffer, .Access = kReadWrite | kNeverNull),
+        FIELD(CarMarksBuffer, .Access = kReadWrite | kRefusesNull),
         ACTION(TmpBlockOffsetMoulinette),
         FIELD(TmpBlockOffsetMoulinetteY),
         VALUE(u32, LightMapCacheSmallByteSize, .Access = kRead, GET(GetLightMapCacheSmallByteSize)),
-        NODE(AnchoredObjects, CGameCtnAnchoredObject, .Access = kReadWrite | kNeverNull),
+        NODE(AnchoredObjects, CGameCtnAnchoredObject, .Access = kReadWrite | kRefusesNull),
         NODE(AnimLibrary, CPlugAnimFile),
         NODE(ScriptMetadata, CScriptTraitsMetadata, .Access = kRead),
         FIELD(ChallengeScript),
@@ -125,7 +125,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
     .Chunks = {
         {0x000, kReadOnly},
         {0x001, kReadOnly},
-        {0x002, kReadOnly, RUNS(SkipNods(archive, 1))},
+        {0x002, kReadOnly, RUNS(DoUnusedNods(archive, 1))},
         {0x003, kReadOnly, STORES(it.Decoration)},
         {0x004, kReadOnly},
         {0x005, kReadOnly, STORES(OldNod(), it.ChallengeParameters)},
@@ -156,7 +156,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x00D, kSaved, STORES(it.VehicleIdentifier)},
         {0x00E, kReadOnly, RUNS(
             for (u32 i = 0; i < 3; ++i) DoFields(archive, it.BlockStock);
-            SkipNods(archive, 1);
+            DoUnusedNods(archive, 1);
             for (u32 i = 0; i < 3; ++i) DoFields(archive, it.ChallengeParameters))},
         {0x00F, kReadOnly, RUNS(
             DoFields(archive, it.Identifier, it.Size);
@@ -167,7 +167,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
             if (archive.IsWriting) it.GetKindFromValidation();
             DoFields(archive, it.BlockStock, it.ChallengeParameters, it.Kind))},
         {0x012, kReadOnly, STORES(it.MapName)},
-        {0x013, kReadOnly, RUNS(ArchiveMapBlocks(it, archive, false))},
+        {0x013, kReadOnly, RUNS(ArchiveMapIdentifierAndBlocks(it, archive, false))},
         {0x014, kReadOnly | kSkippable, RUNS(ArchiveOldMapPassword(it, archive))},
         {0x015, kReadOnly | kSkippable, STORES(it.IsLapRace)},
         {0x016, kReadOnly | kSkippable, STORES(bool())},
@@ -177,7 +177,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
             [](const Self& map) { return !map.m_AreCheckpointsGuessed; }},
         {0x018, kSaved | kSkippable, STORES(it.IsLapRace, it.NbLaps)},
         {0x019, kSaved | kSkippable, RUNS(CSystemPackManager::ArchivePackDescRef(archive, &it.ModPackDesc, false))},
-        {0x01A, kReadOnly, RUNS(SkipNods(archive, 1))},
+        {0x01A, kReadOnly, RUNS(DoUnusedNods(archive, 1))},
         {0x01B, kReadOnly, RUNS(
             for (u32 count = ReadField<u32>(archive); count != 0; --count)
                 DoFields(archive, OldNod(), std::array<u32, 3>()))},
@@ -185,9 +185,9 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
             const bool isRace = ReadField<u32>(archive) == 0;
             if (isRace && it.ChallengeParameters && it.GetMapType().empty())
                 it.ChallengeParameters->MapType = u"Skarnvelde\\Race")},
-        {0x01D, kReadOnly, RUNS(SkipNods(archive, 1))},
-        {0x01E, kReadOnly, RUNS(SkipNods(archive, 1))},
-        {0x01F, kSaved, RUNS(ArchiveMapBlocks(it, archive, true))},
+        {0x01D, kReadOnly, RUNS(DoUnusedNods(archive, 1))},
+        {0x01E, kReadOnly, RUNS(DoUnusedNods(archive, 1))},
+        {0x01F, kSaved, RUNS(ArchiveMapIdentifierAndBlocks(it, archive, true))},
         {0x020, kReadOnly, STORES(it.ClipIntro, OldNod(), OldNod(), it.ClipGroupInGame, it.ClipGroupEndRace)},
         {0x021, kReadOnly, STORES(it.ClipIntro, it.ClipGroupInGame, it.ClipGroupEndRace)},
         {0x022, kSaved, RUNS(
@@ -199,17 +199,17 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
             it.MapCoordTarget = it.MapCoordOrigin)},
         {0x024, kSaved, RUNS(CSystemPackManager::ArchivePackDescRef(archive, &it.CustomMusicPackDesc, false))},
         {0x025, kSaved, STORES(it.MapCoordOrigin, it.MapCoordTarget)},
-        {0x026, kSaved, RUNS(SkipNods(archive, 1))},
+        {0x026, kSaved, RUNS(DoUnusedNods(archive, 1))},
         {0x027, kReadOnly, RUNS(it.ThumbnailCamera.ArchiveOld(archive))},
         {0x028, kSaved, RUNS(
             it.ThumbnailCamera.ArchiveOld(archive);
             DoFields(archive, it.Comments))},
         {0x029, kSaved | kSkippable, RUNS(ArchiveMapPassword(it, archive))},
         {0x02A, kSaved, STORES(it.CreatedWithEditorSimple)},
-        {0x02B, kReadOnly, RUNS(SkipNodList(archive))},
-        {0x02C, kReadOnly, RUNS(SkipNodList(archive))},
+        {0x02B, kReadOnly, RUNS(DoUnusedNodList(archive))},
+        {0x02C, kReadOnly, RUNS(DoUnusedNodList(archive))},
         {0x02D, kReadOnly, STORES(it.ThumbnailCamera, it.Comments)},
-        {0x02E, kReadOnly, RUNS(SkipNodList(archive))},
+        {0x02E, kReadOnly, RUNS(DoUnusedNodList(archive))},
         {0x02F, kReadOnly, RUNS(DoNodListWithoutNulls(archive, it.AnchoredObjects))},
         {0x030, kReadOnly, RUNS(
             SGameCtnDeck deck{ CMwId("Deck"), {} };
@@ -234,7 +234,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
             CMwNodRef<CMwNod> marks;
             DoFields(archive, marks);
             if (marks) it.CarMarksBuffer.push_back(marks))},
-        {0x03C, kReadOnly | kSkippable, RUNS(SkipNodList(archive))},
+        {0x03C, kReadOnly | kSkippable, RUNS(DoUnusedNodList(archive))},
         {0x03D, kSaved | kSkippable, RUNS(ArchiveMapLightMaps(it, archive))},
         {0x03E, kSaved | kSkippable, VERSIONED(0, DoNodListWithoutNulls(archive, it.CarMarksBuffer))},
         {0x03F, kReadOnly, VERSIONED(0, DoNodListWithoutNulls(archive, it.AnchoredObjects))},
@@ -270,7 +270,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
     .HeaderChunks = {
         {0x002, kSaved, RUNS(SGameCtnChallengeSummary(it).Archive(archive))},
         {0x003, kSaved, RUNS(SGameCtnChallengeDescription(it).Archive(archive))},
-        {0x004, kSaved, STORES(u32(kMapFileVersion))},
+        {0x004, kSaved, STORES(u32(kNewestMapFamily))},
         {0x005, kSaved | kHeavy, STORES(MakeMapXmlSummary(it))},
         {0x007, kSaved | kHeavy, RUNS(WriteMapThumbnail(it, archive))},
         {0x008, kSaved, STORES(u32(1), it.Author)},
@@ -310,7 +310,7 @@ void CGameCtnChallenge::OnArchiveRead()
 {
     m_Source = Fid;
     for (CFastStringInt* text : { &MapName, &Author.NickName, &Author.ZonePath }) MakeOneLine(*text);
-    LoadFromHeader();
+    AddValuesFromHeader();
     for (const auto& block : Blocks) {
         if (block->Identifier.Author.IsAssigned()) continue;
         block->Identifier.Author = kMakerId;
@@ -320,7 +320,7 @@ void CGameCtnChallenge::OnArchiveRead()
         Author.Login = Identifier.Author.GetText(true);
         Author.NickName = FromUtf8(Author.Login);
     }
-    MoveOldMapContent();
+    ShiftCellsOfOldMap();
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
     for (const auto& pack : CollectPacks()) pack->ContentKind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {
@@ -333,7 +333,7 @@ void CGameCtnChallenge::OnArchiveRead()
 }
 
 // Reads values from the header that the rest of the file may lack.
-void CGameCtnChallenge::LoadFromHeader()
+void CGameCtnChallenge::AddValuesFromHeader()
 {
     const auto read = [this](u32 chunkId, auto& record) {
         return Fid && ReadHeaderChunk(*Fid, ClassInfo.ClassId | chunkId, record);
@@ -354,7 +354,7 @@ void CGameCtnChallenge::LoadFromHeader()
 }
 
 // Moves the content of an old map if its environment has grown since, or if its blocks lie a level too low.
-void CGameCtnChallenge::MoveOldMapContent()
+void CGameCtnChallenge::ShiftCellsOfOldMap()
 {
     static const struct {
         CMwId Collection;
@@ -369,17 +369,17 @@ void CGameCtnChallenge::MoveOldMapContent()
     const auto grown = std::ranges::find(kGrown, Identifier.Collection, [](const auto& row) { return row.Collection; });
     if (Size == kFormerSize && grown != std::end(kGrown)) {
         const GmNat3& border = grown->Border;
-        MoveContent(border, grown->Grid);
+        ShiftCells(border, grown->Grid);
         Size = { Size.x + 2 * border.x, Size.y + 2 * border.y, Size.z + 2 * border.z };
     }
     if (!m_IsLevelCorrected && grown == kGrown) {
         std::erase_if(Blocks, [](const auto& block) { return block->Coord.y == 1; });
-        MoveContent({ 0, 1, 0 }, grown->Grid);
+        ShiftCells({ 0, 1, 0 }, grown->Grid);
     }
     m_IsLevelCorrected = true;
 }
 
-void CGameCtnChallenge::MoveContent(const GmNat3& cells, const SCellGeometry& grid)
+void CGameCtnChallenge::ShiftCells(const GmNat3& cells, const SCellGeometry& grid)
 {
     const auto move = [&](GmNat3& cell) { cell = { cell.x + cells.x, cell.y + cells.y, cell.z + cells.z }; };
     for (const auto& block : Blocks) move(block->Coord);
@@ -455,7 +455,7 @@ void CGameCtnChallenge::SetAuthorInfo(const SGameCtnAuthorInfo& author)
 
 CGameLeague* CGameCtnChallenge::GetAuthorZone() const
 {
-    const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
+    const CGameLeagueManager* const zones = CurrentGame().WorldZones.Get();
     return zones ? zones->FindLeagueByZonePath(Author.ZonePath) : nullptr;
 }
 
@@ -524,7 +524,7 @@ EMapKind CGameCtnChallenge::GetKindFromValidation()
     return Kind = IsValidated() ? EMapKind::Custom : EMapKind::InProgress;
 }
 
-void CGameCtnChallenge::GetTitleTimesText(CFastStringInt* text, EMedal medal) const
+void CGameCtnChallenge::GetTitleTimesText(CFastStringInt* objective, EMedal medal) const
 {
     const struct {
         EMedal Medal;
@@ -538,7 +538,7 @@ void CGameCtnChallenge::GetTitleTimesText(CFastStringInt* text, EMedal medal) co
     };
     for (const auto& row : rows)
         if (row.Medal == medal)
-            *text = IsRaceMapType() ? Widen(FormatTimeWithHundredths(s32(row.Time))) : row.Objective;
+            *objective = IsRaceMapType() ? Widen(FormatTimeWithHundredths(s32(row.Time))) : row.Objective;
 }
 
 void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)

@@ -96,7 +96,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsValidated() const;
     EMapKind GetKindFromValidation(); // also sets Kind
     void SetAuthorResult(u32 time, u32 score) { ChallengeParameters->SetAuthorResult(time, score); }
-    void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // `text` stays as it is for None and Finished
+    // `objective` stays as it is for None and Finished
+    void GetTitleTimesText(CFastStringInt* objective, EMedal medal) const;
 
     // Returns false if the map cannot be shown. Clears Collection and Decoration: call it only before InitChallenge.
     bool TryLoadScene(const SGameCtnMapOverrides& overrides);
@@ -104,9 +105,9 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // usable decoration is missing. Baked blocks can be computed from the other blocks, but files can hold them, too.
     // With `useBaked`, the map's BakedBlocks are used if there are any.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
-    // Removes the map's grid, and with it Collection and Decoration. With `releaseBlocks`, the map also loses its
+    // Removes the map's grid, and with it Collection and Decoration. With `alsoRemoveBlocks`, the map also loses its
     // blocks.
-    void ClearBlocks(bool releaseBlocks);
+    void ClearBlocks(bool alsoRemoveBlocks);
     void RebuildBakedBlocks();
     void ReleaseBlockStock(); // empties BlockStock; called if a map of the simple editor is loaded for another use
     std::shared_ptr<CMapGrid> Grid;
@@ -246,9 +247,9 @@ private:
     void CleanBlockStock();
     void CheckPlayField() {} // tools can call it, but it does nothing
     void TmpBlockOffsetMoulinette();
-    void LoadFromHeader();
-    void MoveOldMapContent();
-    void MoveContent(const GmNat3& cells, const SCellGeometry& grid);
+    void AddValuesFromHeader();
+    void ShiftCellsOfOldMap();
+    void ShiftCells(const GmNat3& cells, const SCellGeometry& grid);
     void UpdateBases();
     void SetIsBlockHelpers(bool isShown);
     void SetMapName(const CFastStringInt& name) // for tools and scripts
@@ -301,11 +302,11 @@ private:
 
 // While an object of this class exists, maps are written without the clips for the intro, the podium, the race and its
 // end. This is done for replays that hold only the inputs of one race.
-class CWhileOmittingMapClips {
+class CWhileSavingMapsWithoutClips {
 public:
-    CWhileOmittingMapClips() { ++s_Count; }
-    ~CWhileOmittingMapClips() { --s_Count; }
-    CWhileOmittingMapClips(const CWhileOmittingMapClips&) = delete;
+    CWhileSavingMapsWithoutClips() { ++s_Count; }
+    ~CWhileSavingMapsWithoutClips() { --s_Count; }
+    CWhileSavingMapsWithoutClips(const CWhileSavingMapsWithoutClips&) = delete;
     static bool IsAny() { return s_Count != 0; }
 
 private:

@@ -78,7 +78,7 @@ bool CGameCtnChallenge::HasSameLayout(const CGameCtnChallenge& a, const CGameCtn
     const auto getLayout = [&](const CGameCtnChallenge& map) {
         SLayout layout;
         for (const auto& block : map.Blocks) {
-            if (block->Identifier.Id == chapter->Header.DefaultZoneModelId || block->Flags.Editable) continue;
+            if (block->Identifier.Id == chapter->Header.DefaultZoneBlockId || block->Flags.Editable) continue;
             const auto [x, y, z] = block->Coord;
             ++layout.Count;
             layout.Blocks.insert(

@@ -32,7 +32,7 @@ struct MapAndCatalogue : testing::Test {
     {
         Files->OnRegistered();
         Chapter->CollectionFid = &Files->GetDataFolder()->AddFid(u"Moon.Collection.Kvz");
-        Chapter->Header.DefaultZoneModelId = CMwId("Grass");
+        Chapter->Header.DefaultZoneBlockId = CMwId("Grass");
         AddArticle("Road", CMwNodRef<CMwNod>(new CGameCtnBlockInfoRoad));
         const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
         lamp->ObjectInfoType = EObjectInfoType::Ornament;

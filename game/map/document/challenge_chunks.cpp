@@ -76,7 +76,7 @@ void DoBlocks(CGameCtnChallenge& map, CClassicArchive& archive, FBlocks& blocks,
 
 } // namespace
 
-void ArchiveMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool hasRecordVersion)
+void ArchiveMapIdentifierAndBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool hasRecordVersion)
 {
     if (archive.IsWriting) {
         if (map.Collection) map.Identifier.Collection = map.Collection.Nod()->GetId();
@@ -169,7 +169,7 @@ void ArchiveMapClips(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     u32 version = 0;
     if (!CheckChunkVersion(archive, &version)) return;
-    if (archive.IsWriting && CWhileOmittingMapClips::IsAny()) return SkipNods(archive, 4);
+    if (archive.IsWriting && CWhileSavingMapsWithoutClips::IsAny()) return DoUnusedNods(archive, 4);
     DoFields(archive, map.ClipIntro, map.ClipPodium, map.ClipGroupInGame, map.ClipGroupEndRace);
 }
 

@@ -5,7 +5,7 @@
 // The functions that read and write the longer chunks of a map's file. The class table of CGameCtnChallenge calls them.
 
 void DoField(CClassicArchive& archive, GmNat3& value);
-void ArchiveMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool hasRecordVersion);
+void ArchiveMapIdentifierAndBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool hasRecordVersion);
 void ArchiveOldMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive); // old files hold blocks as objects
 void ArchiveMapBakedBlocks(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapItems(CGameCtnChallenge& map, CClassicArchive& archive);

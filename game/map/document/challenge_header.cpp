@@ -25,7 +25,7 @@ void SGameCtnChallengeSummary::Archive(CClassicArchive& archive)
     if (!archive.IsWriting) *this = {};
     u8 version = 13;
     DoFields(archive, version);
-    if (version < 3) DoFields(archive, Identifier, MapName);
+    if (version < 3) DoFields(archive, IdentifierOfOldFiles, MapNameOfOldFiles);
     DoFields(archive, NeedUnlock);
     if (version >= 1) DoFields(archive, BronzeTime, SilverTime, GoldTime, AuthorTime);
     if (version == 2) DoFields(archive, Kind);

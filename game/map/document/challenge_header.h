@@ -9,15 +9,15 @@
 // What the header of a map's file tells to lists and menus, which do not load the map.
 
 // The newest family of maps that this program can load. It also loads the older ones, which have lower numbers.
-constexpr u32 kMapFileVersion = 6;
+constexpr u32 kNewestMapFamily = 6;
 
 struct SGameCtnChallengeSummary : SMedalTimes {
     SGameCtnChallengeSummary() = default;
     explicit SGameCtnChallengeSummary(const CGameCtnChallenge& map);
     void Archive(CClassicArchive& archive);
 
-    SGameCtnIdentifier Identifier; // only old files have Identifier and MapName here
-    CFastStringInt MapName;
+    SGameCtnIdentifier IdentifierOfOldFiles;
+    CFastStringInt MapNameOfOldFiles;
     bool NeedUnlock = false;
     u8 Kind = u8(EMapKind::InProgress);
     u32 CopperPrice = 1;

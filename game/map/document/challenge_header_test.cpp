@@ -53,7 +53,7 @@ TEST(ChallengeHeader, SummariesOfAllVersionsLoad)
         SCOPED_TRACE(int(version));
         SGameCtnChallengeSummary summary;
         EXPECT_TRUE(LoadVersion(summary, version, kParts));
-        EXPECT_EQ(summary.MapName, version < 3 ? u"Hi" : u"");
+        EXPECT_EQ(summary.MapNameOfOldFiles, version < 3 ? u"Hi" : u"");
         EXPECT_TRUE(summary.NeedUnlock);
         EXPECT_EQ(summary.BronzeTime, version < 1 ? 0u : 4u);
         EXPECT_EQ(summary.AuthorTime, version < 1 ? 0u : 1u);

@@ -38,9 +38,9 @@ MW_CLASS_TABLE(CGameCtnChallengeParameters) = {
         {0x008, kSaved, STORES(it.TimeLimit, it.AuthorScore)},
         {0x009, kReadOnly, RUNS(it.ArchiveTimesAndTip(archive))},
         {0x00A, kSaved | kSkippable, RUNS(it.ArchiveTimesAndTip(archive))},
-        {0x00B, kReadOnly, RUNS(SkipNodList(archive))},
+        {0x00B, kReadOnly, RUNS(DoUnusedNodList(archive))},
         {0x00C, kReadOnly, VERSIONED(0, DoFields(archive, it.MapType, it.MapStyle))},
-        {0x00D, kSaved, RUNS(SkipNods(archive, 1))}, // the ghost that validated the map, which files no longer hold
+        {0x00D, kSaved, RUNS(DoUnusedNods(archive, 1))}, // the ghost that validated the map, which files no longer hold
         {0x00E, kSaved | kSkippable, RUNS(it.ArchiveTypes(archive))},
     },
 };
@@ -75,13 +75,13 @@ void CGameCtnChallengeParameters::SetAuthorResult(u32 time, u32 score, EScoring 
     AuthorTime = time;
     AuthorScore = score;
     ComputeMedals(scoring);
-    if (AuthorScore == kNone) AuthorScore = scoring == EScoring::Platform ? kWorstRespawns : 0;
+    if (AuthorScore == kNone) AuthorScore = scoring == EScoring::Platform ? kTooManyRespawns : 0;
 }
 
 void CGameCtnChallengeParameters::ComputeMedals(EScoring scoring)
 {
     if (AuthorTime == kNone) {
-        GoldTime = scoring == EScoring::Race ? kNone : scoring == EScoring::Platform ? kWorstRespawns : 0;
+        GoldTime = scoring == EScoring::Race ? kNone : scoring == EScoring::Platform ? kTooManyRespawns : 0;
         SilverTime = BronzeTime = GoldTime;
         return;
     }

@@ -32,7 +32,7 @@ inline constexpr SMwEnum EnumOf<EMapDifficulty> = { "", { "White", "Green", "Blu
 // The codes of map types. Maps now have only Race or Script; the other codes are those of old games.
 enum class EMapTypeCode : u32 { Race, Platform, Puzzle, Crazy, Shortcut, Stunts, Script };
 
-// Returns the number that CGameChallengeScores::Mode has for `code`.
+// Returns the number that CGameChallengeScores::ScoreKind has for `code`.
 constexpr u32 MapTypeCodeToScoreKind(EMapTypeCode code)
 {
     using enum EMapTypeCode;

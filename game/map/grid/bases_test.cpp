@@ -72,7 +72,7 @@ TEST_F(MapBases, AreGroupsOfTouchingBlocksWithAGenerator)
         std::map<size_t, std::set<const CGameCtnBlock*>> members, generators;
         for (size_t i = 0; i < blocks.size(); ++i) {
             members[groups[i]].insert(blocks[i]);
-            if (blocks[i]->BlockInfo == AsBlockInfo(Core.Nod())) generators[groups[i]].insert(blocks[i]);
+            if (blocks[i]->BlockInfo == AsBlockInfoUnchecked(Core.Nod())) generators[groups[i]].insert(blocks[i]);
         }
         std::set<std::set<const CGameCtnBlock*>> expected, found;
         for (const auto& [group, cores] : generators) expected.insert(members[group]);

@@ -31,7 +31,7 @@ void CBlockColumns::SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit)
     if (cell.y >= levels.size()) levels.resize(cell.y + 1);
     const CGameCtnBlockUnit* const former = GetLive(levels[cell.y]);
     if (former == &unit) return;
-    if (former && !former->Block->IsTerrain()) column.EarlierUnits.emplace_back(cell.y, levels[cell.y]);
+    if (former && !former->Block->IsTerrain()) column.CoveredUnits.emplace_back(cell.y, levels[cell.y]);
     levels[cell.y] = &unit;
 }
 
@@ -54,7 +54,7 @@ void CBlockColumns::ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& 
 bool CBlockColumns::HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const
 {
     if (!IsInSize(cell)) return false;
-    return GetUnit(cell) == &unit || std::ranges::any_of(GetColumn(cell.x, cell.z).EarlierUnits, [&](const auto& it) {
+    return GetUnit(cell) == &unit || std::ranges::any_of(GetColumn(cell.x, cell.z).CoveredUnits, [&](const auto& it) {
                return it.first == cell.y && it.second.Get() == &unit;
            });
 }

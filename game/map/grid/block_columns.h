@@ -33,7 +33,7 @@ private:
         CMwNodRef<CGameCtnBlockUnit> Terrain;
         std::vector<CMwNodRef<CGameCtnBlockUnit>> Levels{ 1 };
         // Units that share a cell with a unit that came later, each with its level.
-        std::vector<std::pair<u32, CMwNodRef<CGameCtnBlockUnit>>> EarlierUnits;
+        std::vector<std::pair<u32, CMwNodRef<CGameCtnBlockUnit>>> CoveredUnits;
     };
     SColumn& GetColumn(u32 x, u32 z) { return m_Columns[size_t(x) * m_Size.z + z]; }
     const SColumn& GetColumn(u32 x, u32 z) const { return m_Columns[size_t(x) * m_Size.z + z]; }

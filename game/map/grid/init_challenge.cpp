@@ -104,15 +104,16 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     CleanBlockStock();
 }
 
-void CGameCtnChallenge::ClearBlocks(bool releaseBlocks)
+void CGameCtnChallenge::ClearBlocks(bool alsoRemoveBlocks)
 {
-    if (!releaseBlocks) RebuildBakedBlocks();
-    if (!releaseBlocks && Collection && Decoration) m_HeaderValues = { GetPackMask(), GetContentHash(), GetMoodName() };
+    if (!alsoRemoveBlocks) RebuildBakedBlocks();
+    if (!alsoRemoveBlocks && Collection && Decoration)
+        m_HeaderValues = { GetPackMask(), GetContentHash(), GetMoodName() };
     // The map may be saved later, so `Blocks` must not hold those that can be computed from others.
     if (BakedMode != EBaked::Unused)
         std::erase_if(Blocks, [&](const auto& block) { return !IsBlockKeptWhenBaked(*block); });
     BakedMode = EBaked::Unused;
-    if (releaseBlocks) {
+    if (alsoRemoveBlocks) {
         Blocks.clear();
         TerrainCells.clear();
     }

@@ -78,7 +78,7 @@ bool CMapGrid::AddBlock(CGameCtnBlock& block, EUpdates updates)
     return true;
 }
 
-bool CMapGrid::RemoveFromGrid(CGameCtnBlock* block)
+bool CMapGrid::RemoveFromGridAndScene(CGameCtnBlock* block)
 {
     ShowHiddenBlocks();
     if (!block || !block->BlockInfo) return false;
@@ -95,7 +95,7 @@ bool CMapGrid::RemoveFromGrid(CGameCtnBlock* block)
 bool CMapGrid::RemoveBlock(CGameCtnBlock* block)
 {
     const CMwNodRef<CGameCtnBlock> held = block;
-    if ((m_RemovedBlocks && m_RemovedBlocks->contains(block)) || !RemoveFromGrid(block)) return false;
+    if ((m_RemovedBlocks && m_RemovedBlocks->contains(block)) || !RemoveFromGridAndScene(block)) return false;
     if (m_RemovedBlocks) return m_RemovedBlocks->insert(block).second;
     // Searches from the end, because most blocks that are removed are new.
     const auto found = std::ranges::find(m_Map.Blocks.rbegin(), m_Map.Blocks.rend(), held);

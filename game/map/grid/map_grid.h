@@ -24,7 +24,7 @@ public:
     CMapGrid(const CMapGrid&) = delete;
     // Prepares `state`, a former state of `map`, so that the two can be compared. Only its models and its ground are
     // set up.
-    static void PrepareFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map);
+    static void PrepareFormerStateToCompare(CGameCtnChallenge& state, const CGameCtnChallenge& map);
 
     // Blocks. A block that does not fit on the map is refused, and leaves no trace.
     static constexpr u32 kAnyMobilVariant = 63; // chooses a variant at random, preferably one that no neighbour has
@@ -224,16 +224,16 @@ private:
     void EnterUnits(CGameCtnBlock& block);
     void CoverTerrain(const CGameCtnBlock& block);
     void UncoverTerrain(const CGameCtnBlock& block);
-    bool RemoveFromGrid(CGameCtnBlock* block);
+    bool RemoveFromGridAndScene(CGameCtnBlock* block);
 
     struct SGround {
         CGameCtnZone* Zone;
         s32 Height;
         u32 MobilIndex = 0, Dir = kNorth;
     };
-    void SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& previous,
+    void SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& neighbourColumn,
                                  const SGround& ground) const;
-    std::vector<CGameCtnBlock*> KeepOneGroundPerColumn();
+    std::vector<CGameCtnBlock*> CollectGroundAndDropOthers();
     CMwId FindTerrainModifierId(const CGameCtnBlock& block) const;
     void UpdateTerrainModifier(CGameCtnBlock& block);
     void UpdateTerrainModifiersBelow(const CGameCtnBlock& changed);
@@ -254,7 +254,7 @@ private:
     void UpdatePylonMasks(const CGameCtnBlock& block) const;
     void UpdateBlockPylons(const CGameCtnBlock& block);
     void RebuildPylonColumns(u32 x, u32 z);
-    PylonColumnRef BuildPylonColumnFromCell(u32 x, u32 z, u32 position) const;
+    PylonColumnRef BuildPylonColumnOnCellGround(u32 x, u32 z, u32 position) const;
     PylonColumnRef BuildPylonColumn(u32 x, u32 z, u32 position) const;
     s32 GetCarriedLevel(u32 x, u32 z, u32 side) const;
     std::vector<PylonColumnRef> GetPylonColumns() const;

@@ -186,7 +186,7 @@ void CMapGrid::PlaceClipFromNeighbours(const GmNat3& cell)
     const ClipRef clip = FindOfferedClip(cell);
     const bool isGround = HasGroundSurface(cell);
     if (!clip || clip->GetVariant(isGround, 0)->BlockUnitInfos.empty()) return;
-    CreateBlock(*AsBlockInfo(clip.Nod()),
+    CreateBlock(*AsBlockInfoUnchecked(clip.Nod()),
                 { .Coord = cell, .MobilVariantIndex = kAnyMobilVariant, .IsGround = isGround, .Editable = true });
 }
 
@@ -208,10 +208,10 @@ void CMapGrid::AddUnitFreeClip(const CGameCtnBlockUnit& unit, u32 face)
     const u32 dir = face < 4 ? OppositeSide(face) : (ownDir + unit.Block->Dir) % 4;
     const GmNat3 beyond = MoveBySide(cell, face);
     const CMwNodRef<CGameCtnBlock> clip =
-        new CGameCtnBlock(*AsBlockInfo(model.Nod()), { .Coord = beyond,
-                                                       .Dir = dir,
-                                                       .MobilVariantIndex = kAnyMobilVariant,
-                                                       .IsGround = IsFreeClipOnGround(cell, face) });
+        new CGameCtnBlock(*AsBlockInfoUnchecked(model.Nod()), { .Coord = beyond,
+                                                                .Dir = dir,
+                                                                .MobilVariantIndex = kAnyMobilVariant,
+                                                                .IsGround = IsFreeClipOnGround(cell, face) });
     const std::optional<u32> stored = m_FreeClips.GetStoredVariant(cell, face);
     clip->SetMobilVariantIndex(stored ? *stored : clip->PickMobilVariant());
     m_FreeClips.SetFreeClip(cell, face, clip.Get());

@@ -117,7 +117,7 @@ TEST_F(MapClips, RoadsOpenToEachOther)
     Map->InitChallenge({}, false);
     CMapGrid& grid = *Map->Grid;
     const auto addRoad = [&](const GmNat3& cell, u32 shape, u32 dir) {
-        return grid.CreateBlock(*AsBlockInfo(Road.Nod()), { .Coord = cell, .Dir = dir, .MobilIndex = shape });
+        return grid.CreateBlock(*AsBlockInfoUnchecked(Road.Nod()), { .Coord = cell, .Dir = dir, .MobilIndex = shape });
     };
     addRoad({ 3, 9, 3 }, 1, kNorth); // a dead end that leads North
     CMapGrid::SClipNeeds needs = grid.ComputeCellClipNeeds({ 3, 9, 3 });
@@ -160,7 +160,7 @@ TEST_F(MapClips, PylonAmountSetsThePositionsOfPylonColumns)
         Map->ClearBlocks(true);
         Map->InitChallenge({}, false);
         CGameCtnBlock* const road =
-            Map->Grid->CreateBlock(*AsBlockInfo(Road.Nod()), { .Coord = { 3, 9, 3 }, .MobilIndex = 5 });
+            Map->Grid->CreateBlock(*AsBlockInfoUnchecked(Road.Nod()), { .Coord = { 3, 9, 3 }, .MobilIndex = 5 });
         for (u32 position = 0; position < 8; ++position) {
             const CGameCtnPylonColumn* const column = Map->Grid->GetPylonColumnAt(3, 3, position);
             ASSERT_EQ(bool(column), amount == EPylonAmount::Eight || position % 2 == 0) << position;
@@ -187,7 +187,8 @@ TEST_F(MapClips, EditedMapKeepsItsContentHashWhenLoaded)
         variant->UpdateDerived(EBlockKind::Classic);
     }
     Pylon->PylonAmount = EPylonAmount::Eight;
-    CGameCtnBlockInfo* const models[] = { House.Get(), shed.Get(), Tower.Get(), AsBlockInfo(Road.Nod()).Get() };
+    CGameCtnBlockInfo* const models[] = { House.Get(), shed.Get(), Tower.Get(),
+                                          AsBlockInfoUnchecked(Road.Nod()).Get() };
     SetSize({ 5, 8, 5 });
     for (u32 round = 0; round < 30; ++round) {
         SCOPED_TRACE(round);

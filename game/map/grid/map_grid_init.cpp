@@ -56,8 +56,8 @@ void CMapGrid::PrepareBlockModels() const
     for (const auto& zone : m_Collection->CompleteZoneList) {
         const auto* const flat = NodAs<CGameCtnZoneFlat>(zone.Get());
         if (!flat) continue;
-        models.push_back(AsBlockInfo(flat->BlockInfoClip.Nod()));
-        models.push_back(AsBlockInfo(flat->BlockInfoPylon.Nod()));
+        models.push_back(AsBlockInfoUnchecked(flat->BlockInfoClip.Nod()));
+        models.push_back(AsBlockInfoUnchecked(flat->BlockInfoPylon.Nod()));
     }
     const auto& articles = m_Collection->ArticleBlockInfoList;
     for (u32 i = 0; i < articles.size(); ++i)
@@ -117,7 +117,7 @@ void CMapGrid::FillDefaultGround()
         }
 }
 
-void CMapGrid::PrepareFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map)
+void CMapGrid::PrepareFormerStateToCompare(CGameCtnChallenge& state, const CGameCtnChallenge& map)
 {
     state.Collection = map.Collection;
     state.Decoration = map.Decoration;

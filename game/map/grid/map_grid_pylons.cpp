@@ -195,7 +195,7 @@ s32 CMapGrid::GetPylonBottom(const CGameCtnZoneGenealogy& column, const CGameCtn
 }
 
 // Returns the pylons for the highest block that wants one at this position and can have it. Null for none.
-CMapGrid::PylonColumnRef CMapGrid::BuildPylonColumnFromCell(u32 x, u32 z, u32 position) const
+CMapGrid::PylonColumnRef CMapGrid::BuildPylonColumnOnCellGround(u32 x, u32 z, u32 position) const
 {
     const CGameCtnZoneGenealogy* const column = GetTerrainCell({ x, 0, z });
     const CGameCtnZone* const zone = column ? column->CurrentZone : nullptr;
@@ -245,8 +245,8 @@ CMapGrid::PylonColumnRef CMapGrid::BuildPylonColumn(u32 x, u32 z, u32 position) 
     const s32 own = GetCarriedLevel(x, z, side), other = GetCarriedLevel(beyond.x, beyond.z, OppositeSide(side));
     if (std::max(own, other) < 0) return {}; // no block wants pylons here, as almost everywhere
     return own > other || (own == other && position < kPositions / 2)
-               ? BuildPylonColumnFromCell(x, z, position)
-               : BuildPylonColumnFromCell(beyond.x, beyond.z, FacingPylonPosition(position));
+               ? BuildPylonColumnOnCellGround(x, z, position)
+               : BuildPylonColumnOnCellGround(beyond.x, beyond.z, FacingPylonPosition(position));
 }
 
 void CMapGrid::RebuildPylonColumns(u32 x, u32 z)

@@ -272,12 +272,12 @@ private:
 
 } // namespace
 
-void CMapGrid::SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& previous,
+void CMapGrid::SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& neighbourColumn,
                                        const SGround& ground) const
 {
     CGameCtnZone& zone = *ground.Zone;
-    CNextColumn next(*m_Collection, previous, column);
-    if (previous.IsCurrentTransition())
+    CNextColumn next(*m_Collection, neighbourColumn, column);
+    if (neighbourColumn.IsCurrentTransition())
         next.LeaveTransition(zone);
     else if (const auto* const transition = NodAs<CGameCtnZoneTransition>(&zone))
         next.EnterTransition(*transition, ground.MobilIndex, ground.Dir);
@@ -290,7 +290,7 @@ void CMapGrid::SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGam
 
 // Returns the ground of each column: the first terrain block there. Removes from the map the other terrain blocks of a
 // column, and those that do not fit on the map.
-std::vector<CGameCtnBlock*> CMapGrid::KeepOneGroundPerColumn()
+std::vector<CGameCtnBlock*> CMapGrid::CollectGroundAndDropOthers()
 {
     std::vector<CGameCtnBlock*> blocks(size_t(m_Size.x) * m_Size.z);
     std::erase_if(m_Map.Blocks, [&](const auto& block) {
@@ -309,7 +309,7 @@ std::vector<CGameCtnBlock*> CMapGrid::KeepOneGroundPerColumn()
 
 void CMapGrid::InitTerrainCells()
 {
-    const std::vector<CGameCtnBlock*> blocks = KeepOneGroundPerColumn();
+    const std::vector<CGameCtnBlock*> blocks = CollectGroundAndDropOthers();
     auto& columns = m_Map.TerrainCells;
     const bool areStored = columns.size() == blocks.size() &&
                            std::ranges::all_of(columns, [](const auto& column) { return bool(column); });

@@ -101,7 +101,8 @@ TEST_F(MapGrid, CellsClipsAndSceneAgreeWithTheListOfBlocks)
     SetSize({ 5, 6, 5 });
     CMapGrid& grid = Init();
     std::vector<CGameCtnBlock*> placed;
-    CGameCtnBlockInfo* const models[] = { House.Get(), House.Get(), Tower.Get(), AsBlockInfo(Road.Nod()).Get() };
+    CGameCtnBlockInfo* const models[] = { House.Get(), House.Get(), Tower.Get(),
+                                          AsBlockInfoUnchecked(Road.Nod()).Get() };
     for (u32 step = 0; step < 1000; ++step) {
         if (Random(2) && !placed.empty()) {
             const u32 chosen = Random(u32(placed.size()));
@@ -156,7 +157,7 @@ TEST_F(MapGrid, RefusedBlocksLeaveNoTrace)
     const CMwNodRef<CGameCtnBlock> held = &tower;
     CMapGrid& grid = Init();
     CGameCtnBlock* const house = grid.GetBlockAt({ 7, 2, 3 });
-    ASSERT_TRUE(house && house->BlockInfo == AsBlockInfo(House.Nod()));
+    ASSERT_TRUE(house && house->BlockInfo == AsBlockInfoUnchecked(House.Nod()));
     const size_t count = Map->Blocks.size();
     EXPECT_EQ(std::ranges::count(Map->Blocks, held), 0);
     EXPECT_FALSE(grid.CreateBlock(*Tower, { .Coord = { 7, 2, 3 } }));

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-using EGroundLevel = CGameCtnBlockInfoVariant::EGroundLevel;
+using ERelationToGround = CGameCtnBlockInfoVariant::EGroundLevel;
 using ClipRef = CMapGrid::ClipRef;
 
 static bool Refuse(CFastStringInt* message, std::u16string_view reason)
@@ -52,7 +52,7 @@ bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
     for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
         const GmNat3 cell = GetUnitCell(i);
         if (!m_Grid.IsInSize(cell)) return false;
-        const auto level = EGroundLevel(m_Grid.GetHeightClassAt(cell)), needed = variant.GetUnitGroundLevel(i);
+        const auto level = ERelationToGround(m_Grid.GetHeightClassAt(cell)), needed = variant.GetUnitGroundLevel(i);
         if (level != needed) {
             if (!variant.IsGround() && level == CGameCtnBlockInfoVariant::kOnGround)
                 return Refuse(message, u"This block must be placed in the air.");
@@ -102,7 +102,7 @@ s32 FindGroundVariantForTerrain(const CMapGrid& grid, const CGameCtnBlockInfo& m
 
 // Blocks in the way.
 
-bool CPlacementRules::CheckReplacement(bool byUser, CFastStringInt* message) const
+bool CPlacementRules::CheckReplacement(bool keepsPrePlacedBlocks, CFastStringInt* message) const
 {
     const auto& units = m_Placed.Variant.BlockUnitInfos;
     for (u32 i = 0; i < units.size(); ++i) {
@@ -115,7 +115,8 @@ bool CPlacementRules::CheckReplacement(bool byUser, CFastStringInt* message) con
         } else if (IsPlain(block)) {
             if (!block->IsKind(EBlockKind::Road) && !block->IsClip()) return false;
             if (!KeepsNeighbourClips(m_Grid, *existing, *units[i], m_Placed.Dir)) return false;
-            if (byUser && !block->Flags.Editable) return Refuse(message, u"You cannot replace pre-placed blocks.");
+            if (keepsPrePlacedBlocks && !block->Flags.Editable)
+                return Refuse(message, u"You cannot replace pre-placed blocks.");
         }
     }
     return true;
@@ -212,8 +213,8 @@ bool CPlacementRules::CheckClassicClip(const SSide& side, CFastStringInt* messag
     const u32 opposite = OppositeSide(direction);
     const CGameCtnBlockUnit* const existing = m_Grid.GetBlockUnitAt(cell);
     const CGameCtnBlock* const block = existing ? existing->Block : nullptr;
-    const auto level = EGroundLevel(m_Grid.GetHeightClassAt(cell));
-    const EGroundLevel needed =
+    const auto level = ERelationToGround(m_Grid.GetHeightClassAt(cell));
+    const ERelationToGround needed =
         m_Placed.Variant.IsGround()
             ? m_Placed.Variant.GetNeighbourGroundLevel(unit.Offset, (direction - m_Placed.Dir) % 4)
             : CGameCtnBlockInfoVariant::kAbove;
@@ -232,7 +233,7 @@ bool CPlacementRules::CheckClassicClip(const SSide& side, CFastStringInt* messag
             const CGameCtnZoneGenealogy* const ground = m_Grid.GetTerrainCell(cell);
             if (!ground || !ground->IsCurrentFlat()) return Refuse(message, kWrongSurface);
             if (!isOnGround) return false;
-            groundVariant = FindGroundVariantForTerrain(m_Grid, *AsBlockInfo(clip.Nod()), cell);
+            groundVariant = FindGroundVariantForTerrain(m_Grid, *AsBlockInfoUnchecked(clip.Nod()), cell);
             if (groundVariant == -1) return Refuse(message, kWrongSurface);
         }
     }
@@ -241,9 +242,9 @@ bool CPlacementRules::CheckClassicClip(const SSide& side, CFastStringInt* messag
 }
 
 // Returns whether the clip itself would lie in a slope, or in the cell of a block that it does not fit.
-bool CPlacementRules::IsClipBlocked(const SSide& side, const CGameCtnBlockInfoVariant& variant) const
+bool CPlacementRules::IsClipBlocked(const SSide& side, const CGameCtnBlockInfoVariant& clipVariant) const
 {
-    return std::ranges::any_of(variant.BlockUnitInfos, [&](const auto& unit) {
+    return std::ranges::any_of(clipVariant.BlockUnitInfos, [&](const auto& unit) {
         if (unit->Offset.x != 0 || unit->Offset.z != 0) return false;
         const GmNat3 cell = MoveBySide(side.Beyond, kUp, unit->Offset.y);
         const CGameCtnBlockUnit* const existing = m_Grid.GetBlockUnitAt(cell);

@@ -13,7 +13,7 @@ public:
     // Returns false if the block would not stand on the ground, above or below it, as its model needs. All of the
     // ground below the block must be what the model wants, or stand in for that in the same way.
     bool CheckHeightsAndTerrain(CFastStringInt* message) const;
-    bool CheckReplacement(bool byUser, CFastStringInt* message) const;
+    bool CheckReplacement(bool keepsPrePlacedBlocks, CFastStringInt* message) const;
     bool CheckClips(bool allowAutoTerrain, CFastStringInt* message) const;
     bool CheckUnitClips(u32 unit, bool allowAutoTerrain, CFastStringInt* message) const;
 
@@ -30,7 +30,7 @@ private:
                             CFastStringInt* message) const;
     bool IsAtChangedGround(const SSide& side) const;
     bool CheckClassicClip(const SSide& side, CFastStringInt* message) const;
-    bool IsClipBlocked(const SSide& side, const CGameCtnBlockInfoVariant& variant) const;
+    bool IsClipBlocked(const SSide& side, const CGameCtnBlockInfoVariant& clipVariant) const;
 
     const CMapGrid& m_Grid;
     const CMapGrid::SPlacedVariant m_Placed;

@@ -11,7 +11,8 @@ namespace {
 struct PlacementRules : testing::Test, SMapEnvironment {
     PlacementRules()
     {
-        for (CGameCtnBlockInfo* model : { AsBlockInfo(Clip.Nod()).Get(), AsBlockInfo(House.Nod()).Get() })
+        for (CGameCtnBlockInfo* model :
+             { AsBlockInfoUnchecked(Clip.Nod()).Get(), AsBlockInfoUnchecked(House.Nod()).Get() })
             StandOn(*model, { "Grass" });
         Map->InitChallenge({}, false);
     }
@@ -45,10 +46,12 @@ struct PlacementRules : testing::Test, SMapEnvironment {
         return Ask(variant, cell, dir, Grid(),
                    [](const auto& rules, auto* message) { return rules.CheckHeightsAndTerrain(message); });
     }
-    CFastString Replace(const CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir = kNorth, bool byUser = false) const
+    CFastString Replace(const CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir = kNorth,
+                        bool keepsPrePlacedBlocks = false) const
     {
-        return Ask(*model.VariantBaseGround, cell, dir, Grid(),
-                   [=](const auto& rules, auto* message) { return rules.CheckReplacement(byUser, message); });
+        return Ask(*model.VariantBaseGround, cell, dir, Grid(), [=](const auto& rules, auto* message) {
+            return rules.CheckReplacement(keepsPrePlacedBlocks, message);
+        });
     }
     CFastString Connect(const CGameCtnBlockInfoVariant& variant, const GmNat3& cell, u32 dir = kNorth) const
     {
@@ -121,17 +124,17 @@ TEST_F(PlacementRules, ReplacementNeedsTheRightModelVariantAndDirection)
     EXPECT_EQ(Replace(*gate, { 4, 2, 3 }), "yes");
     EXPECT_EQ(Replace(*gate, { 8, 2, 3 }), "no");
 
-    unit.ReplacementBlockInfo = AsBlockInfo(House.Nod());
+    unit.ReplacementBlockInfo = AsBlockInfoUnchecked(House.Nod());
     EXPECT_EQ(Replace(*gate, { 3, 5, 3 }), "This block must replace a classic block.");
     EXPECT_EQ(Replace(*gate, { 4, 2, 3 }), "This block cannot replace the current block.");
     const struct {
-        EMultiDir Mode;
+        EAllowedDirs Mode;
         std::string Allowed; // for north, east, south and west: whether the block may face there
-    } modes[] = { { EMultiDir::Same, "0100" },
-                  { EMultiDir::Symmetrical, "0101" },
-                  { EMultiDir::All, "1111" },
-                  { EMultiDir::OpposedOnly, "0001" },
-                  { EMultiDir::PerpendicularOnly, "1010" } };
+    } modes[] = { { EAllowedDirs::Same, "0100" },
+                  { EAllowedDirs::Symmetrical, "0101" },
+                  { EAllowedDirs::All, "1111" },
+                  { EAllowedDirs::OpposedOnly, "0001" },
+                  { EAllowedDirs::PerpendicularOnly, "1010" } };
     for (const auto& [mode, allowed] : modes) {
         unit.ReplacementDir = mode;
         for (u32 dir = 0; dir < 4; ++dir)
@@ -139,7 +142,7 @@ TEST_F(PlacementRules, ReplacementNeedsTheRightModelVariantAndDirection)
                       allowed[dir] == '1' ? "yes" : "The replacement block is facing the wrong direction.")
                 << u32(mode) << dir;
     }
-    unit.ReplacementDir = EMultiDir::All;
+    unit.ReplacementDir = EAllowedDirs::All;
     house->Flags.MobilIndex = 60; // the gate has no mobil 60, which it would need to replace this house
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }), kWrongVariant);
     house->Flags.MobilIndex = 0;
@@ -151,7 +154,7 @@ TEST_F(PlacementRules, BlocksMayReplaceRoadsIfTheirClipsFit)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate");
     CGameCtnBlock* const road =
-        Grid().CreateBlock(*AsBlockInfo(Road.Nod()), { .Coord = { 3, 2, 3 }, .IsGround = true });
+        Grid().CreateBlock(*AsBlockInfoUnchecked(Road.Nod()), { .Coord = { 3, 2, 3 }, .IsGround = true });
     ASSERT_TRUE(road);
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }), "yes");
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }, kNorth, true), "You cannot replace pre-placed blocks.");
@@ -189,7 +192,7 @@ TEST_F(PlacementRules, ClipsMustFitTheBlockThatTheyFace)
     const CGameCtnBlockInfoVariant& ground = *House->VariantBaseGround;
     Grid().CreateBlock(*Tower, { .Coord = { 3, 2, 4 }, .IsGround = true });
     EXPECT_EQ(Connect(ground, { 3, 2, 3 }), "A block's clip overrides another block.");
-    EXPECT_EQ(Connect(*AsBlockInfo(Road.Nod())->VariantBaseGround, { 3, 2, 3 }), "yes");
+    EXPECT_EQ(Connect(*AsBlockInfoUnchecked(Road.Nod())->VariantBaseGround, { 3, 2, 3 }), "yes");
     Grid().CreateBlock(*House, { .Coord = { 1, 2, 2 }, .Dir = kSouth, .IsGround = true });
     EXPECT_EQ(Connect(ground, { 1, 2, 1 }), "yes") << "both have the same";
 

@@ -178,7 +178,7 @@ TEST_F(SceneObjects, ClipsShowAMobilOnEachSideThatHasAClip)
     const CMwNodRef<CSceneMobil> helper = NewMobil();
     Clip->VariantBaseAir->HelperMobil = helper;
     CGameCtnBlock& clip =
-        *Map->Grid->CreateBlock(*AsBlockInfo(Clip.Nod()), { .Coord = { 3, 5, 3 }, .MobilVariantIndex = 0 });
+        *Map->Grid->CreateBlock(*AsBlockInfoUnchecked(Clip.Nod()), { .Coord = { 3, 5, 3 }, .MobilVariantIndex = 0 });
     clip.BlockUnits[0]->SetClip(kNorth, {});
     clip.BlockUnits[0]->SetClip(kEast, Clip);
     clip.BlockUnits[0]->SetClip(kSouth, {});

@@ -30,7 +30,7 @@ std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map)
                                .Coord = block->Coord,
                                .Dir = block->Dir,
                                .IsStartFinish = block->IsStartFinish(),
-                               .Mobil = block->Mobil.Get(),
+                               .StartBlockMobil = block->Mobil.Get(),
                                .Source = block.Get() });
         AddNamedStarts(*map.Grid, *block, starts);
     }
@@ -43,10 +43,11 @@ std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map)
     return starts;
 }
 
-std::optional<SIntroMove> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool movesToBlock)
+std::optional<SIntroRelocation> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool movesToBlock)
 {
     if (!block.Mobil) return {};
     const GmVec3 place = block.Mobil->GetLocation().Transl;
     const float angle = float(block.Dir) * (kPi / 2);
-    return movesToBlock ? SIntroMove{ place, { 0, -angle, 0 }, true } : SIntroMove{ -place, { 0, angle, 0 } };
+    return movesToBlock ? SIntroRelocation{ place, { 0, -angle, 0 }, true }
+                        : SIntroRelocation{ -place, { 0, angle, 0 } };
 }

@@ -2,14 +2,14 @@
 
 #include "game/map/blocks/block.h"
 
-// A place where players start. `Mobil` and `Source` belong to the map.
+// A place where players start. `StartBlockMobil` and `Source` belong to the map.
 struct SMapStartPosition {
     GmIso4 Location;
     GmNat3 Coord;
     u32 Dir = kNorth;
     bool IsStartFinish = false;
-    CSceneMobil* Mobil = nullptr; // the mobil of the start block, if it is shown
-    CMwNod* Source = nullptr;     // a block or an item
+    CSceneMobil* StartBlockMobil = nullptr; // the mobil of the start block, if it is shown
+    CMwNod* Source = nullptr;               // a block or an item
 };
 
 // Returns the starts of a map that is played or edited. First come those of its blocks: start blocks, and cells with an
@@ -18,10 +18,10 @@ std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map);
 
 // Moves an intro, which is a cut scene, between a block and the origin: to the block if `MovesToBlock` is set,
 // otherwise to the origin.
-struct SIntroMove {
+struct SIntroRelocation {
     GmVec3 Translation;
     GmVec3 RotationAngles; // the rotation about x, y and z, in radians
     bool MovesToBlock = false;
 };
 // Returns nothing if the block has no mobil.
-std::optional<SIntroMove> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool movesToBlock);
+std::optional<SIntroRelocation> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool movesToBlock);

@@ -31,13 +31,13 @@ MW_CLASS_TABLE(CGameCtnCampaign) = {
         FIELD(NbGoldMedals),
         FIELD(NbAuthorMedals),
         FIELD(Medal, .Access = kRead),
-        NODE(ChallengeGroups, CGameCtnChallengeGroup, .Access = kReadWrite | kNeverNull),
+        NODE(ChallengeGroups, CGameCtnChallengeGroup, .Access = kReadWrite | kRefusesNull),
         METHOD(AddChallengeGroup),
         FIELD(ModeScriptName),
     },
     .Chunks = {
         {0x000, kSaved, RUNS(DoNodListWithoutNulls(archive, it.ChallengeGroups))},
-        {0x001, kReadOnly, RUNS(SkipNodList(archive))},
+        {0x001, kReadOnly, RUNS(DoUnusedNodList(archive))},
         {0x002, kReadOnly, STORES(std::array<u32, 6>())},
         {0x003, kReadOnly, STORES(it.Name, it.Type, it.IsInternal, bool())},
         {0x004, kReadOnly, STORES(it.Name, it.Type, it.IsInternal, bool(), bool())},
@@ -122,7 +122,7 @@ void CGameCtnCampaign::UpdateMedals()
     for (const CMwNodRef<CGameCtnChallengeGroup>& group : ChallengeGroups) {
         group->UpdateMedals();
         for (const CMwNodRef<CGameCtnChallengeInfo>& map : group->Maps)
-            if (map->Unlocked) CountMedal(map->Medal);
+            if (map->Unlocked) CountMedalAndLowerOnes(map->Medal);
         Medal = std::min(Medal, group->Medal);
     }
 }
@@ -132,7 +132,7 @@ SMedalCounts CGameCtnCampaign::CountMedalsForMapType(EMapTypeCode type) const
     SMedalCounts counts;
     for (const CMwNodRef<CGameCtnChallengeGroup>& group : ChallengeGroups)
         for (const CMwNodRef<CGameCtnChallengeInfo>& map : group->Maps)
-            if (map->GetMapTypeCode() == type) counts.CountMedal(map->Medal);
+            if (map->GetMapTypeCode() == type) counts.CountMedalAndLowerOnes(map->Medal);
     return counts;
 }
 

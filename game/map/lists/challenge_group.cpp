@@ -131,7 +131,7 @@ void CGameCtnChallengeGroup::UpdateMedals()
     Medal = EMedal::Author;
     for (const CMwNodRef<CGameCtnChallengeInfo>& map : Maps) {
         const EMedal medal = map->Unlocked ? map->Medal : EMedal::None;
-        CountMedal(medal);
+        CountMedalAndLowerOnes(medal);
         Medal = std::min(Medal, medal);
     }
 }

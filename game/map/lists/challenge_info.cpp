@@ -91,8 +91,8 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
     bool isRace = false;
     SGameCtnIdentifier ident = MapIdent;
     if (SGameCtnChallengeSummary summary; ReadHeaderChunk(fid, 0x03043002, summary)) {
-        ident = summary.Identifier;
-        Name = std::move(summary.MapName);
+        ident = summary.IdentifierOfOldFiles;
+        Name = std::move(summary.MapNameOfOldFiles);
         SMedalTimes::operator=(summary);
         AuthorScore = summary.AuthorScore;
         CopperPrice = summary.CopperPrice;

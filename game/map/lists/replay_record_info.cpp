@@ -29,9 +29,9 @@ void CGameCtnReplayRecordInfo::ReadFromFid(CSystemFid& fid)
     Author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(fid, SGameCtnReplaySummary::kAuthorChunkId, 1);
 }
 
-void CGameCtnReplayRecordInfo::SetNameAndPath(std::u16string_view name, std::u16string_view path)
+void CGameCtnReplayRecordInfo::SetNameAndPath(std::u16string_view folderName, std::u16string_view parentPath)
 {
-    CGameFid::SetNameAndPath(name, path);
+    CGameFid::SetNameAndPath(folderName, parentPath);
     CameWithGame = false;
 }
 

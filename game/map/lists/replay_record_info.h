@@ -11,7 +11,7 @@ class CGameCtnReplayRecordInfo : public CGameFid {
     MW_CLASS(CGameCtnReplayRecordInfo, CGameFid)
 
     void ReadFromFid(CSystemFid& fid);
-    void SetNameAndPath(std::u16string_view name, std::u16string_view path) override;
+    void SetNameAndPath(std::u16string_view folderName, std::u16string_view parentPath) override;
 
     SGameCtnReplaySummary Summary{ .BestTime = 0 }; // the time stays 0 until a summary is read
     SGameCtnAuthorInfo Author;

@@ -109,7 +109,7 @@ TEST_F(ReplayInfos, AreRemovedWhenTheirFilesAreGone)
 TEST(ReplaySummary, ReadsTheSameVersionWithAndWithoutLogin)
 {
     SGameCtnReplaySummary summary{
-        .Version = 10000, .BestTime = 7, .PlayerNickname = u"Ada", .PlayerLogin = "lovelace"
+        .ReplayFormat = 10000, .BestTime = 7, .PlayerNickname = u"Ada", .PlayerLogin = "lovelace"
     };
     const CFastString bytes = Bytes([&](auto& archive) { summary.Archive(archive); });
     CFastString without = bytes;

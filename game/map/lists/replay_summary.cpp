@@ -6,15 +6,15 @@
 void SGameCtnReplaySummary::DoFieldsOf(CClassicArchive& archive, bool hasLogin)
 {
     constexpr u32 kFirst = 4, kFirstWithLogin = 6, kFirstWithTitle = 8, kNothing = 9999;
-    DoFields(archive, Version);
-    if (Version >= kFirst && Version != kNothing) {
+    DoFields(archive, ReplayFormat);
+    if (ReplayFormat >= kFirst && ReplayFormat != kNothing) {
         DoFields(archive, Map, BestTime, PlayerNickname);
-        if (Version >= kFirstWithLogin && hasLogin)
+        if (ReplayFormat >= kFirstWithLogin && hasLogin)
             DoFields(archive, PlayerLogin);
         else
             PlayerLogin = ToLatin1(PlayerNickname);
     }
-    if (Version >= kFirstWithTitle) DoFields(archive, u8(1), TitleId);
+    if (ReplayFormat >= kFirstWithTitle) DoFields(archive, u8(1), TitleId);
 }
 
 bool SGameCtnReplaySummary::Read(CClassicBufferMemory& chunk)
@@ -25,7 +25,7 @@ bool SGameCtnReplaySummary::Read(CClassicBufferMemory& chunk)
             chunk.SetPosition(0);
             CClassicArchive archive(chunk, CClassicArchive::Reads);
             summary.DoFieldsOf(archive, hasLogin);
-            if (summary.Version == 10000 && chunk.GetPosition() != chunk.GetSize()) continue;
+            if (summary.ReplayFormat == 10000 && chunk.GetPosition() != chunk.GetSize()) continue;
             *this = std::move(summary);
             return true;
         } catch (const CClassicBufferException&) {

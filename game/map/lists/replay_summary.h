@@ -10,7 +10,7 @@ struct SGameCtnReplaySummary {
     void Archive(CClassicArchive& archive) { DoFieldsOf(archive, true); }
     bool Read(CClassicBufferMemory& chunk); // returns false, and changes nothing, if the chunk is damaged
 
-    u32 Version = 8; // the version of the replay's own format
+    u32 ReplayFormat = 8; // the version of the replay's own format
     SGameCtnIdentifier Map;
     u32 BestTime = 0xFFFFFFFF; // the best time in ms; the names below are those of its player
     CFastStringInt PlayerNickname;

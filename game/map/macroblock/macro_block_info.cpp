@@ -31,7 +31,7 @@ MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
         FIELD(HasCheckpoint, .Access = kRead, .Tags = kReadOnlyForScripts),
         FIELD(IsPureTerrain),
         FIELD_AS(GeneratedBlockModel, GeneratedBlockInfo, .Target = ClassIdOf<CGameCtnBlockInfo>, .Access = kRead, .Tags = kReadOnlyForScripts),
-        NODE(ScriptMetadata, CScriptTraitsMetadata, .Access = kReadWrite | kNeverNull),
+        NODE(ScriptMetadata, CScriptTraitsMetadata, .Access = kReadWrite | kRefusesNull),
         NODE(TrafficPathSplines, CPlugSpline3D, .Access = kRead, .ElementName = "TrafficPathSpline"),
         FIELD(Name, .Access = kRead, .Tags = kReadOnlyForScripts),
     },
@@ -45,20 +45,20 @@ MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
         {0x001, kSaved, RUNS(DoList(archive, it.Skins, 5 * sizeof(u32)))},
         {0x002, kSaved, RUNS(DoList(archive, it.UnitIdentifierLists, 5 * sizeof(u32)))},
         {0x003, kReadOnly, RUNS(it.ArchiveOldItems(archive))},
-        {0x004, kReadOnly, RUNS(SkipNodList(archive))},
+        {0x004, kReadOnly, RUNS(DoUnusedNodList(archive))},
         {0x005, kReadOnly, RUNS(it.ArchiveOldDecals(archive))},
         {0x006, kSaved, STORES(u32(2), it.DecalSet)},
         {0x007, kSaved, RUNS(it.ArchiveClipGroups(archive))},
         {0x008, kSaved, RUNS(
             DoNodListWithoutNulls(archive, it.AutoTerrains);
             DoFields(archive, it.AutoTerrainHeightOffset, bool()))},
-        {0x009, kReadOnly, RUNS(SkipNodList(archive))},
+        {0x009, kReadOnly, RUNS(DoUnusedNodList(archive))},
         {0x00A, kReadOnly, STORES(u32())},
         {0x00B, kSaved | kSkippable, RUNS(
             CSystemArchiveEncapsuledChunk::Do(archive, [&](auto& chunk) { it.ScriptMetadata->Archive(chunk); }))},
         {0x00C, kSaved | kSkippable, VERSIONED(1, {
             // after these lists, version 0 has data of an unknown form
-            for (u32 i = 0; version == 0 && i < 4; ++i) SkipNodList(archive);
+            for (u32 i = 0; version == 0 && i < 4; ++i) DoUnusedNodList(archive);
             if (version >= 1) DoNodListWithoutNulls(archive, it.TrafficPathSplines);
         })},
         {0x00D, kSaved | kSkippable, VERSIONED(0, it.ArchiveAnimationSlots(archive))},
@@ -77,7 +77,7 @@ CGameCtnMacroBlockInfo::~CGameCtnMacroBlockInfo() = default;
 
 void CGameCtnMacroBlockInfo::Archive(CClassicArchive& archive)
 {
-    CUsedFilesRecorder::NoteOrRecallContents(archive, CustomContents);
+    CUsedFilesRecorder::NoteOrRecallContents(archive, MapCustomContents);
     CGameCtnCollector::Archive(archive);
 }
 
@@ -194,7 +194,7 @@ void CGameCtnMacroBlockInfo::ArchiveClipGroups(CClassicArchive& archive)
     u32 count = u32(std::size(groups));
     DoFields(archive, count);
     if (!archive.IsWriting) archive.CheckBytesLeft(count * u64(sizeof(u32)));
-    for (u32 i = 0; i < count; ++i) i < std::size(groups) ? DoFields(archive, *groups[i]) : SkipNods(archive, 1);
+    for (u32 i = 0; i < count; ++i) i < std::size(groups) ? DoFields(archive, *groups[i]) : DoUnusedNods(archive, 1);
 }
 
 void CGameCtnMacroBlockInfo::ArchiveAnimationSlots(CClassicArchive& archive)
@@ -238,7 +238,7 @@ void CGameCtnMacroBlockInfo::CopyFrom(const CGameCtnMacroBlockInfo& source)
     AutoTerrainHeightOffset = source.AutoTerrainHeightOffset;
     OutOfZoneOrigin = source.OutOfZoneOrigin;
     OutOfZoneVolume = source.OutOfZoneVolume;
-    CustomContents = source.CustomContents;
+    MapCustomContents = source.MapCustomContents;
     Name = source.Name;
     PageName = source.PageName;
     CatalogPosition = source.CatalogPosition;

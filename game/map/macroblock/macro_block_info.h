@@ -113,7 +113,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     SGameCtnBoxVolume OutOfZoneVolume;
     GmNat3 OutOfZoneOrigin; // the corner of this macroblock on the map from which it was copied
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
-    std::vector<CMwNodRef<CSystemPackDesc>> CustomContents; // the CustomContents of the map from which this was copied
+    // the CustomContents of the map from which this was copied
+    std::vector<CMwNodRef<CSystemPackDesc>> MapCustomContents;
 
 private:
     friend CGameCtnCollection;

@@ -34,7 +34,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     u32 TerrainZoneIndex = 5; // the number of the piece in the zone's block model
     ECardinalDir TerrainZoneDir = kNorth;
     CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // the block that must stand in this cell, and is replaced
-    EMultiDir ReplacementDir = EMultiDir::Same;
+    EAllowedDirs ReplacementDir = EAllowedDirs::Same;
     u32 ReplacementIndex = 0; // the variant of ReplacementBlockInfo
     CMwId TerrainModifierId;
     bool UnitFlag = false; // true: authors of maps can choose a deck of event cards for a block with this cell

@@ -165,7 +165,7 @@ SGameCtnTerrainColumn CGameCtnZoneGenealogy::DescribeGround(s32 heightOffset, u3
     return column;
 }
 
-bool CGameCtnZoneGenealogy::FitsOnTop(const CGameCtnZone& zone) const
+bool CGameCtnZoneGenealogy::FitsLastFrontier(const CGameCtnZone& zone) const
 {
     const CGameCtnZoneFrontier* const last = GetLastZone();
     if (!last) return false;
@@ -180,7 +180,7 @@ bool CGameCtnZoneGenealogy::FitsOnTop(const CGameCtnZone& zone) const
 
 bool CGameCtnZoneGenealogy::SetCurrentZone(CGameCtnZone* zone, u32 index, u32 dir)
 {
-    const bool fits = !zone || FitsOnTop(*zone);
+    const bool fits = !zone || FitsLastFrontier(*zone);
     CurrentZone = zone;
     CurrentIndex = index;
     Dir = ECardinalDir(dir);
@@ -204,11 +204,11 @@ void CGameCtnZoneGenealogy::SetIds(SIds ids)
     ZoneIds = std::move(ids.ZoneIds);
 }
 
-void CGameCtnZoneGenealogy::UpdateZoneIds(bool force)
+void CGameCtnZoneGenealogy::UpdateZoneIds(bool evenIfUpToDate)
 {
     if (!HasZones()) return;
     const auto hasId = [](CMwId id, const CGameCtnZone* zone) { return id == zone->ZoneId; };
-    if (!force && hasId(CurrentZoneId, CurrentZone) && std::ranges::equal(ZoneIds, Zones, hasId)) return;
+    if (!evenIfUpToDate && hasId(CurrentZoneId, CurrentZone) && std::ranges::equal(ZoneIds, Zones, hasId)) return;
     m_IdsToSave.reset();
     ClearZoneIds();
     for (const CGameCtnZone* zone : Zones) ZoneIds.push_back(zone->ZoneId);

@@ -57,7 +57,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     // the same.
     bool SetCurrentZone(CGameCtnZone* zone, u32 index, u32 dir);
     void SetCurrentState(CMwId zoneId, u32 index, u32 dir);
-    void UpdateZoneIds(bool force);
+    void UpdateZoneIds(bool evenIfUpToDate);
     void AppendZoneId(CMwId id) { ZoneIds.push_back(id); }
 
     void CopyFrom(const CGameCtnZoneGenealogy& other);
@@ -83,7 +83,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
 private:
     bool IsCurrent(u32 classId) const { return CurrentZone && CurrentZone->IsKindOf(classId); }
     bool AreHeightsKnown() const { return ZoneHeights.size() == Zones.size(); }
-    bool FitsOnTop(const CGameCtnZone& zone) const;
+    bool FitsLastFrontier(const CGameCtnZone& zone) const;
     void RebaseHeights();
 
     void AddZoneId();

@@ -98,10 +98,10 @@ bool MatchGenealogyStep(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCt
 }
 
 s32 FindLastGenealogyMatch(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCtnZoneGenealogy& b, s32 heightOffset,
-                           s32 limit)
+                           s32 limitFromEnd)
 {
     const s32 count = s32(CountSteps(b));
-    for (s32 step = count - 1; step >= 0 && (limit == -1 || count - step < limit); --step)
+    for (s32 step = count - 1; step >= 0 && (limitFromEnd == -1 || count - step < limitFromEnd); --step)
         if (MatchGenealogyStep(a, stepA, b, u32(step), heightOffset, false)) return step;
     return -1;
 }

@@ -35,6 +35,6 @@ EGenealogyRelation CompareGenealogiesEx(const CGameCtnZoneGenealogy& a, const CG
 bool MatchGenealogyStep(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCtnZoneGenealogy& b, u32 stepB,
                         s32 heightOffset, bool ignoreHeights);
 s32 FindLastGenealogyMatch(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCtnZoneGenealogy& b, s32 heightOffset,
-                           s32 limit = -1); // only among the last `limit` - 1 steps of `b`; -1: among all
+                           s32 limitFromEnd = -1); // only among the last `limitFromEnd` - 1 steps of `b`; -1: among all
 s32 FindGenealogySubsequence(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, s32 heightOffset,
                              bool fromStart, bool ignoreHeights);

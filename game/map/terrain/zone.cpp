@@ -34,11 +34,11 @@ MW_CLASS_TABLE(CGameCtnZone) = {
             DoFields(archive, it.RaiseHeight);
             it.SurfaceId = it.ZoneId = ReadOldZoneId(archive);
             DoFields(archive, u32());
-            SkipNodList(archive))},
+            DoUnusedNodList(archive))},
         {0x001, kReadOnly, RUNS(
             DoFields(archive, it.RaiseHeight, it.ZoneId, u32());
             it.SurfaceId = it.ZoneId;
-            SkipNodList(archive))},
+            DoUnusedNodList(archive))},
         {0x002, kReadOnly, RUNS(
             DoFields(archive, it.RaiseHeight, it.ZoneId, u32());
             it.SurfaceId = it.ZoneId)},
@@ -117,8 +117,14 @@ MW_CLASS_TABLE(CGameCtnZoneFrontier) = {
 };
 // clang-format on
 
-CMwNodRef<CGameCtnBlockInfo> CGameCtnZoneFlat::GetBlockInfo() const { return AsBlockInfo(BlockInfoFlat.Nod()); }
-CMwNodRef<CGameCtnBlockInfo> CGameCtnZoneFrontier::GetBlockInfo() const { return AsBlockInfo(BlockInfoFrontier.Nod()); }
+CMwNodRef<CGameCtnBlockInfo> CGameCtnZoneFlat::GetBlockInfo() const
+{
+    return AsBlockInfoUnchecked(BlockInfoFlat.Nod());
+}
+CMwNodRef<CGameCtnBlockInfo> CGameCtnZoneFrontier::GetBlockInfo() const
+{
+    return AsBlockInfoUnchecked(BlockInfoFrontier.Nod());
+}
 
 CGameCtnZoneFrontier::CGameCtnZoneFrontier(CMwId zoneId, CMwId parentZoneId, CMwId childZoneId,
                                            const CMwNodRef<CGameCtnBlockInfoFrontier>& blockInfo, u32 height,

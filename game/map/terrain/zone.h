@@ -12,7 +12,7 @@ template <> inline constexpr SMwEnum EnumOf<EZoneWaterType> = { "EZoneWaterType:
 inline const CMwId kVoidZoneId("Void"); // the parent of the frontiers that lead from the void to flat ground
 
 // Returns `nod`, which must be null or a block model of any kind, as a reference to a block model.
-inline CMwNodRef<CGameCtnBlockInfo> AsBlockInfo(CMwNod* nod)
+inline CMwNodRef<CGameCtnBlockInfo> AsBlockInfoUnchecked(CMwNod* nod)
 {
     CMwNodRef<CGameCtnBlockInfo> blockInfo;
     blockInfo.SetNod(nod);

@@ -57,7 +57,7 @@ void CGameCtnZoneTransition::ArchiveBorders(CClassicArchive& archive, bool withO
 
 CMwNodRef<CGameCtnBlockInfo> CGameCtnZoneTransition::GetBlockInfo() const
 {
-    return AsBlockInfo(BlockInfoTransition.Nod());
+    return AsBlockInfoUnchecked(BlockInfoTransition.Nod());
 }
 
 const CGameCtnZoneTransition* CGameCtnZoneTransition::GetPiece(u32 index) const

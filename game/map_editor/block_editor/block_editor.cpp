@@ -20,8 +20,9 @@ static bool TouchesGround(EHeightRelation height)
 
 CBlockEditor::CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model)
     : m_Editor(editor), m_Model(&model),
-      m_Variant(model.GetVariant(editor.Placement->PreviewPlace.IsGround, editor.Placement->PreviewPlace.VariantIndex)),
-      m_Origin(editor.Placement->PreviewPlace.Coord)
+      m_Variant(model.GetVariant(editor.Placement->BlockEditorPreviewPlace.IsGround,
+                                 editor.Placement->BlockEditorPreviewPlace.VariantIndex)),
+      m_Origin(editor.Placement->BlockEditorPreviewPlace.Coord)
 {
     // Ground and clips come and go with other blocks, so this editor could not remove them again.
     const bool standsAlone = !model.IsTerrain() && !model.IsKindOf(ClassIdOf<CGameCtnBlockInfoClip>);
@@ -60,18 +61,18 @@ void CGameCtnEditorCommon::EditBlockModel(CGameCtnBlockInfo* model)
     BlockEditor2_BlockInfo = model;
     if (!HasMap() || !Cursor || IsPuzzleOrSimple() || (!model && !Modes.IsEditingBlockModel())) return;
     const GmNat3 cell = GetCursor()->Place.Coord;
-    Placement->PreviewPlace = { .Coord = cell, .IsGround = GetGrid(*this).HasGroundSurface(cell) };
+    Placement->BlockEditorPreviewPlace = { .Coord = cell, .IsGround = GetGrid(*this).HasGroundSurface(cell) };
     SetPlaceMode(model ? EPlaceMode::Volume : EPlaceMode::Block);
 }
 
-void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 key)
+void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 numberKeyIndex)
 {
     constexpr EPlaceMode kModes[] = { EPlaceMode::Volume, EPlaceMode::Clips, EPlaceMode::Pylons,
                                       EPlaceMode::PylonColumns };
-    if (key == std::size(kModes) && editor.BlockEditor_PreviewBlock) BeginIconCapture(editor);
-    if (key >= std::size(kModes)) return;
-    if (editor.GetModes().Place != kModes[key])
-        editor.SetPlaceMode(kModes[key]);
+    if (numberKeyIndex == std::size(kModes) && editor.BlockEditor_PreviewBlock) BeginIconCapture(editor);
+    if (numberKeyIndex >= std::size(kModes)) return;
+    if (editor.GetModes().Place != kModes[numberKeyIndex])
+        editor.SetPlaceMode(kModes[numberKeyIndex]);
     else if (editor.BlockEditor)
         editor.BlockEditor->ChooseNextClipOrPylon();
 }
@@ -171,7 +172,7 @@ bool CBlockEditor::ToggleCubes(const GmNat3& cell)
     UpdateUndergroundAndClips();
     if (m_Variant->IsGround()) StoreMapGroundInVariant();
     PlaceEditedBlock();
-    WarnIfCubesAreMissing();
+    WarnIfNoCubeAtOriginOrGround();
     return true;
 }
 
@@ -222,7 +223,7 @@ void CBlockEditor::StoreMapGroundInVariant()
                             { s32(column.x) - s32(m_Origin.x), 0, s32(column.z) - s32(m_Origin.z) }));
 }
 
-void CBlockEditor::WarnIfCubesAreMissing() const
+void CBlockEditor::WarnIfNoCubeAtOriginOrGround() const
 {
     const auto& units = m_Variant->BlockUnitInfos;
     const auto isOnGround = [&](const auto& unit) {
@@ -244,22 +245,22 @@ void CBlockEditor::WarnIfCubesAreMissing() const
 
 // Clips, which are the ends of blocks. The user places a clip from the cell beside the block.
 
-bool CBlockEditor::ToggleClip(const GmNat3& cell, u32 dir)
+bool CBlockEditor::ToggleClip(const GmNat3& cellBesideBlock, u32 dirToBlock)
 {
     const CMwNodRef<CGameCtnBlockInfoClip> model = NodAs<CGameCtnBlockInfoClip>(m_Editor.CurrentBlockInfo.Get());
     if (!model) return false;
     const CMapGrid& grid = GetGrid(m_Editor);
-    const GmNat3 beside = MoveBySide(cell, dir);
-    const CGameCtnBlock* const there = grid.GetBlockAt(cell);
-    const bool isOnGround = TouchesGround(grid.GetHeightClassAt(cell));
+    const GmNat3 blockCell = MoveBySide(cellBesideBlock, dirToBlock);
+    const CGameCtnBlock* const there = grid.GetBlockAt(cellBesideBlock);
+    const bool isOnGround = TouchesGround(grid.GetHeightClassAt(cellBesideBlock));
     const CGameCtnBlockInfoVariant* const shown = model->GetVariant(isOnGround, 0);
-    CGameCtnBlockUnitInfo* const unit = GetUnitAt(beside);
+    CGameCtnBlockUnitInfo* const unit = GetUnitAt(blockCell);
     if (!shown || !shown->HasMobils())
         return Refuse(isOnGround ? u"This clip can only be placed in air" : u"This clip can only be placed on ground");
     if (!unit) return Refuse(u"The clip must be attached to the block");
     if (there && !there->IsTerrain() && !there->IsClip()) return Refuse(u"Emplacement not available");
 
-    const u32 side = OppositeSide(dir);
+    const u32 side = OppositeSide(dirToBlock);
     RemovePreviewBlock(m_Editor);
     unit->SetClip(side, unit->GetClip(side) ? nullptr : model.Get());
     PlaceEditedBlock();
@@ -270,22 +271,22 @@ bool CBlockEditor::ToggleClip(const GmNat3& cell, u32 dir)
 
 static u32 GetPylonBits(u32 side) { return 3u << 2 * side; }
 
-bool CBlockEditor::TogglePylon(const GmNat3& cell, u32 dir)
+bool CBlockEditor::TogglePylon(const GmNat3& cell, u32 dirFromPylon)
 {
     const CMwNodRef<CGameCtnBlockInfo> model = m_Editor.CurrentBlockInfo;
     if (!model || model->GetKind() != EBlockKind::Pylon) return false;
     CGameCtnBlockUnitInfo* const unit = GetUnitAt(cell);
     if (!unit) return Refuse(u"You must place the pylon on a block square");
-    const u32 side = OppositeSide(dir), bits = GetPylonBits(side);
+    const u32 side = OppositeSide(dirFromPylon), bits = GetPylonBits(side);
     CGameCtnBlockUnitInfo* const next = GetUnitAt(MoveBySide(cell, side));
-    const bool isAdded = !unit->Pylons[side] && !(next && next->Pylons[dir]);
+    const bool isAdded = !unit->Pylons[side] && !(next && next->Pylons[dirFromPylon]);
 
     RemovePreviewBlock(m_Editor);
     unit->Pylons[side] = isAdded ? static_cast<CGameCtnBlockInfoPylon*>(model.Get()) : nullptr;
     unit->PlacePylons = isAdded ? unit->PlacePylons | bits : unit->PlacePylons & ~bits;
     if (next) {
-        next->Pylons[dir] = nullptr;
-        next->PlacePylons &= ~GetPylonBits(dir);
+        next->Pylons[dirFromPylon] = nullptr;
+        next->PlacePylons &= ~GetPylonBits(dirFromPylon);
     }
     for (u32 y = 0; isAdded && y < unit->Offset.y; ++y) // the pylon passes through these units
         if (CGameCtnBlockUnitInfo* const below = m_Variant->FindUnitAt({ unit->Offset.x, y, unit->Offset.z })) {
@@ -296,19 +297,19 @@ bool CBlockEditor::TogglePylon(const GmNat3& cell, u32 dir)
     return true;
 }
 
-bool CBlockEditor::TogglePylonPassage(const GmNat3& cell, u32 dir)
+bool CBlockEditor::TogglePylonPassage(const GmNat3& cell, u32 dirFromPylon)
 {
     const CMwNodRef<CGameCtnBlockInfo> model = m_Editor.CurrentBlockInfo;
     if (!model || model->GetKind() != EBlockKind::Pylon) return false;
     const CGameCtnBlockUnitInfo* const unit = GetUnitAt(cell);
     if (!unit) return Refuse(u"You must place the pylon on a block square");
-    const u32 side = OppositeSide(dir);
+    const u32 side = OppositeSide(dirFromPylon);
     const bool isPassing = unit->AcceptPylons & 1u << 2 * side;
     const GmNat3 column = unit->Offset, next = MoveBySide(column, side);
     RemovePreviewBlock(m_Editor);
     for (const auto& each : m_Variant->BlockUnitInfos) {
         const auto isIn = [&](const GmNat3& place) { return each->Offset.x == place.x && each->Offset.z == place.z; };
-        const u32 bits = isIn(column) ? GetPylonBits(side) : isIn(next) ? GetPylonBits(dir) : 0;
+        const u32 bits = isIn(column) ? GetPylonBits(side) : isIn(next) ? GetPylonBits(dirFromPylon) : 0;
         each->AcceptPylons = isPassing ? each->AcceptPylons & ~bits : each->AcceptPylons | bits;
     }
     PlaceEditedBlock();
@@ -333,7 +334,7 @@ void CBlockEditor::PlacePylonTestBlock()
         for (u32 side = 0; side < 4; ++side) place.SetClip(side, unit->GetClip(side));
     }
     variant.UpdateDerived(EBlockKind::Classic);
-    const CScopedValue isInternal(m_Editor.Placement->IsInternal, true);
+    const CScopedValue ignoresPlacementRules(m_Editor.Placement->IsInternal, true);
     m_PylonTestBlock = m_Editor.PlaceBlockAt(*model, nullptr, { .Coord = top }, false, false);
 }
 
@@ -355,7 +356,7 @@ template <class T> static CBlockEditor::FModels LoadModels(const CGameCtnEditorC
     CBlockEditor::FModels models;
     for (const auto& article : editor.Challenge->Collection->ArticleBlockInfoList)
         if (CMwNod* const model = article->IsCollectorOfClass(ClassIdOf<T>) ? article->GetCollector() : nullptr)
-            models.push_back(AsBlockInfo(model));
+            models.push_back(AsBlockInfoUnchecked(model));
     return models;
 }
 

@@ -6,7 +6,8 @@
 // it up. After each change the block is placed anew. At the end it is removed from the map.
 class CBlockEditor {
 public:
-    CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model); // places the model at Placement->PreviewPlace
+    // places the model at Placement->BlockEditorPreviewPlace
+    CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model);
     CBlockEditor(const CBlockEditor&) = delete;
     ~CBlockEditor();
 
@@ -38,12 +39,13 @@ private:
     const char16_t* FindObstacle(const FCells& cells) const; // null if there is no obstacle
     void UpdateUndergroundAndClips();
     void StoreMapGroundInVariant();
-    void WarnIfCubesAreMissing() const;
+    void WarnIfNoCubeAtOriginOrGround() const;
 
-    bool ToggleClip(const GmNat3& cell, u32 dir);
-    bool TogglePylon(const GmNat3& cell, u32 dir);
-    // Toggles whether pylons pass the column at the side opposite to `dir`. Returns false if nothing has changed.
-    bool TogglePylonPassage(const GmNat3& cell, u32 dir);
+    bool ToggleClip(const GmNat3& cellBesideBlock, u32 dirToBlock);
+    bool TogglePylon(const GmNat3& cell, u32 dirFromPylon);
+    // Toggles whether pylons pass the column at the side opposite to `dirFromPylon`. Returns false if nothing has
+    // changed.
+    bool TogglePylonPassage(const GmNat3& cell, u32 dirFromPylon);
 
     CGameCtnEditorCommon& m_Editor;
     const CMwNodRef<CGameCtnBlockInfo> m_Model;
@@ -53,6 +55,6 @@ private:
     CMwNodLink<CGameCtnBlock> m_PylonTestBlock;
 };
 
-// Handles the number keys while a block model is edited; `key` counts from 0. The first four choose a place mode or, if
-// that is the current one, its next model. The fifth takes the icon.
-void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 key);
+// Handles the number keys while a block model is edited; `numberKeyIndex` counts from 0. The first four choose a place
+// mode or, if that is the current one, its next model. The fifth takes the icon.
+void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 numberKeyIndex);

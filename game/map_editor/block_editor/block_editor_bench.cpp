@@ -49,7 +49,7 @@ double MeasureMacroblockDrag(u32 count)
     return MeasureProcessorTime([&] {
         for (u32 i = 0; i < kCells; ++i) {
             SGameCtnEditEvent event = stage.Edit->GetInputs().NewEvent();
-            event.FollowsMouse = event.IsMoved = true;
+            event.CursorFollowsMouse = event.MovesCursor = true;
             event.CursorTo.Coord = { 2 + i % 40, 8, 2 + i / 40 };
             stage.Edit->HandleEditEvent(event);
             UpdateCursor(*stage.Edit);

@@ -58,11 +58,11 @@ CIconCapture::CIconCapture(CGameCtnEditorCommon& editor)
     if (CScene3d* const scene = editor.GameScene ? editor.GameScene->GetScene() : nullptr) scene->AddObject(*m_Camera);
     for (const GmNat3& cell : editor.SelectedCoords) m_Selected.insert(GetCellKey(cell));
     editor.HideSceneMobils();
-    ShowBlocks();
+    UnhideSubjectBlocks();
     if (editor.BlockEditor)
-        ShowClips();
+        UnhideSubjectClips();
     else
-        ShowSubjectItems();
+        UnhideSubjectItems();
     Aim();
     SwapLight();
 }
@@ -85,7 +85,7 @@ bool CIconCapture::IsSubject(const CGameCtnBlock& block) const
            m_Selected.contains(GetCellKey(block.BlockUnits[0]->GetAbsoluteCoord()));
 }
 
-void CIconCapture::ShowBlocks()
+void CIconCapture::UnhideSubjectBlocks()
 {
     const SCellGeometry& cells = GetGrid(m_Editor).GetCellGeometry();
     const GmVec3 half = GmVec3{ cells.SquareSize, cells.SquareHeight, cells.SquareSize } * 0.5f;
@@ -106,7 +106,7 @@ void CIconCapture::ShowBlocks()
 
 // Shows the ends of the edited block. These are mobils of the clips in the cells beside it. The other mobils of these
 // clips are ends of other blocks, and stay hidden.
-void CIconCapture::ShowClips() const
+void CIconCapture::UnhideSubjectClips() const
 {
     const CGameCtnBlock* const block = m_Editor.BlockEditor_PreviewBlock.Get();
     for (u32 i = 0; block && i < block->BlockUnits.size(); ++i)
@@ -118,7 +118,7 @@ void CIconCapture::ShowClips() const
         }
 }
 
-void CIconCapture::ShowSubjectItems()
+void CIconCapture::UnhideSubjectItems()
 {
     const CMapStage* const stage = m_Editor.GameScene ? m_Editor.GameScene->Stage.get() : nullptr;
     std::vector<const CGameCtnAnchoredObject*> items;
@@ -165,7 +165,7 @@ void CIconCapture::Aim() const
     const GmNat3 size = grid.GetSize();
     const auto* const ground = grid.GetTerrainCell({ size.x / 2, 0, size.z / 2 });
     const GmNat3 middle{ size.x / 2, ground ? u32(std::max(ground->BottomHeight, 0)) : 0, size.z / 2 };
-    const GmNat3 cell = m_Editor.BlockEditor ? m_Editor.Placement->PreviewPlace.Coord : middle;
+    const GmNat3 cell = m_Editor.BlockEditor ? m_Editor.Placement->BlockEditorPreviewPlace.Coord : middle;
     const GmVec3 cameraPosition = grid.CoordToWorldCorner(cell) + GmVec3{ 0, grid.GetGroundOffset(), 0 };
     const auto* const block = dynamic_cast<const CGameCtnBlockInfo*>(m_Subject.Get());
     const CGameCtnCollector* const turned =
@@ -213,7 +213,8 @@ static void EndIconCapture(CGameCtnEditorCommon& editor, bool saves)
     if (const auto capture = std::exchange(editor.IconCapture, nullptr); capture && saves) capture->Store();
     if (editor.EditorInterface) editor.GetScreen()->ShowIconDialog(nullptr);
     if (editor.BlockEditor) {
-        if (saves) editor.BlockEditor2_BlockInfo->IconAutoUseGround = editor.Placement->PreviewPlace.IsGround;
+        if (saves)
+            editor.BlockEditor2_BlockInfo->IconAutoUseGround = editor.Placement->BlockEditorPreviewPlace.IsGround;
         return;
     }
     if (saves && editor.MacroBlockInfoToSave)

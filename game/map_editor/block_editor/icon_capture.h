@@ -30,9 +30,9 @@ public:
 
 private:
     bool IsSubject(const CGameCtnBlock& block) const;
-    void ShowBlocks();
-    void ShowClips() const;
-    void ShowSubjectItems();
+    void UnhideSubjectBlocks();
+    void UnhideSubjectClips() const;
+    void UnhideSubjectItems();
     void AddPoints(const CPlugTree& tree, const GmIso4& place);
     void Aim() const;
     void SwapLight();

@@ -96,7 +96,7 @@ void ShowTree(CPlugTree* tree, bool isShown)
 
 CGameCtnCursor::CGameCtnCursor(float heightOffset)
     : CursorBox(new CGameOutlineBox), BlockMobil(NewPreview()), BlockHelperMobil(NewPreview()),
-      m_Lift(g_CellGeometry.SquareHeight / 32), m_ShadowLift(m_Lift + heightOffset)
+      m_Lift(g_CellGeometry.SquareHeight / 32), m_ShadowExtraLift(m_Lift + heightOffset)
 {
     const float size = g_CellGeometry.SquareSize, height = g_CellGeometry.SquareHeight;
     BlockMobil->Item->SetReflected(true);

@@ -52,7 +52,7 @@ class CGameCtnCursor : public CMapEditorCursor {
     void UpdateColumnBox(u32 bottom, u32 height);
     void UpdateTerrainBox();
     void SetUnitBox() { UpdateColumnBox(Place.Coord.y, 1); }
-    void UpdateRangeBox(const GmNat3& reference, const GmNat3& low, const GmNat3& high);
+    void UpdateRangeBox(const GmNat3& cursorCell, const GmNat3& lowCell, const GmNat3& highCell);
     void SetBoxFromObject(const CSceneMobil* object);
     void UpdateShadow(s32 heightAboveGround); // in cells
     void UpdateBlockMobil();
@@ -87,7 +87,7 @@ private:
     bool StoreBoxPlace(const SBoxPlace& place); // remembers `place`; returns whether the box has to be filled anew
     void DrawFootprint(const CGameCtnBlockInfoVariant& variant) const;
     void DrawSubCell() const;
-    void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool showsClipsThemselves) const;
+    void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool usesClipsAsMarkers) const;
 
     ECardinalDir GetDir() const { return ECardinalDir(Place.Yaw.Dir); }
     void SetDir(ECardinalDir dir) { Place.Yaw.Dir = dir % 4; }
@@ -101,7 +101,7 @@ private:
     GmColor CannotPlaceNorJoinColor{ 0.17f, 0.05f, 0.05f }, NothingToDoColor{ 0.05f, 0.05f, 0.05f };
 
     // The cursor is drawn m_Lift above the floor of its cell. Its shadow is drawn above the ground by the sum of both.
-    const float m_Lift, m_ShadowLift;
+    const float m_Lift, m_ShadowExtraLift;
     GmNat3 m_BoxSize{ 1, 1, 1 };
     SBoxPlace m_LastBox;
     STarget m_Target;

@@ -138,12 +138,14 @@ void CGameCtnCursor::UpdateTerrainBox()
     UpdateColumnBox(Place.Coord.y, m_Target.Model ? u32(m_Target.Model->VariantBaseGround->BlockUnitInfos.size()) : 1);
 }
 
-void CGameCtnCursor::UpdateRangeBox(const GmNat3& reference, const GmNat3& low, const GmNat3& high)
+void CGameCtnCursor::UpdateRangeBox(const GmNat3& cursorCell, const GmNat3& lowCell, const GmNat3& highCell)
 {
     constexpr u32 kMaxSize = 255;
-    const GmNat3 size{ high.x - low.x + 1, high.y - low.y + 1, high.z - low.z + 1 };
+    const GmNat3 size{ highCell.x - lowCell.x + 1, highCell.y - lowCell.y + 1, highCell.z - lowCell.z + 1 };
     if (std::ranges::any_of(kAxes, [&](auto axis) { return size.*axis - 1 >= kMaxSize; })) return SetUnitBox();
-    if (StoreBoxPlace({ size, { s32(low.x - reference.x), s32(low.y - reference.y), s32(low.z - reference.z) } })) {
+    if (StoreBoxPlace(
+            { size,
+              { s32(lowCell.x - cursorCell.x), s32(lowCell.y - cursorCell.y), s32(lowCell.z - cursorCell.z) } })) {
         const GmNat3& parts = SubdivFactors;
         const std::vector<u8> cells(size_t(size.x) * size.y * size.z * parts.x * parts.y * parts.z, 1);
         CursorBox->SetFromCells(cells, size, parts);
@@ -202,7 +204,7 @@ void CGameCtnCursor::UpdateShadow(s32 heightAboveGround)
     isWithinMap ? DrawFootprint(*variant) : DrawSubCell();
     lines.ComputeBBox();
     const float step = g_CellGeometry.SquareHeight / float(isWithinMap ? 1 : SubdivFactors.y);
-    CursorBoxShadow->SetLocation({ {}, { 0, m_ShadowLift - float(heightAboveGround) * step, 0 } });
+    CursorBoxShadow->SetLocation({ {}, { 0, m_ShadowExtraLift - float(heightAboveGround) * step, 0 } });
     CursorBoxShadow->Flags.IsVisible = lines.GetVertexCount() > 0;
 }
 
@@ -224,9 +226,9 @@ static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameC
 }
 
 // Adds markers to `mobil` at sides where other blocks can join: the clips that close these sides or, without
-// `showsClipsThemselves`, the HelperMobil of each clip. Roads get none.
+// `usesClipsAsMarkers`, the HelperMobil of each clip. Roads get none.
 void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant,
-                                    bool showsClipsThemselves) const
+                                    bool usesClipsAsMarkers) const
 {
     if (m_Target.Model->GetKind() == EBlockKind::Road || HasTooMuchToShow(variant)) return;
     const SCellGeometry cells{ g_CellGeometry.SquareSize, g_CellGeometry.SquareHeight };
@@ -235,9 +237,9 @@ void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoV
             const CMwNodRef<CGameCtnBlockInfoClip> clip = unit->GetClip(side);
             if (!clip) continue;
             const bool isOnGround = IsClipOnGround(variant, *unit, side, clip->IsFreeClip());
-            if (showsClipsThemselves && isOnGround && !clip->IsFreeClip()) continue;
+            if (usesClipsAsMarkers && isOnGround && !clip->IsFreeClip()) continue;
             const CGameCtnBlockInfoVariant& shape = *clip->GetVariant(isOnGround, 0);
-            const CSceneMobil* const marker = showsClipsThemselves ? shape.GetMobil(0, 0) : shape.HelperMobil.Get();
+            const CSceneMobil* const marker = usesClipsAsMarkers ? shape.GetMobil(0, 0) : shape.HelperMobil.Get();
             if (!marker || !marker->GetTree()) continue;
             const GmIso4 place =
                 cells.BlockLocation(MoveBySide(unit->Offset, side), side < 4 ? OppositeSide(side) : 0, { 1, 1, 1 });

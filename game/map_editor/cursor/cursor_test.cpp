@@ -72,7 +72,7 @@ TEST_F(MapCursor, BoxesCoverTheBlock)
     SGameStage stage;
     Cursor->EnterScene(stage.Game.Get());
     Cursor->Place.Coord = { 5, 1, 5 };
-    Cursor->SetTarget({ .Model = AsBlockInfo(model.Get()), .VariantIndex = 0, .Dir = kEast });
+    Cursor->SetTarget({ .Model = AsBlockInfoUnchecked(model.Get()), .VariantIndex = 0, .Dir = kEast });
     Cursor->UpdateBlockBox({ 48, 40, 48 }, true);
     EXPECT_EQ(GetBoxPlace(), (GmVec3{ 192, 16.5f, 160 }));
     EXPECT_EQ(CountQuads(), 10u);
@@ -81,7 +81,7 @@ TEST_F(MapCursor, BoxesCoverTheBlock)
     Cursor->UpdateHelperMobil();
 
     const auto damaged = NewModel({ { 4000000000, 0, 0 } });
-    Cursor->SetTarget({ .Model = AsBlockInfo(damaged.Get()), .VariantIndex = 0 });
+    Cursor->SetTarget({ .Model = AsBlockInfoUnchecked(damaged.Get()), .VariantIndex = 0 });
     Cursor->UpdateBlockBox({ 48, 40, 48 }, true);
     Cursor->UpdateShadow(0);
     EXPECT_EQ(CountQuads(), 6u);

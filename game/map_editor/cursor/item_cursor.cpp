@@ -58,7 +58,7 @@ public:
         const EPlaceMode mode = m_Editor.GetModes().Place;
         const CGameCtnBlock* const below = FindPosition();
         Turn();
-        if (mode == EPlaceMode::Test && below && HasTestStart(*below))
+        if (mode == EPlaceMode::Test && below && HasTestSpawn(*below))
             m_Location = below->GetSpawnLocation(GetGrid(m_Editor).GetCellGeometry());
         if (mode == EPlaceMode::Item && m_Model) {
             ChoosePivot();

@@ -177,7 +177,7 @@ bool FindTargetOfKeys(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
     if (!keepsLevel) cell.y = GetBlockGroundHeight(editor, model, cell, dir);
     if (model) KeepBlockInMap(editor, *model, cell, dir);
     if (!GetGrid(editor).IsInSize(cell)) return false;
-    if (!keepsLevel && event.IsMoved && modes.Place != EPlaceMode::Terraform) editor.SetCursorLevel(cell.y);
+    if (!keepsLevel && event.MovesCursor && modes.Place != EPlaceMode::Terraform) editor.SetCursorLevel(cell.y);
     event.CursorTo.Coord = cell;
     return true;
 }
@@ -186,20 +186,20 @@ bool FindTargetOfKeys(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
 
 bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
 {
-    const bool hasChanged = event.IsMoved || event.IsRaised || event.IsLowered || event.IsTurned ||
-                            event.IsFineTurned || event.ChangesModel;
+    const bool hasChanged = event.MovesCursor || event.RaisesCursor || event.LowersCursor || event.TurnsByQuarter ||
+                            event.TurnsSlightly || event.ChangesModel;
     if (editor.GetModes().PicksUnderMouse()) return true;
     if (!hasChanged && !event.ChangesEditMode && !event.ChangesPlaceMode) return true;
-    if (event.FollowsMouse ? FindTargetOfMouse(editor, event) : !hasChanged || FindTargetOfKeys(editor, event))
+    if (event.CursorFollowsMouse ? FindTargetOfMouse(editor, event) : !hasChanged || FindTargetOfKeys(editor, event))
         return true;
     event.CursorTo.Coord = event.CursorFrom.Coord;
     event.CursorTo.Subdiv = event.CursorFrom.Subdiv;
-    return event.IsMoved = false;
+    return event.MovesCursor = false;
 }
 
 // Raising and lowering the cursor.
 
-bool HasTestStart(const CGameCtnBlock& block)
+bool HasTestSpawn(const CGameCtnBlock& block)
 {
     return block.IsStart() || block.IsStartFinish() || block.IsCheckpoint();
 }
@@ -243,7 +243,7 @@ bool CanCursorBeAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 d
         const EHeightRelation height = grid.GetHeightClassAt(cell);
         if (height == EHeightRelation::OnGround || height == EHeightRelation::Above) return true;
         const CGameCtnBlock* const block = grid.GetBlockAt(cell);
-        return block && HasTestStart(*block);
+        return block && HasTestSpawn(*block);
     }
     const GmNat3 size = GetCarriedSize(editor, cell, dir);
     return grid.IsInSize({ cell.x + size.x - 1, cell.y + size.y - 1, cell.z + size.z - 1 });
@@ -264,7 +264,7 @@ static bool ChangeLevel(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, 
 {
     if (!StaysOnGround(editor)) {
         event.CursorTo.Coord = target;
-        event.IsMoved = true;
+        event.MovesCursor = true;
     }
     editor.SetCursorLevel(level);
     return true;
@@ -309,14 +309,14 @@ bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
 
 // The camera follows the cursor.
 
-GmVec2 GetCameraWayToEdge(const GmRect& seen, float cameraAngle, float step)
+GmVec2 GetCameraWayToEdge(const GmRect& cursorRect, float cameraAngle, float step)
 {
     const float cosine = std::cos(cameraAngle) * step, sine = std::sin(cameraAngle) * step;
     GmVec2 way;
-    if (seen.XMin < -0.95f) way = way + GmVec2{ -cosine, sine };
-    if (seen.XMax > 0.95f) way = way + GmVec2{ cosine, -sine };
-    if (seen.YMin < -0.7f) way = way + GmVec2{ -sine, -cosine };
-    if (seen.YMax > 0.9f) way = way + GmVec2{ sine, cosine };
+    if (cursorRect.XMin < -0.95f) way = way + GmVec2{ -cosine, sine };
+    if (cursorRect.XMax > 0.95f) way = way + GmVec2{ cosine, -sine };
+    if (cursorRect.YMin < -0.7f) way = way + GmVec2{ -sine, -cosine };
+    if (cursorRect.YMax > 0.9f) way = way + GmVec2{ sine, cosine };
     return way;
 }
 
@@ -333,7 +333,7 @@ bool KeepCursorOnScreen(CGameCtnEditorCommon& editor)
     const GmIso4 toView = view.GetViewIso();
     const GmFrustum frustum = view.GetFrustum();
     const CSceneMobil& box = *editor.Cursor->GetCursorBox().Mobil;
-    GmRect seen{ 1, 1, -1, -1 };
+    GmRect cursorRect{ 1, 1, -1, -1 };
     // only the box of the cells, because the footprint may be far below
     const CPlugTree& cells = *box.GetTree()->GetChilds()[0];
     for (const GmVec3& corner : cells.BBox.GetCorners()) {
@@ -342,22 +342,23 @@ bool KeepCursorOnScreen(CGameCtnEditorCommon& editor)
         const GmRect window = frustum.GetWindowAtDepth(point.z);
         const float x = 2 * (point.x - window.XMin) / (window.XMax - window.XMin) - 1;
         const float y = 2 * (point.y - window.YMin) / (window.YMax - window.YMin) - 1;
-        seen = { std::min(seen.XMin, x), std::min(seen.YMin, y), std::max(seen.XMax, x), std::max(seen.YMax, y) };
+        cursorRect = { std::min(cursorRect.XMin, x), std::min(cursorRect.YMin, y), std::max(cursorRect.XMax, x),
+                       std::max(cursorRect.YMax, y) };
     }
-    editor.CameraTargetMinX = seen.XMin, editor.CameraTargetMaxX = seen.XMax;
-    editor.CameraTargetMinZ = seen.YMin, editor.CameraTargetMaxZ = seen.YMax;
+    editor.CameraTargetMinX = cursorRect.XMin, editor.CameraTargetMaxX = cursorRect.XMax;
+    editor.CameraTargetMinZ = cursorRect.YMin, editor.CameraTargetMaxZ = cursorRect.YMax;
     const SCameraOrbitalKey key = editor.OrbitalCameraControl->GetOrbitKey();
     editor.CameraAngle = key.Yaw;
-    const GmVec2 way = GetCameraWayToEdge(seen, key.Yaw, GetGrid(editor).GetCellGeometry().SquareSize);
+    const GmVec2 way = GetCameraWayToEdge(cursorRect, key.Yaw, GetGrid(editor).GetCellGeometry().SquareSize);
     editor.OrbitalCameraControl->SetTargetedPosition(
         { key.Target.x + way.x, GetCursorHeight(editor), key.Target.z + way.y });
-    return (seen.XMin < -1) != (seen.XMax > 1) || (seen.YMin < -1) != (seen.YMax > 1);
+    return (cursorRect.XMin < -1) != (cursorRect.XMax > 1) || (cursorRect.YMin < -1) != (cursorRect.YMax > 1);
 }
 
 void FollowCursor(CGameCtnEditorCommon& editor, const SGameCtnEditEvent& event)
 {
-    if (!editor.OrbitalCameraControl || editor.OrbitalCameraControl->IsMoving()) return;
-    if (event.IsMoved && !event.FollowsMouse)
+    if (!editor.OrbitalCameraControl || editor.OrbitalCameraControl->IsDraggingOrGliding()) return;
+    if (event.MovesCursor && !event.CursorFollowsMouse)
         KeepCursorOnScreen(editor);
     else
         editor.OrbitalCameraControl->SetTargetHeight(GetCursorHeight(editor));

@@ -15,7 +15,7 @@ bool CanCursorStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, con
 // Returns whether what the cursor carries would lie within the map or, for a test drive, whether the car can start
 // there. Always returns false for items.
 bool CanCursorBeAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir);
-bool HasTestStart(const CGameCtnBlock& block); // true for starts and checkpoints: test drives there begin at the spawn
+bool HasTestSpawn(const CGameCtnBlock& block); // true for starts and checkpoints: test drives there begin at the spawn
 // Returns the level on which a block of `model` would stand at `cell`. If `model` is null, returns the level for the
 // cursor itself.
 u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir);
@@ -27,5 +27,5 @@ void FollowCursor(CGameCtnEditorCommon& editor, const SGameCtnEditEvent& event);
 // Returns true if the cursor was beyond one edge of the screen, but not the opposite.
 bool KeepCursorOnScreen(CGameCtnEditorCommon& editor);
 // Returns how far the camera's target goes towards something at the edge of the screen: one `step` for each side that
-// it reaches. `seen` is the part of the screen that it takes up, from -1 to 1, whose x grows to the left.
-GmVec2 GetCameraWayToEdge(const GmRect& seen, float cameraAngle, float step);
+// it reaches. `cursorRect` is the part of the screen that it takes up, from -1 to 1, whose x grows to the left.
+GmVec2 GetCameraWayToEdge(const GmRect& cursorRect, float cameraAngle, float step);

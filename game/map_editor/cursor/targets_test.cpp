@@ -19,8 +19,8 @@ class CFollowingEditor : public CSweepingEditor {
 public:
     void HandleEditEvent(SGameCtnEditEvent& event) override
     {
-        if (event.IsRaised) RaiseCursor(*this, event);
-        if (event.IsLowered) LowerCursor(*this, event);
+        if (event.RaisesCursor) RaiseCursor(*this, event);
+        if (event.LowersCursor) LowerCursor(*this, event);
         if (!FindCursorTarget(*this, event)) return;
         GetCursor()->Place = event.CursorTo;
         LastCursorCoord = event.CursorTo.Coord;

@@ -81,7 +81,7 @@ void CGameCtnEditorDecals::LoadBitmapSet()
     ReplaceDecals(LayDecalsOnPlane(m_Floor->Plane, *set));
     Undo_Clear();
     PushUndoState();
-    m_IsDensitySetCurrent = false;
+    m_IsDensitySetUpToDate = false;
 }
 
 // Adding, removing, choosing and cleaning the decal sets of the bitmap.
@@ -163,13 +163,13 @@ void CGameCtnEditorDecals::SetTestDensity(bool isTested)
 {
     if (isTested) StoreBitmapSet();
     TestDensity = isTested;
-    m_IsDensitySetCurrent = false;
+    m_IsDensitySetUpToDate = false;
 }
 
-void CGameCtnEditorDecals::SetDensity(float density)
+void CGameCtnEditorDecals::SetDensity(float testedDensity)
 {
-    Density = density;
-    m_IsDensitySetCurrent = false;
+    Density = testedDensity;
+    m_IsDensitySetUpToDate = false;
 }
 
 void CGameCtnEditorDecals::UpdateDensity()
@@ -177,12 +177,12 @@ void CGameCtnEditorDecals::UpdateDensity()
     for (SDecalLayer* edited : { m_DecalSet, m_BrushSet.get(), m_AllButModified.get() })
         if (edited) edited->SetDrawsPlaced(!TestDensity && !(m_AllButModified && edited == m_DecalSet));
     const std::vector<SDecalPlacement>* const set = GetCurrentSetOfBitmap();
-    if (!m_DensitySet || !set || std::exchange(m_IsDensitySetCurrent, true)) return;
+    if (!m_DensitySet || !set || std::exchange(m_IsDensitySetUpToDate, true)) return;
     m_DensitySet->SetBitmapDecals(TestDensity ? LayDecalsOnPlane(m_Floor->Plane, *set, Density)
                                               : std::vector<SBitmapDecal>());
 }
 
-// The decals that CSceneDecalsManager::Generator makes from the materials of the scenery.
+// The decals that SceneryDecalGenerator makes from the materials of the scenery.
 
 void CGameCtnEditorDecals::ShowSceneBitmapsDecals()
 {

@@ -27,17 +27,17 @@ SBitmapDecal SDecalPlane::GetDecalOnPlane(const SDecalPlacement& placement) cons
     return decal;
 }
 
-// Decals whose DecalMortonKey is above the result are not shown: a lower `density` leaves out more of them.
-static u32 GetLastKey(float density)
+// Decals whose DecalMortonKey is above the result are not shown: a lower `keptShare` leaves out more of them.
+static u32 GetLastKey(float keptShare)
 {
-    const u64 share = density > 0 ? u64(std::min(density, 1.f) * 65536) : 0;
+    const u64 share = keptShare > 0 ? u64(std::min(keptShare, 1.f) * 65536) : 0;
     return u32(share * 0xFFFFFFFF >> 16);
 }
 
 std::vector<SBitmapDecal> LayDecalsOnPlane(const SDecalPlane& plane, const std::vector<SDecalPlacement>& set,
-                                           float density)
+                                           float keptShare)
 {
-    const u32 lastKey = GetLastKey(density);
+    const u32 lastKey = GetLastKey(keptShare);
     std::vector<SBitmapDecal> decals;
     for (const SDecalPlacement& placement : set)
         if (ValidateDecalPlacement(placement) == EDecalFault::None &&

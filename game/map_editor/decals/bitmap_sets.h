@@ -17,10 +17,10 @@ struct SDecalPlane {
     const float Length;
 };
 
-// Returns the decals of a set as they lie on the plane. With a lower `density` it returns a part of them, which is
+// Returns the decals of a set as they lie on the plane. With a lower `keptShare` it returns a part of them, which is
 // evenly spread and always the same. Decals that cannot be placed are left out.
 std::vector<SBitmapDecal> LayDecalsOnPlane(const SDecalPlane& plane, const std::vector<SDecalPlacement>& set,
-                                           float density = 1);
+                                           float keptShare = 1);
 // Returns the set with the edited `decals`. Decals of `former` that were not edited stay as they were, and so do those
 // that cannot be placed.
 std::vector<SDecalPlacement> MakeEditedDecalSet(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,

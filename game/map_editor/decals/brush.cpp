@@ -69,7 +69,7 @@ void CGameCtnDecalsBrush::ResetAll()
 
 // Size, opacity, thickness and roll of the brush's decals.
 
-void CGameCtnDecalsBrush::UpdateDecal()
+void CGameCtnDecalsBrush::ApplySizeAndOpacity()
 {
     const GmVec2 size = m_BaseSize * Size;
     Decal.Size = { size.x, size.y, Thickness * std::min(size.x, size.y) };
@@ -79,19 +79,19 @@ void CGameCtnDecalsBrush::UpdateDecal()
 void CGameCtnDecalsBrush::SetSize(float size)
 {
     Size = size > 0.01f && std::isfinite(size) ? size : 0.01f;
-    UpdateDecal();
+    ApplySizeAndOpacity();
 }
 
 void CGameCtnDecalsBrush::SetOpacity(float opacity)
 {
     Opacity = opacity > 0.1f ? std::min(opacity, 1.f) : 0.1f;
-    UpdateDecal();
+    ApplySizeAndOpacity();
 }
 
 void CGameCtnDecalsBrush::SetThickness(float thickness)
 {
     Thickness = thickness > 0.05f && std::isfinite(thickness) ? thickness : 0.05f;
-    UpdateDecal();
+    ApplySizeAndOpacity();
 }
 
 void CGameCtnDecalsBrush::SetRoll(float roll)
@@ -155,7 +155,7 @@ void CGameCtnDecalsBrush::SetModel(CPlugDecalModel* model, CMwId id, CMwId group
     Decal.Id = id;
     AtlasGroupId = group;
     SetBaseSize(MeasurePicture(model, id));
-    UpdateDecal();
+    ApplySizeAndOpacity();
 }
 
 void CGameCtnDecalsBrush::LoadFromDecal(const SBitmapDecal& decal)

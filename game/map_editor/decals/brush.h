@@ -47,7 +47,7 @@ class CGameCtnDecalsBrush : public CMwNod {
 private:
     u32 GetNbDecals() const;
     void SetBaseSize(GmVec2 size);
-    void UpdateDecal();
+    void ApplySizeAndOpacity();
 
     CMwNodLink<CGameCtnEditorDecals> m_Owner;
     GmVec2 m_BaseSize{ 1, 1 }; // in metres, at a size of 1

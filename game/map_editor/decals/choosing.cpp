@@ -6,7 +6,7 @@
 
 void CGameCtnEditorDecals::AddModel(const FModel& model)
 {
-    const auto isSame = [&](const FModel& known) { return IsSameDecalModel(known.Get(), model.Get()); };
+    const auto isSame = [&](const FModel& known) { return IsSameDecalModelFile(known.Get(), model.Get()); };
     if (model && std::ranges::none_of(m_Models, isSame)) m_Models.push_back(model);
 }
 
@@ -27,7 +27,7 @@ void CGameCtnEditorDecals::RebuildTemplates(CSystemFid* file, bool ofBrushGroup)
 }
 
 // Returns whether the user can choose a model. Bitmaps cannot hold the decals of models that have a body.
-bool CGameCtnEditorDecals::IsOffered(const CPlugDecalModel& model) const
+bool CGameCtnEditorDecals::CanOffer(const CPlugDecalModel& model) const
 {
     return !model.Flags.IsObsolete && !(m_BitmapDecals && model.Solid);
 }
@@ -36,11 +36,11 @@ std::vector<SDecalTemplate> CGameCtnEditorDecals::ListTemplates(const CSystemFid
 {
     const auto chosen = std::ranges::find_if(
         m_Models, [file](const FModel& model) { return file && model->Fid && model->Fid == file; });
-    if (chosen != m_Models.end() && IsOffered(**chosen))
-        return GetDecalTemplates(**chosen, ofBrushGroup ? GetBrush().AtlasGroupId : CMwId());
+    if (chosen != m_Models.end() && CanOffer(**chosen))
+        return GetDecalTemplates(**chosen, ofBrushGroup ? GetCurrentBrush().AtlasGroupId : CMwId());
     std::vector<SDecalTemplate> all;
     for (const FModel& model : m_Models) {
-        if (!IsOffered(*model)) continue;
+        if (!CanOffer(*model)) continue;
         const std::vector<SDecalTemplate> templates = GetDecalTemplates(*model);
         all.insert(all.end(), templates.begin(), templates.end());
     }
@@ -51,7 +51,7 @@ void CGameCtnEditorDecals::ApplyTemplate()
 {
     if (m_TemplateIndex >= m_Templates.size()) return;
     const SDecalTemplate& chosen = m_Templates[m_TemplateIndex];
-    GetBrush().SetModel(chosen.Model.Get(), chosen.Id, chosen.GroupId);
+    GetCurrentBrush().SetModel(chosen.Model.Get(), chosen.Id, chosen.GroupId);
 }
 
 template <bool isForward> void CGameCtnEditorDecals::StepTemplate()

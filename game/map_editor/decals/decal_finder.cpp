@@ -6,7 +6,7 @@ bool AreAlike(const SBitmapDecal& a, const SBitmapDecal& b)
 {
     constexpr float kTolerance = 0.00001f;
     const GmVec3 difference = Abs(a.Size - b.Size);
-    return IsSameDecalModel(a.Model.Get(), b.Model.Get()) && a.Id == b.Id && a.FlipU == b.FlipU &&
+    return IsSameDecalModelFile(a.Model.Get(), b.Model.Get()) && a.Id == b.Id && a.FlipU == b.FlipU &&
            difference.x <= kTolerance && difference.y <= kTolerance && difference.z <= kTolerance &&
            std::fabs(a.Opacity - b.Opacity) <= kTolerance && a.Location == b.Location;
 }

@@ -18,8 +18,8 @@ MW_CLASS_TABLE(CGameCtnEditorDecals) = {
     .ClassId = 0x0311A000,
     .Factory = MwNew<CGameCtnEditorDecals>,
     .Members = {
-        NODE(BrushPlace, CGameCtnDecalsBrush, .Access = kReadWrite | kNeverNull),
-        NODE(BrushModify, CGameCtnDecalsBrush, .Access = kReadWrite | kNeverNull),
+        NODE(BrushPlace, CGameCtnDecalsBrush, .Access = kReadWrite | kRefusesNull),
+        NODE(BrushModify, CGameCtnDecalsBrush, .Access = kReadWrite | kRefusesNull),
         FIELD(EffectFlickerFrequency),
         FIELD(ShowHelpers),
         VALUE(u32, NbDecals, .Access = kRead, GET(GetNbDecals)),
@@ -154,7 +154,7 @@ void CGameCtnEditorDecals::SetEditionMode(EMode mode)
     }
     m_Selection.clear();
     EditionMode = mode;
-    if (mode == EMode::Place) ShowBrushSet();
+    if (mode == EMode::Place) CreateBrushSet();
 }
 
 // Work in each frame.
@@ -311,10 +311,10 @@ bool CGameCtnEditorDecals::OnInputEvent(const SInputValue& event)
     const size_t formerCount = m_Queue.size();
     const u32 modifiers = (IsDown(SInputKey("LCONTROL")) ? kControl : 0) | (IsDown(SInputKey("LSHIFT")) ? kShift : 0) |
                           (IsDown(SInputKey("LMENU")) ? kAlt : 0);
-    if (event.Input == Input("_MouseZ") && event.AsReal() != 0)
+    if (event.Input == Input("_MouseZ") && event.BitsAsReal() != 0)
         for (const SWheelRow& row : kWheel)
             if (row.Modifiers == modifiers && (!row.NeedsPlacingOrModifying || IsPlacingOrModifying()))
-                QueueAction(event.AsReal() > 0 ? row.Forward : row.Backward);
+                QueueAction(event.BitsAsReal() > 0 ? row.Forward : row.Backward);
     if (event.Input == Input("_MouseButLeft") && event.Value != 0 && !(modifiers & (kControl | kAlt)) &&
         EditionMode != EMode::None)
         QueueAction(IsInApplyMode() ? BrushApply : IsPickingOne() ? BrushPickSimple : BrushPickMulti);
@@ -330,18 +330,18 @@ bool CGameCtnEditorDecals::OnInputEvent(const SInputValue& event)
 template <s32 count> void CGameCtnEditorDecals::StepSize()
 {
     const bool isEraser = EditionMode == EMode::Delete || EditionMode == EMode::PickMulti;
-    isEraser ? BrushPlace->StepEraserSize(count) : GetBrush().StepSize(count);
+    isEraser ? BrushPlace->StepEraserSize(count) : GetCurrentBrush().StepSize(count);
 }
 
 template <s32 count> void CGameCtnEditorDecals::StepOpacity()
 {
-    GetBrush().StepOpacity(count);
+    GetCurrentBrush().StepOpacity(count);
     ShowDescription();
 }
 
 void CGameCtnEditorDecals::SwitchProjectionDirection()
 {
     using enum CGameCtnDecalsBrush::EProjection;
-    CGameCtnDecalsBrush& brush = GetBrush();
+    CGameCtnDecalsBrush& brush = GetCurrentBrush();
     brush.DecalProj = brush.DecalProj == CameraDir ? GeometryNormal : CameraDir;
 }

@@ -47,9 +47,9 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     // the pictures of all models count.
     void SelectModel(CSystemFid* file, CMwId id);
     void SetPlaceGroup(const std::vector<SBitmapDecal>& decals);
-    void SaveGroup();                         // saves the group of the brush under the name that was typed
-    void MergeDecals(CGameCtnChallenge* map); // adds the decals of `map` that the edited set lacks
-    void SetBitmap(CPlugBitmap* bitmap);      // edits the decals of `bitmap`, unless those of the map are being edited
+    void SaveBrushGroup();                        // saves the group of the brush under the name that was typed
+    void MergeDecals(CGameCtnChallenge* fromMap); // adds the decals of `fromMap` that the edited set lacks
+    void SetBitmap(CPlugBitmap* bitmap); // edits the decals of `bitmap`, unless those of the map are being edited
 
     CMwNodRef<CGameCtnDecalsBrush> BrushPlace, BrushModify;
     CFastStringInt StatusText; // tells the user what the brush holds, or that a bitmap could not be saved
@@ -126,14 +126,14 @@ private:
     void EditSet(u32 timeMs);
 
     // Brushes.
-    CGameCtnDecalsBrush& GetBrush() const { return EditionMode == EMode::Modify ? *BrushModify : *BrushPlace; }
-    template <void (CGameCtnDecalsBrush::*step)(s32), s32 count> void StepBrush() { (GetBrush().*step)(count); }
+    CGameCtnDecalsBrush& GetCurrentBrush() const { return EditionMode == EMode::Modify ? *BrushModify : *BrushPlace; }
+    template <void (CGameCtnDecalsBrush::*step)(s32), s32 count> void StepBrush() { (GetCurrentBrush().*step)(count); }
     template <s32 count> void StepSize();
     template <s32 count> void StepOpacity();
-    void ResetBrushSize() { GetBrush().Reset(); }
+    void ResetBrushSize() { GetCurrentBrush().Reset(); }
     void SwitchSnap() { BrushPlace->GridStepPos = BrushPlace->GridStepPos == 0 ? 0.2f : 0; }
     void SwitchProjectionDirection();
-    void FlipBrush() { GetBrush().Decal.FlipU = !GetBrush().Decal.FlipU; }
+    void FlipBrush() { GetCurrentBrush().Decal.FlipU = !GetCurrentBrush().Decal.FlipU; }
     template <EMode mode> void RequestMode() { m_RequestedMode = mode; }
     template <EMode mode> void HoldMode() { m_FrameMode = mode; }
     template <bool Self::*flag> void Toggle() { this->*flag = !(this->*flag); }
@@ -141,8 +141,8 @@ private:
     // Placing and changing decals. These functions are defined in placing.cpp.
     void PositionBrush();
     void UpdateSelection();
-    std::vector<SBitmapDecal> Project(std::vector<SBitmapDecal> decals) const;
-    void ShowBrushSet();
+    std::vector<SBitmapDecal> ProjectOntoSurfaces(std::vector<SBitmapDecal> decals) const;
+    void CreateBrushSet();
     void ReleaseBrushSet();
     void UpdateBrushSet();
     void AddDecals(const std::vector<SBitmapDecal>& decals);
@@ -159,12 +159,12 @@ private:
 
     // What the brush can place. These functions are defined in choosing.cpp.
     void AddModel(const FModel& model);
-    bool IsOffered(const CPlugDecalModel& model) const;
+    bool CanOffer(const CPlugDecalModel& model) const;
     void RebuildTemplates(CSystemFid* file, bool ofBrushGroup);
     std::vector<SDecalTemplate> ListTemplates(const CSystemFid* file, bool ofBrushGroup) const;
     void ApplyTemplate();
     template <bool isForward> void StepTemplate();
-    void ShowDescription() { StatusText = GetBrush().GetDescription(); }
+    void ShowDescription() { StatusText = GetCurrentBrush().GetDescription(); }
 
     // Undo. These functions are defined in history.cpp.
     void ReplaceDecals(std::vector<SBitmapDecal> decals); // also forgets which ones are selected or being modified
@@ -192,7 +192,7 @@ private:
     void BitmapDecalSetRemoveInvalidDecals();
     void BitmapDecalSetRemoveInvalidDecalsAllSets();
     void SetTestDensity(bool isTested);
-    void SetDensity(float density);
+    void SetDensity(float testedDensity);
     void UpdateDensity();
 
     // Lines that help the user: defined in drawing.cpp.
@@ -244,7 +244,7 @@ private:
     float UVDistMax = 0.02f;
     bool TestDensity = false;
     float Density = 0.5f;
-    bool m_IsDensitySetCurrent = false; // whether m_DensitySet fits the present TestDensity and Density
+    bool m_IsDensitySetUpToDate = false; // whether m_DensitySet fits the present TestDensity and Density
 };
 template <>
 inline constexpr SMwEnum EnumOf<CGameCtnEditorDecals::EMode> = {

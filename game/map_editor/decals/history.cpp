@@ -71,12 +71,12 @@ void CGameCtnEditorDecals::Undo_Clear()
     m_StateIndex = -1;
 }
 
-void CGameCtnEditorDecals::MergeDecals(CGameCtnChallenge* map)
+void CGameCtnEditorDecals::MergeDecals(CGameCtnChallenge* fromMap)
 {
-    if (!m_DecalSet || !map || map->DecalsData.empty() || !m_ModelFolder) return;
+    if (!m_DecalSet || !fromMap || fromMap->DecalsData.empty() || !m_ModelFolder) return;
     SDecalLayer others(0);
     std::vector<FModel> models;
-    CClassicBufferMemory buffer({ map->DecalsData.begin(), map->DecalsData.end() });
+    CClassicBufferMemory buffer({ fromMap->DecalsData.begin(), fromMap->DecalsData.end() });
     CClassicArchive archive(buffer, CClassicArchive::Reads);
     try {
         others.Archive(archive, *m_ModelFolder, models);

@@ -23,10 +23,10 @@ void AskSaveMacroDecals(CGameCtnEditorCommon& editor)
         { .Message = u"Enter a name for the new decal (will be used as a filename too):",
           .Owner = &editor,
           .Member = "MacroDecalsEditor_Text",
-          .OnOk = { *editor.EditorDecals, &CGameCtnEditorDecals::SaveGroup } });
+          .OnOk = { *editor.EditorDecals, &CGameCtnEditorDecals::SaveBrushGroup } });
 }
 
-void CGameCtnEditorDecals::SaveGroup()
+void CGameCtnEditorDecals::SaveBrushGroup()
 {
     if (m_MapEditor) SaveMacroDecals(*m_MapEditor);
 }
@@ -55,7 +55,7 @@ void SaveMacroDecals(CGameCtnEditorCommon& editor)
     CSystemFids *const folder = collection ? collection->FolderMacroDecals.Get() : nullptr,
                        *const models = collection ? collection->FolderDecalModels.Get() : nullptr;
     if (!folder || !models || !editor.EditorDecals || !editor.MacroDecalsIconPicture) return;
-    if (name.empty() || !IsSingleName(fileName) || !IsLegalPath(fileName))
+    if (name.empty() || !IsSingleName(fileName) || !HasOnlyLegalChars(fileName))
         return editor.ShowMessage(u"Invalid filename");
     if (folder->GetFidByPath(fileName)) return editor.ShowMessage(u"A MacroDecal with this filename already exists");
 

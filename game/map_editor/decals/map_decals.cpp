@@ -140,7 +140,7 @@ void ApplyCurrentDecal(CGameCtnEditorCommon& editor)
     const CGameCtnEditorCommonInterface* const screen = GetInterface(editor);
     if (!decals || !screen || !folder) return;
     const EInventory page = editor.GetModes().GetInventoryPage(editor.ShowsMacroDecals);
-    const CMwNodRef<CGameCtnArticle> article = screen->GetSelectedOrFirstArticle(page);
+    const CMwNodRef<CGameCtnArticle> article = screen->GetSelectedOrFirstInDirectory(page);
     if (page == EInventory::Decals)
         return decals->SelectModel(article ? article->CollectorFid.Get() : nullptr,
                                    article ? article->Ident.Id : CMwId());

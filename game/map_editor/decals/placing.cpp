@@ -70,7 +70,7 @@ static std::vector<SBitmapDecal> GetHeldDecals(const CGameCtnDecalsBrush& brush)
 }
 
 // Lays decals onto the bitmap, or turns them towards the surfaces that they reach. Removes those that reach none.
-std::vector<SBitmapDecal> CGameCtnEditorDecals::Project(std::vector<SBitmapDecal> decals) const
+std::vector<SBitmapDecal> CGameCtnEditorDecals::ProjectOntoSurfaces(std::vector<SBitmapDecal> decals) const
 {
     const CHmsZone* const zone = Scene ? Scene->GetDefaultZone() : nullptr;
     std::erase_if(decals, [&](SBitmapDecal& decal) {
@@ -90,7 +90,7 @@ std::vector<SBitmapDecal> CGameCtnEditorDecals::Project(std::vector<SBitmapDecal
 
 // The preview of the decals that a click would place.
 
-void CGameCtnEditorDecals::ShowBrushSet()
+void CGameCtnEditorDecals::CreateBrushSet()
 {
     if (m_BrushSet || !DecalsMgr) return;
     m_BrushSet = DecalsMgr->CreateLayer(0);
@@ -116,7 +116,7 @@ void CGameCtnEditorDecals::UpdateBrushSet()
     if (!m_BrushSet) return;
     std::vector<SBitmapDecal> held = GetHeldDecals(*BrushPlace);
     if (std::ranges::equal(held, m_BrushSetSource, AreAlike)) return;
-    m_BrushSet->SetBitmapDecals(Project(held));
+    m_BrushSet->SetBitmapDecals(ProjectOntoSurfaces(held));
     m_BrushSetSource = std::move(held);
 }
 
@@ -142,7 +142,7 @@ void CGameCtnEditorDecals::Apply()
 void CGameCtnEditorDecals::PlaceDecals()
 {
     if (!BrushPlace->HasDecals()) return;
-    const std::vector<SBitmapDecal> decals = Project(GetHeldDecals(*BrushPlace));
+    const std::vector<SBitmapDecal> decals = ProjectOntoSurfaces(GetHeldDecals(*BrushPlace));
     BrushPlace->Randomize();
     AddDecals(decals);
     if (!decals.empty()) OnEdited();
@@ -244,7 +244,7 @@ void CGameCtnEditorDecals::FillZone()
                 GmVec3 offset;
                 offset[first] = std::copysign(float(i) * brush.Size.x, way[first]);
                 offset[second] = std::copysign(float(j) * brush.Size.z, way[second]);
-                std::vector<SBitmapDecal> decals = Project(GetHeldDecals(*BrushPlace));
+                std::vector<SBitmapDecal> decals = ProjectOntoSurfaces(GetHeldDecals(*BrushPlace));
                 BrushPlace->Randomize();
                 for (SBitmapDecal& decal : decals) decal.Location.Transl += offset;
                 AddDecals(decals);

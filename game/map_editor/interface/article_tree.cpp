@@ -110,11 +110,12 @@ CGameCtnArticleNodeArticle* CGameCtnArticleNodeDirectory::FindArticle(const SGam
     return nullptr;
 }
 
-// Gives the directory an article of its own, which shows the number of the directory among its neighbours: `index` + 1.
-CGameCtnArticle& CGameCtnArticleNodeDirectory::MakeOwnArticle(u32 index)
+// Gives the directory an article of its own, which shows the number of the directory among its neighbours:
+// `indexInParent` + 1.
+CGameCtnArticle& CGameCtnArticleNodeDirectory::MakeOwnArticle(u32 indexInParent)
 {
     m_OwnArticle = new CGameCtnArticle;
-    m_OwnArticle->ShortcutString = Grouped(index + 1);
+    m_OwnArticle->ShortcutString = Grouped(indexInParent + 1);
     Article = m_OwnArticle.Get();
     return *m_OwnArticle;
 }

@@ -55,7 +55,7 @@ class CGameCtnArticleNodeDirectory : public CGameCtnArticleNode {
 
 private:
     template <class T> T& Add(CMwNodRef<T> node, CFastString name);
-    CGameCtnArticle& MakeOwnArticle(u32 index);
+    CGameCtnArticle& MakeOwnArticle(u32 indexInParent);
 
     CMwNodRef<CGameCtnArticle> m_OwnArticle;
 };

@@ -56,7 +56,7 @@ CGameCtnEditorCommonInterface::CGameCtnEditorCommonInterface() = default;
 CGameCtnEditorCommonInterface::~CGameCtnEditorCommonInterface()
 {
     m_ThumbnailCameraDialog = nullptr;
-    if (m_Camera && InterfaceScene) m_Camera->RemoveOverlay(*InterfaceScene);
+    if (m_SceneCamera && InterfaceScene) m_SceneCamera->RemoveOverlay(*InterfaceScene);
 }
 
 CControlBase* CGameCtnEditorCommonInterface::Find(std::string_view name) const
@@ -82,8 +82,8 @@ void CGameCtnEditorCommonInterface::Init(CGameCtnEditorCommon& editor)
     BindEditorControls(*m_Root, editor, isSimple);
     ShowPluginToEdit({});
     SetControlVisible(Find("FrameEditSnapCamera"), false);
-    m_Camera = editor.GameCamera ? editor.GameCamera->SceneCamera.Get() : nullptr;
-    if (m_Camera) m_Camera->AddOverlay(*InterfaceScene, kPriority);
+    m_SceneCamera = editor.GameCamera ? editor.GameCamera->SceneCamera.Get() : nullptr;
+    if (m_SceneCamera) m_SceneCamera->AddOverlay(*InterfaceScene, kPriority);
     InterfaceScene->SetVisible(false); // hidden until the editor runs
     OnValidationChanged();
     OnModesChanged();
@@ -200,9 +200,9 @@ void CGameCtnEditorCommonInterface::ChooseRow(u32 index)
     if (m_Inventory) m_Inventory->ChooseRow(index);
 }
 
-void CGameCtnEditorCommonInterface::StepBack()
+void CGameCtnEditorCommonInterface::CloseDirectoryOrDeselect()
 {
-    if (m_Inventory && m_Inventory->StepBack() && Editor)
+    if (m_Inventory && m_Inventory->CloseDirectoryOrDeselect() && Editor)
         Editor->SyncModelFromInterface(Editor->GetModes().GetInventoryPage(Editor->ShowsMacroDecals));
 }
 
@@ -216,9 +216,9 @@ void CGameCtnEditorCommonInterface::ShowDecals(const CFastBuffer<CMwNodRef<CGame
     if (m_Inventory) m_Inventory->FillPage(EInventory::Decals, decals);
 }
 
-CGameCtnArticle* CGameCtnEditorCommonInterface::GetSelectedOrFirstArticle(EInventory page) const
+CGameCtnArticle* CGameCtnEditorCommonInterface::GetSelectedOrFirstInDirectory(EInventory page) const
 {
-    return m_Inventory ? m_Inventory->GetSelectedOrFirst(page) : nullptr;
+    return m_Inventory ? m_Inventory->GetSelectedOrFirstInDirectory(page) : nullptr;
 }
 
 bool CGameCtnEditorCommonInterface::SelectArticle(EInventory page, const SGameCtnIdentifier& ident)
@@ -294,7 +294,7 @@ void CGameCtnEditorCommonInterface::EditSnapCamera()
     BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "EditSnapCamera_OnCancel");
     SetControlVisible(FindControlByName(frame, "ButtonRotateIcon"), false);
     m_ThumbnailCameraDialog = std::make_shared<CThumbnailCameraDialog>(*Editor, frame);
-    ShowPicture(frame, m_Camera.Get(), kSize);
+    ShowPicture(frame, m_SceneCamera.Get(), kSize);
 }
 
 bool CGameCtnEditorCommonInterface::ShowIconDialog(CSceneCamera* camera)

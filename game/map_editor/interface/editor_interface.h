@@ -31,7 +31,7 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const override;
     void SelectFirstArticle(EInventory page) override;
     void ChooseRow(u32 index) override;
-    void StepBack() override;
+    void CloseDirectoryOrDeselect() override;
     bool ChangeStock(bool adds) override;
     void OnArticlesChanged() override;
 
@@ -44,7 +44,7 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
 
     void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals);
     // Returns the selected article, or the open directory's first.
-    CGameCtnArticle* GetSelectedOrFirstArticle(EInventory page) const;
+    CGameCtnArticle* GetSelectedOrFirstInDirectory(EInventory page) const;
     // Returns false if the page does not have the article.
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident);
     void SelectModel(EInventory page, const CGameCtnCollector& model) override;
@@ -68,7 +68,7 @@ private:
     CFastStringInt CurrentToolTip = u"-";
     CMwNodRef<CPlugBitmap> EditSnapCamera_BitmapSnap;
 
-    CMwNodLink<CSceneCamera> m_Camera; // the camera of the game, which shows this screen on top
+    CMwNodLink<CSceneCamera> m_SceneCamera; // the camera of the game, which shows this screen on top
     CMwNodLink<CControlContainer> m_Root;
     std::shared_ptr<CEditorInventory> m_Inventory;
     std::shared_ptr<CThumbnailCameraDialog> m_ThumbnailCameraDialog; // null unless its dialog is open

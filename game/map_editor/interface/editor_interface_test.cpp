@@ -216,7 +216,7 @@ TEST_F(EditorInterface, KeepsTheLastChosenBlockAfterOtherModes)
     EXPECT_EQ(Edit->CurrentBlockInfo.Get(), house);
     for (const EPlaceMode mode : { EPlaceMode::Test, EPlaceMode::Block }) Edit->SetPlaceMode(mode);
     EXPECT_EQ(Edit->CurrentBlockInfo.Get(), house);
-    Edit->GetScreen()->StepBack();
+    Edit->GetScreen()->CloseDirectoryOrDeselect();
     EXPECT_FALSE(GetInventory().GetSelected(EInventory::Blocks) || Edit->CurrentBlockInfo);
     App->Viewport = nullptr;
 }
@@ -267,7 +267,7 @@ TEST_F(EditorInterface, ChoosingRowsOpensDirectoriesAndSelectsArticles)
     EXPECT_FALSE(IsShown("FrameInventoryArticlesSubDir1"));
     GetInventory().ChooseRow(0);
     EXPECT_TRUE(IsShown("FrameInventoryArticlesSubDir1"));
-    Edit->GetScreen()->StepBack();
+    Edit->GetScreen()->CloseDirectoryOrDeselect();
     EXPECT_FALSE(IsShown("FrameInventoryArticlesSubDir1"));
     EXPECT_FALSE(Edit->CurrentBlockInfo);
     // the first icon is a directory, then another one, then an article
@@ -312,7 +312,7 @@ TEST_F(EditorInterface, KeysMoveTheThumbnailCamera)
     for (const SInputName key : { SInputName("_Up"), SInputName("_Left"), SInputName("_Prior") }) {
         const GmVec3 before = camera->GetCameraKey().Key.Position;
         Tell(::Input(key)), Frames(10), Tell(::Input(key), false), Frames(2);
-        EXPECT_GT(Length(camera->GetCameraKey().Key.Position - before), 0.01f) << key.Index;
+        EXPECT_GT(Length(camera->GetCameraKey().Key.Position - before), 0.01f) << key.IndexInInputs;
     }
 }
 

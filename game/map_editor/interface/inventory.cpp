@@ -36,10 +36,10 @@ CEditorInventory::CEditorInventory(CGameCtnEditorCommon& editor, CControlContain
     for (u32 i = 0; i < kPageCount && !isSimple; ++i) m_Pages[i] = FindPanel(screen, kPageFrames[i]);
     if (isSimple) {
         m_Pages[0] = FindPanel(screen, "FrameInventoryDirectories");
-        m_SubPanels[0] = FindPanel(screen, "FrameInventoryArticlesBlocks");
+        m_DirectoryPanels[0] = FindPanel(screen, "FrameInventoryArticlesBlocks");
     } else {
-        m_SubPanels[0] = FindPanel(screen, "FrameInventoryArticlesSubDir1");
-        m_SubPanels[1] = FindPanel(screen, "FrameInventoryArticlesSubDir2");
+        m_DirectoryPanels[0] = FindPanel(screen, "FrameInventoryArticlesSubDir1");
+        m_DirectoryPanels[1] = FindPanel(screen, "FrameInventoryArticlesSubDir2");
     }
     for (SPanel& page : m_Pages) page.Directory = new CGameCtnArticleNodeDirectory;
     m_Stock = TakeStock();
@@ -121,11 +121,11 @@ void CEditorInventory::Fill()
 void CEditorInventory::FillPage(EInventory page, const FArticles& articles)
 {
     SPanel& panel = m_Pages[u32(page)];
-    if (std::exchange(panel.Articles, articles) == articles) return;
+    if (std::exchange(panel.PageArticles, articles) == articles) return;
     panel.Directory = new CGameCtnArticleNodeDirectory;
     CGameCtnArticleNodeDirectory& root = *panel.Directory;
     if (page == EInventory::Blocks && m_IsSimple)
-        AddByCount(root, articles);
+        AddByAmountInStock(root, articles);
     else
         for (const auto& article : articles)
             if (page == EInventory::Terrain || page == EInventory::Plugins)
@@ -148,7 +148,7 @@ void CEditorInventory::AddByPagePath(CGameCtnArticleNodeDirectory& root, CGameCt
 }
 
 // Sorts articles into directories by their NbAvailableCurrent: up to 19, up to 39, and so on.
-void CEditorInventory::AddByCount(CGameCtnArticleNodeDirectory& root, FArticles articles) const
+void CEditorInventory::AddByAmountInStock(CGameCtnArticleNodeDirectory& root, FArticles articles) const
 {
     std::ranges::stable_sort(articles, {}, [](const auto& article) { return article->NbAvailableCurrent; });
     for (const auto& article : articles)
@@ -164,9 +164,9 @@ bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
     if (adds ? amount < kMax : amount > 0) amount += adds ? 1 : -1;
     article->NbAvailableMax = amount;
     if (CGameCtnChallenge* const map = m_Editor.Challenge.Get(); map && map->BlockStock) {
-        const SCourseRules former(*map);
+        const SMapRules former(*map);
         map->BlockStock->SetCount(article->Ident, s32(amount));
-        if (SCourseRules(*map) != former) m_Editor.MarkChanged(CGameCtnEditorCommon::EChange::Rules);
+        if (SMapRules(*map) != former) m_Editor.MarkChanged(CGameCtnEditorCommon::EChange::Rules);
     }
     article->UpdateAmountString({ .Current = true, .Max = true });
     return true;
@@ -184,11 +184,11 @@ CGameCtnArticle* CEditorInventory::GetSelected(EInventory page) const
     return u32(page) < kPageCount ? m_Selected[u32(page)].Get() : nullptr;
 }
 
-CGameCtnArticle* CEditorInventory::GetSelectedOrFirst(EInventory page) const
+CGameCtnArticle* CEditorInventory::GetSelectedOrFirstInDirectory(EInventory page) const
 {
     if (CGameCtnArticle* const selected = GetSelected(page); selected || page != m_Page) return selected;
     const CGameCtnArticleNode* node = nullptr;
-    for (const SPanel& panel : m_SubPanels)
+    for (const SPanel& panel : m_DirectoryPanels)
         if (panel.Directory) node = panel.Directory.Get();
     return node ? FindFirstArticle(*node) : nullptr;
 }
@@ -196,15 +196,15 @@ CGameCtnArticle* CEditorInventory::GetSelectedOrFirst(EInventory page) const
 CEditorInventory::SPanel* CEditorInventory::GetPanel(u32 level)
 {
     if (u32(m_Page) >= kPageCount || level > kSubPanels) return nullptr;
-    return level == 0 ? &m_Pages[u32(m_Page)] : &m_SubPanels[level - 1];
+    return level == 0 ? &m_Pages[u32(m_Page)] : &m_DirectoryPanels[level - 1];
 }
 
 void CEditorInventory::Show(EInventory page)
 {
-    const bool showsStock = m_Editor.ShowsBlockStock || m_Editor.IsPuzzleOrSimple();
+    const bool showsAmounts = m_Editor.ShowsBlockStock || m_Editor.IsPuzzleOrSimple();
     if (m_IsSimple && page != EInventory::Blocks) return; // a simple screen has only the page of blocks
-    if (page == m_Page && showsStock == m_ShowsStock) return;
-    m_ShowsStock = showsStock;
+    if (page == m_Page && showsAmounts == m_ShowsAmounts) return;
+    m_ShowsAmounts = showsAmounts;
     ClosePanelsFrom(1);
     m_Page = page;
     // The simple screen only shows its list of directories if there are several.
@@ -251,10 +251,10 @@ template <u32 level> void CEditorInventory::FillRows(SPanel& panel)
     FillArticleRows(*panel.List, rows,
                     { .Select = { *this, &CEditorInventory::OnSelect<level> },
                       .GainFocus = { *this, &CEditorInventory::OnFocus<level> },
-                      .Remove = { *this, &CEditorInventory::OnRemove<level> },
+                      .Remove = { *this, &CEditorInventory::OnDeleteArticle<level> },
                       .Add = { *this, &CEditorInventory::OnAdd<level> },
-                      .Sub = { *this, &CEditorInventory::OnSub<level> } },
-                    { .HasAmount = m_ShowsStock && isCounted, .HasRemove = m_Page == EInventory::Macroblocks });
+                      .Sub = { *this, &CEditorInventory::OnTakeFromStock<level> } },
+                    { .HasAmount = m_ShowsAmounts && isCounted, .HasRemove = m_Page == EInventory::Macroblocks });
 }
 
 void CEditorInventory::FillList(u32 level)
@@ -281,7 +281,7 @@ bool CEditorInventory::IsMarked(const CGameCtnArticle& article) const
 
 // Directories.
 
-void CEditorInventory::OpenDirectory(u32 level, u32 index)
+void CEditorInventory::ToggleDirectory(u32 level, u32 index)
 {
     SPanel *const parent = GetPanel(level), *const panel = GetPanel(level + 1);
     CGameCtnArticleNodeDirectory* const directory = parent ? parent->Directory->GetChildDirectory(index) : nullptr;
@@ -298,8 +298,8 @@ void CEditorInventory::OpenDirectory(u32 level, u32 index)
 void CEditorInventory::ClosePanelsFrom(u32 level)
 {
     for (; level <= kSubPanels; ++level) {
-        m_SubPanels[level - 1].Directory = {};
-        SetControlVisible(m_SubPanels[level - 1].Frame.Get(), false);
+        m_DirectoryPanels[level - 1].Directory = {};
+        SetControlVisible(m_DirectoryPanels[level - 1].Frame.Get(), false);
     }
 }
 
@@ -329,7 +329,7 @@ void CEditorInventory::SelectOrOpenRow(u32 level, u32 index)
 {
     CGameCtnArticle* const article = GetArticle(level, index);
     if (!article) {
-        OpenDirectory(level, index);
+        ToggleDirectory(level, index);
         // On the page of decals, the user then places the selected decal or, if none is selected, the first one of the
         // open directory.
         if (m_Page == EInventory::Decals) ApplyCurrentDecal(m_Editor);
@@ -347,7 +347,7 @@ template <u32 level> void CEditorInventory::OnFocus(u32 index)
     const SPanel *const panel = GetPanel(level), *const next = GetPanel(level + 1);
     const auto* const directory = panel && panel->Directory ? panel->Directory->GetChildDirectory(index) : nullptr;
     if (!m_IsSimple && directory && next && next->Directory.Get() != directory && !GetSelected(m_Page))
-        OpenDirectory(level, index);
+        ToggleDirectory(level, index);
 }
 
 template <u32 level> void CEditorInventory::OnAdd(u32 index)
@@ -359,7 +359,7 @@ template <u32 level> void CEditorInventory::OnAdd(u32 index)
         ChangeStock(article, true);
 }
 
-template <u32 level> void CEditorInventory::OnRemove(u32 index)
+template <u32 level> void CEditorInventory::OnDeleteArticle(u32 index)
 {
     if (CGameCtnArticle* const article = GetArticle(level, index)) AskDeleteArticle(m_Editor, *article);
 }
@@ -371,10 +371,10 @@ void CEditorInventory::ChooseRow(u32 index)
             return SelectOrOpenRow(level, index);
 }
 
-bool CEditorInventory::StepBack()
+bool CEditorInventory::CloseDirectoryOrDeselect()
 {
     for (u32 level = m_IsSimple ? 0 : kSubPanels; level > 0; --level)
-        if (m_SubPanels[level - 1].Directory) return ClosePanelsFrom(level), true;
+        if (m_DirectoryPanels[level - 1].Directory) return ClosePanelsFrom(level), true;
     if (!GetSelected(m_Page)) return false;
     m_Selected[u32(m_Page)] = nullptr;
     if (const SPanel* const panel = GetPanel(0); panel->List) panel->List->DeselectAllCards();
@@ -403,7 +403,7 @@ void CEditorInventory::SelectFirst(EInventory page)
     if (CGameCtnArticle* const first = root ? FindFirstArticle(*root) : nullptr) m_Selected[u32(page)] = first;
     if (page != m_Page) return;
     FillList(0);
-    if (m_IsSimple && !m_SubPanels[0].Directory) OpenDirectory(0, 0);
+    if (m_IsSimple && !m_DirectoryPanels[0].Directory) ToggleDirectory(0, 0);
 }
 
 void CEditorInventory::MarkPlugin(const CFastStringInt& name, bool isOpen)

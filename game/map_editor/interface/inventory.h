@@ -24,14 +24,14 @@ public:
     CGameCtnArticleNodeDirectory* GetRoot(EInventory page) const; // null for None
     CGameCtnArticle* GetSelected(EInventory page) const;          // null if nothing is selected
     // the selected article, else the first in the open directory
-    CGameCtnArticle* GetSelectedOrFirst(EInventory page) const;
+    CGameCtnArticle* GetSelectedOrFirstInDirectory(EInventory page) const;
     void SelectFirst(EInventory page);
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page has no such article
     // null deselects; also selects an article that is on none of the pages
     void SetSelected(EInventory page, CGameCtnArticle* article);
     void ChooseRow(u32 index); // `index` is a place in the list that was opened last
     // Closes the list that was opened last, or else deselects the article. Returns false if there was neither.
-    bool StepBack();
+    bool CloseDirectoryOrDeselect();
     void MarkPlugin(const CFastStringInt& name, bool isOpen);
     // adds one to the stock of the article, or takes one away; returns false if users cannot change that stock
     bool ChangeStock(CGameCtnArticle* article, bool adds);
@@ -43,37 +43,37 @@ private:
         CMwNodLink<CControlListCard> List;
         CMwNodRef<CGameCtnArticleNodeDirectory> Directory;
         GmIso4 PlaceInFile; // where the screen's file puts the frame
-        FArticles Articles = {};
+        FArticles PageArticles = {};
     };
     static constexpr u32 kSubPanels = 2;
 
     SPanel FindPanel(CControlContainer* screen, std::string_view frame) const;
     void AddByPagePath(CGameCtnArticleNodeDirectory& root, CGameCtnArticle& article) const;
-    void AddByCount(CGameCtnArticleNodeDirectory& root, FArticles articles) const;
+    void AddByAmountInStock(CGameCtnArticleNodeDirectory& root, FArticles articles) const;
     FArticles GetArticles(EInventory page) const;
     FArticles TakeStock() const;
     bool IsMarked(const CGameCtnArticle& article) const;
 
     SPanel* GetPanel(u32 level); // level 0 is the page itself; null if there is none
     void FillList(u32 level);
-    void OpenDirectory(u32 level, u32 index);
+    void ToggleDirectory(u32 level, u32 index);
     void ClosePanelsFrom(u32 level);
     void PlacePanel(SPanel& panel, const SPanel& parent, u32 row) const;
     void SelectOrOpenRow(u32 level, u32 index);
     template <u32 level> void OnSelect(u32 index) { SelectOrOpenRow(level, index); }
     template <u32 level> void OnFocus(u32 index);
     template <u32 level> void OnAdd(u32 index);
-    template <u32 level> void OnRemove(u32 index);
-    template <u32 level> void OnSub(u32 index) { ChangeStock(GetArticle(level, index), false); }
+    template <u32 level> void OnDeleteArticle(u32 index);
+    template <u32 level> void OnTakeFromStock(u32 index) { ChangeStock(GetArticle(level, index), false); }
     template <u32 level> void FillRows(SPanel& panel);
     CGameCtnArticle* GetArticle(u32 level, u32 index); // null for a directory
 
     CGameCtnEditorCommon& m_Editor;
     const bool m_IsSimple;
     EInventory m_Page = EInventory::None;
-    bool m_ShowsStock = false;
+    bool m_ShowsAmounts = false;
     FArticles m_Stock; // the articles of the blocks in the map's BlockStock, which says how many of each there are
     std::array<SPanel, kPageCount> m_Pages;
-    std::array<SPanel, kSubPanels> m_SubPanels;
+    std::array<SPanel, kSubPanels> m_DirectoryPanels;
     std::array<CMwNodLink<CGameCtnArticle>, kPageCount> m_Selected;
 };

@@ -163,7 +163,7 @@ bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
 }
 
 // Creates a block without its pillars. If a road of the same kind is there already, returns that road, unless
-// PlacesOverRoads is set. Returns null if the variant does not exist or does not fit on the map.
+// PlacesRoadsOverSameRoads is set. Returns null if the variant does not exist or does not fit on the map.
 static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model,
                                   CMwNodRef<CGameCtnBlockSkin> skin, SPlace place)
 {
@@ -174,7 +174,7 @@ static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInf
     if (!variant || variant->BlockUnitInfos.empty()) return nullptr;
     const CMapGrid::SPlacedVariant placed{ *variant, place.Coord, place.Dir };
     CGameCtnBlock* const road = grid.GetBlockAt(place.Coord);
-    if (!editor.Placement->PlacesOverRoads && IsSameRoad(road, model, *variant)) return road;
+    if (!editor.Placement->PlacesRoadsOverSameRoads && IsSameRoad(road, model, *variant)) return road;
 
     const CGameCtnBlock* const above = editor.BlockEditor_PreviewBlockInfo ? nullptr : FindBlockAbove(grid, placed);
     if (above && model.GetKind() == EBlockKind::RectAsym) place.MobilIndex = above->Flags.MobilIndex;
@@ -335,8 +335,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
     SPlace place = AnyVariantAt(*this, cell, dir);
     place.MobilVariantIndex = std::min(mobilVariant, CMapGrid::kAnyMobilVariant);
     if (Placement->IsInternal && BlockEditor_PreviewBlockInfo) {
-        place.IsGround = Placement->PreviewPlace.IsGround;
-        place.VariantIndex = Placement->PreviewPlace.VariantIndex;
+        place.IsGround = Placement->BlockEditorPreviewPlace.IsGround;
+        place.VariantIndex = Placement->BlockEditorPreviewPlace.VariantIndex;
     } else
         place = WithVariant(place, CGameCtnEditorCommon::CanPlaceBlock(model, cell, dir, noDestruction));
     std::optional<CReplacedBlocksRestorer> replaced(*this);
@@ -361,8 +361,8 @@ CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
     if (!editor.BlockEditor_PreviewBlockInfo) return nullptr;
     CellKeys cells; // collects the cells of removed blocks, but nobody reads them, so the user's items there stay
     const CScopedValue together(editor.Placement->CellsLosingItemsAndLanes, &cells);
-    const CScopedValue isInternal(editor.Placement->IsInternal, true);
-    SPlace place = editor.Placement->PreviewPlace;
+    const CScopedValue ignoresPlacementRules(editor.Placement->IsInternal, true);
+    SPlace place = editor.Placement->BlockEditorPreviewPlace;
     place.MobilVariantIndex = place.VariantIndex;
     editor.BlockEditor_PreviewBlock =
         editor.PlaceBlockAt(*editor.BlockEditor_PreviewBlockInfo, nullptr, place, true, true);

@@ -194,7 +194,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     CMapGrid& grid = GetGrid(editor);
     if (!grid.HasBlock(block)) return true; // the block was already removed, together with a block below it
     {
-        const CItemAndLaneRemoval together(editor);
+        const CBlockLeftoversRemoval together(editor);
         MarkCellsBeforeRemoval(editor, block);
     }
     grid.RemoveFreeClips(block);
@@ -216,17 +216,17 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     return true;
 }
 
-bool CGameCtnEditorCommon::RemoveBlock(CGameCtnBlock& block, bool records)
+bool CGameCtnEditorCommon::RemoveBlock(CGameCtnBlock& block, bool restoresOthers)
 {
     if (block.IsClip() || block.IsTerrain() || !GetGrid(*this).HasBlock(block)) return false;
     if (block.IsKind(EBlockKind::RectAsym) && !block.Flags.HasReplacementUnits && !block.Flags.IsPillar)
         return RemoveRectGroup(block);
     if (block.Flags.IsPillar && !BlockEditor_PreviewBlockInfo) {
         const CGameCtnBlockUnit* const supported = FindSupportedUnit(GetGrid(*this), *block.BlockUnits[0]);
-        return supported && RemoveBlock(*supported->Block, records);
+        return supported && RemoveBlock(*supported->Block, restoresOthers);
     }
     std::optional<CReplacedBlocksRestorer> replaced;
-    if (records) replaced.emplace(*this, true);
+    if (restoresOthers) replaced.emplace(*this, true);
     return RemoveBlockCore(*this, block, { .FixesNeighbours = true, .RestoresReplaced = true });
 }
 
@@ -236,19 +236,19 @@ bool CGameCtnEditorCommon::RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighb
            RemoveBlockCore(*this, block, { .FixesNeighbours = fixesNeighbours, .WithPillarsBelow = withPillarsBelow });
 }
 
-void CGameCtnEditorCommon::RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours)
+void CGameCtnEditorCommon::RemovePillarColumn(CGameCtnBlockUnit& supportedUnit, bool fixesNeighbours)
 {
-    const CGameCtnBlock& block = *unit.Block;
+    const CGameCtnBlock& block = *supportedUnit.Block;
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
     if (BlockEditor_PreviewBlockInfo || !variant) return;
-    const auto index = std::ranges::find(block.BlockUnits, &unit, &CMwNodRef<CGameCtnBlockUnit>::Get);
+    const auto index = std::ranges::find(block.BlockUnits, &supportedUnit, &CMwNodRef<CGameCtnBlockUnit>::Get);
     const CMapGrid& grid = GetGrid(*this);
     const auto [bottom, end, dir] =
         GetPillarColumn(grid, { *variant, block.Coord, block.Dir }, u32(index - block.BlockUnits.begin()));
     for (u32 y = end; y > bottom.y;) {
         --y;
         CGameCtnBlock* const pillar = grid.GetBlockAt({ bottom.x, y, bottom.z });
-        if (!pillar || pillar->BlockInfo != unit.BlockUnitModel->PillarBlockInfo) continue;
+        if (!pillar || pillar->BlockInfo != supportedUnit.BlockUnitModel->PillarBlockInfo) continue;
         // A pillar that came with the map stays, because it supports another block. But if `block` came with the map,
         // too, the pillar is its own, and goes.
         if (IsBlockFixed(*this, block) || !IsBlockFixed(*this, *pillar))
@@ -332,17 +332,17 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
     for (const auto& [lane, flow] : added) graph->AddSpline(lane.Get(), flow.Get());
 }
 
-CItemAndLaneRemoval::CItemAndLaneRemoval(CGameCtnEditorCommon& editor) : m_Editor(editor)
+CBlockLeftoversRemoval::CBlockLeftoversRemoval(CGameCtnEditorCommon& editor) : m_Editor(editor)
 {
     if (!editor.Placement->CellsLosingItemsAndLanes) editor.Placement->CellsLosingItemsAndLanes = &m_Cells;
 }
 
-CItemAndLaneRemoval::~CItemAndLaneRemoval()
+CBlockLeftoversRemoval::~CBlockLeftoversRemoval()
 {
     // other code collects the cells, and decides what happens to the items and lanes in them
     if (m_Editor.Placement->CellsLosingItemsAndLanes != &m_Cells) return;
     m_Editor.Placement->CellsLosingItemsAndLanes = nullptr;
-    if (IsGroundFixed(m_Editor)) return; // in a puzzle, all items and lanes came with the map, and stay
+    if (IsOriginalGroundFixed(m_Editor)) return; // in a puzzle, all items and lanes came with the map, and stay
     RemoveItemsOnBlocksInCells(m_Editor, m_Cells);
     CutTrafficSplines(m_Editor, m_Cells);
 }

@@ -55,12 +55,14 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
 {
     if (!IsPlaceableType(model.ObjectInfoType)) return nullptr;
     CMapGrid& grid = GetGrid(editor);
-    CMapGrid::SItemPlace at{
-        .Coord = place.Coord, .Yaw = place.Yaw, .Pitch = place.Pitch, .Roll = place.Roll, .PivotIndex = place.PivotIndex
-    };
+    CMapGrid::SItemPlace at{ .Coord = place.BlockCoord,
+                             .Yaw = place.Yaw,
+                             .Pitch = place.Pitch,
+                             .Roll = place.Roll,
+                             .PivotIndex = place.PivotIndex };
     CMwNodRef<CGameCtnAnchorPoint> anchor;
-    if (place.Coord != CGameCtnAnchoredObject::kNoCell) {
-        CGameCtnBlock* const block = grid.GetBlockAt(place.Coord);
+    if (place.BlockCoord != CGameCtnAnchoredObject::kNoCell) {
+        CGameCtnBlock* const block = grid.GetBlockAt(place.BlockCoord);
         // Only models with IsFreelyAnchorable can stand anywhere on a block.
         if (!block || !model.Flags.IsFreelyAnchorable) return nullptr;
         anchor = grid.CreateAnchorPoint(*block, {});
@@ -166,10 +168,10 @@ static u32 RemoveItemsAndCleanUp(CGameCtnEditorCommon& editor, auto isMeant)
     return count;
 }
 
-bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool cleansUp)
+bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool removesLinkedItems)
 {
     const auto isIt = [=](const CGameCtnAnchoredObject& other) { return &other == item; };
-    return (cleansUp ? RemoveItemsAndCleanUp(editor, isIt) : RemoveItems(editor, isIt)) > 0;
+    return (removesLinkedItems ? RemoveItemsAndCleanUp(editor, isIt) : RemoveItems(editor, isIt)) > 0;
 }
 
 u32 RemoveItemsOnBlocksInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells)
@@ -185,7 +187,7 @@ u32 RemoveAllItems(CGameCtnEditorCommon& editor)
     return RemoveItems(editor, [](const CGameCtnAnchoredObject&) { return true; });
 }
 
-void KeepItemsInPlace(const CGameCtnEditorCommon& editor)
+void ReattachItemsToBlocks(const CGameCtnEditorCommon& editor)
 {
     const CMapGrid& grid = GetGrid(editor);
     for (const auto& item : editor.Challenge->AnchoredObjects) {

@@ -9,8 +9,8 @@ class CGameCtnEditorCommon;
 class CMapGrid;
 
 struct SItemPlacement {
-    GmNat3 Coord = CGameCtnAnchoredObject::kNoCell; // the cell of the block that holds the item, or kNoCell
-    GmVec3 Position;                                // in the coordinates of the world, even if a block holds the item
+    GmNat3 BlockCoord = CGameCtnAnchoredObject::kNoCell; // the cell of the block that holds the item, or kNoCell
+    GmVec3 Position; // in the coordinates of the world, even if a block holds the item
     float Yaw = 0, Pitch = 0, Roll = 0;
     u32 PivotIndex = 0;
 };
@@ -24,9 +24,9 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
 // Returns the cell that an item belongs to: that of its block, or the one in which it stands. None outside the map.
 std::optional<GmNat3> GetItemCell(const CMapGrid& grid, const CGameCtnAnchoredObject& item);
 
-// Removes an item. With `cleansUp`, the items that were linked to it go, too, with all that are linked to them. But a
-// group of linked items stays as a whole if a block holds one of them.
-bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool cleansUp);
+// Removes an item. With `removesLinkedItems`, the items that were linked to it go, too, with all that are linked to
+// them. But a group of linked items stays as a whole if a block holds one of them.
+bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool removesLinkedItems);
 // Removes the items that hang on blocks in the cells, and cleans up like RemoveAnchoredObject. Returns how many hung
 // there.
 u32 RemoveItemsOnBlocksInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells);
@@ -49,4 +49,4 @@ private:
 };
 // Ties the items that hang on blocks to the blocks that stand in the same cells now, because blocks may have been
 // replaced. The items themselves do not move.
-void KeepItemsInPlace(const CGameCtnEditorCommon& editor);
+void ReattachItemsToBlocks(const CGameCtnEditorCommon& editor);

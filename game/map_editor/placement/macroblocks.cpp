@@ -156,7 +156,7 @@ u32 CMacroblockPlacer::PlaceBlocks() const
     for (const SPart& part : parts) {
         const bool shares = isShared(part);
         const CScopedValue mixes(m_Editor.HackMixMapping, m_Editor.HackMixMapping || shares);
-        const CScopedValue crosses(m_Editor.Placement->PlacesOverRoads, shares);
+        const CScopedValue crosses(m_Editor.Placement->PlacesRoadsOverSameRoads, shares);
         count += PlacePart(part);
     }
     FixTransitions(m_Editor);
@@ -212,7 +212,7 @@ u32 CMacroblockPlacer::PlaceItems() const
                               .Pitch = item.Pitch,
                               .Roll = item.Roll,
                               .PivotIndex = item.PivotIndex };
-        if (item.BlockCoord != CGameCtnMacroBlockInfo::kNoBlockCoord) place.Coord = GetCell(item.BlockCoord);
+        if (item.BlockCoord != CGameCtnMacroBlockInfo::kNoBlockCoord) place.BlockCoord = GetCell(item.BlockCoord);
         placed.emplace_back(item.ObjectInfo ? PlaceAnchoredObject(m_Editor, *item.ObjectInfo, place) : nullptr);
         count += bool(placed.back());
         if (placed.back() && item.WaypointProperty)

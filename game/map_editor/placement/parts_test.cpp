@@ -78,7 +78,7 @@ TEST_F(PlacedParts, RoadsArePlacedInStraightLines)
     EXPECT_TRUE(PlaceRoadBlocks(*Edit, road, { 9, 2, 10 }, { 13, 2, 10 })) << "the first one is new";
 
     const auto lamp = AddItem("Lamp", {});
-    ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .Coord = { 13, 2, 10 } }));
+    ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = { 13, 2, 10 } }));
     const CMwNodRef<CGameWaypointSpecialProperty> property = new CGameWaypointSpecialProperty;
     Grid().GetBlockAt({ 13, 2, 10 })->WaypointSpecialProperty = property;
     EXPECT_TRUE(PlaceRoadBlocks(*Edit, road, { 13, 2, 10 }, { 13, 2, 12 }));
@@ -119,13 +119,13 @@ TEST_F(PlacedParts, PlacedItemsKeepTheirPositionOnceReloaded)
     CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 }, kEast);
     CGameCtnBlock* const high = Place(*Environment.House, { 9, 8, 9 });
     ASSERT_TRUE(house && high);
-    EXPECT_EQ(PlaceAnchoredObject(*Edit, *flag, { .Coord = { 4, 2, 4 } }), nullptr);
+    EXPECT_EQ(PlaceAnchoredObject(*Edit, *flag, { .BlockCoord = { 4, 2, 4 } }), nullptr);
     const GmNat3 cells[] = { { 4, 2, 4 }, { 9, 8, 10 } }; // the second cell has only the clip of the house beside it
     ASSERT_TRUE(Grid().GetBlockAt(cells[1]) && Grid().GetBlockAt(cells[1])->IsClip());
     std::vector<GmVec3> points;
     for (const GmNat3& cell : cells) {
         const GmVec3 point = Grid().CoordToWorld(cell) + GmVec3{ 3, 1, -5 };
-        const auto* const item = PlaceAnchoredObject(*Edit, *lamp, { .Coord = cell, .Position = point, .Yaw = 1 });
+        const auto* const item = PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = cell, .Position = point, .Yaw = 1 });
         ASSERT_TRUE(item);
         EXPECT_LT(Length(item->GetPosition() - point), 1e-3f);
         points.push_back(point);
@@ -155,7 +155,7 @@ TEST_F(PlacedParts, ItemsStayInPlaceWhileBlocksArePlacedAndRemoved)
         if (choice == 0 && block)
             Edit->RemoveBlock(*block, true);
         else if (choice == 1)
-            PlaceAnchoredObject(*Edit, *lamp, { .Coord = cell, .Position = Grid().CoordToWorld(cell) });
+            PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = cell, .Position = Grid().CoordToWorld(cell) });
         else
             Place(*models[pick(3)], cell, pick(4));
         if (step % 20 != 19) continue;
@@ -174,7 +174,7 @@ TEST_F(PlacedParts, LinkedItemsStayUntilTheirLastBlockIsRemoved)
     const auto lamp = AddItem("Lamp", {});
     CGameCtnBlock* const houses[] = { Place(*Environment.House, { 4, 2, 4 }), Place(*Environment.House, { 8, 2, 8 }) };
     const auto add = [&](const GmNat3& cell, CGameCtnAnchoredObject* linked) {
-        return PlaceAnchoredObject(*Edit, *lamp, { .Coord = cell }, linked);
+        return PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = cell }, linked);
     };
     CGameCtnAnchoredObject* const free = add(CGameCtnAnchoredObject::kNoCell, add({ 4, 2, 4 }, nullptr));
     add({ 8, 2, 8 }, free);

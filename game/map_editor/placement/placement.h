@@ -40,13 +40,13 @@ struct SPlacementState {
     std::shared_ptr<CTerrainSearchCache> TerrainSearchCache;
     CDirtyCells DirtyCells;
     CDirtyCells ClipCells; // cells that may need a clip, but no other change
-    bool SkipsFixTransitions =
-        false; // the blocks beside a change are being adapted, or will be when the change is complete
+    // the blocks beside a change are being adapted, or will be when the change is complete
+    bool SkipsFixTransitions = false;
     bool HaveWaypointsChanged = false;
-    // WasWarnedOfGenerators: the user was warned that a base has several generators
-    bool HaveBasesChanged = false, WasWarnedOfGenerators = false;
+    // WasWarnedOfExtraGenerators: the user was warned that a base has several generators
+    bool HaveBasesChanged = false, WasWarnedOfExtraGenerators = false;
     bool SkipsPluginEvents = false; // plug-ins get no event when the map changes
-    bool PlacesOverRoads = false;   // roads are also placed where one of the same kind stands already
+    bool PlacesRoadsOverSameRoads = false;
 
     // Classic blocks that have to make way for a change wait in ReplaceQueue, and come back after it where they still
     // fit: see CReplacedBlocksRestorer.
@@ -55,10 +55,10 @@ struct SPlacementState {
 
     // The place and the variant of BlockEditor_PreviewBlock, which shows the block model that the user edits. The rules
     // for placing blocks do not apply to it.
-    CGameCtnBlock::SPlace PreviewPlace;
+    CGameCtnBlock::SPlace BlockEditorPreviewPlace;
     bool IsInternal = false; // the editor itself places a block, whatever the rules say
 
-    CellKeys* CellsLosingItemsAndLanes = nullptr;                   // see CItemAndLaneRemoval
+    CellKeys* CellsLosingItemsAndLanes = nullptr;                   // see CBlockLeftoversRemoval
     SGameCtnChallengeUndoStack::FMapExtrasChanges MapExtrasChanges; // noted since the last undo step
     bool IsRecordingMapExtras = false;                              // a CMapExtrasRecorder, or undo, is under way
     u32 ShownRoadHintCount = 0;                                     // how often the user was told how to draw a road
@@ -68,7 +68,7 @@ inline CMapGrid& GetGrid(const CGameCtnEditorCommon& editor) { return *editor.Ch
 u32 GetCursorDir(const CGameCtnEditorCommon& editor);
 // Returns whether users cannot remove the ground that came with the map. In puzzles, they only draw ground that is in
 // stock.
-inline bool IsGroundFixed(const CGameCtnEditorCommon& editor)
+inline bool IsOriginalGroundFixed(const CGameCtnEditorCommon& editor)
 {
     return editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
 }
@@ -147,12 +147,12 @@ struct SRectGroup {
 };
 std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCtnBlock& piece);
 // Removes the items that hang on removed blocks, and the lanes in their cells, except in puzzles. If one
-// CItemAndLaneRemoval exists within another, the outer one does so at its end for both.
-class CItemAndLaneRemoval {
+// CBlockLeftoversRemoval exists within another, the outer one does so at its end for both.
+class CBlockLeftoversRemoval {
 public:
-    explicit CItemAndLaneRemoval(CGameCtnEditorCommon& editor);
-    ~CItemAndLaneRemoval();
-    CItemAndLaneRemoval(const CItemAndLaneRemoval&) = delete;
+    explicit CBlockLeftoversRemoval(CGameCtnEditorCommon& editor);
+    ~CBlockLeftoversRemoval();
+    CBlockLeftoversRemoval(const CBlockLeftoversRemoval&) = delete;
 
 private:
     CGameCtnEditorCommon& m_Editor;
@@ -186,5 +186,5 @@ private:
     // Null if another CReplacedBlocksRestorer is active, which then restores the blocks.
     CGameCtnEditorCommon* const m_Editor;
     // Delays the removal of items and lanes, so that those on blocks that come back stay.
-    std::optional<CItemAndLaneRemoval> m_Together;
+    std::optional<CBlockLeftoversRemoval> m_DelayedRemoval;
 };

@@ -61,7 +61,8 @@ static double MeasureSweep(u32 count)
         const GmNat3 cell{ i % 140 + 5, 2, i / 140 + 5 };
         stage.Edit->PlaceBlockRaw(road, nullptr, { .Coord = cell, .IsGround = true }, false);
         if (i % 4 == 0)
-            PlaceAnchoredObject(*stage.Edit, *lamp, { .Coord = cell, .Position = stage.Grid().CoordToWorld(cell) });
+            PlaceAnchoredObject(*stage.Edit, *lamp,
+                                { .BlockCoord = cell, .Position = stage.Grid().CoordToWorld(cell) });
         if (i % 20 != 0) continue;
         const CMwNodRef<CPlugSpline3D> lane = new CPlugSpline3D;
         for (const float end : { 0.f, 32.f })

@@ -55,21 +55,21 @@ TEST_F(Placement, ReplacingBlockTakesTheFirstAllowedDirection)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate");
     CGameCtnBlockInfoVariantGround& variant = *gate->VariantBaseGround;
-    variant.BlockUnitInfos[0]->ReplacementBlockInfo = AsBlockInfo(Environment.House.Nod());
+    variant.BlockUnitInfos[0]->ReplacementBlockInfo = AsBlockInfoUnchecked(Environment.House.Nod());
     const struct {
         u32 House;
-        EMultiDir Replaced, Tried;
+        EAllowedDirs Replaced, Tried;
         std::string Answer;
     } cases[] = {
-        { kNorth, EMultiDir::All, EMultiDir::All, "East" },
-        { kNorth, EMultiDir::OpposedOnly, EMultiDir::All, "South" },
-        { kEast, EMultiDir::OpposedOnly, EMultiDir::All, "West" },
-        { kNorth, EMultiDir::Symmetrical, EMultiDir::All, "South" },
-        { kSouth, EMultiDir::Same, EMultiDir::All, "South" },
-        { kEast, EMultiDir::Same, EMultiDir::OpposedOnly, "" },
-        { kWest, EMultiDir::Same, EMultiDir::OpposedOnly, "West" },
-        { kNorth, EMultiDir::Symmetrical, EMultiDir::PerpendicularOnly, "South" },
-        { kEast, EMultiDir::Symmetrical, EMultiDir::PerpendicularOnly, "" },
+        { kNorth, EAllowedDirs::All, EAllowedDirs::All, "East" },
+        { kNorth, EAllowedDirs::OpposedOnly, EAllowedDirs::All, "South" },
+        { kEast, EAllowedDirs::OpposedOnly, EAllowedDirs::All, "West" },
+        { kNorth, EAllowedDirs::Symmetrical, EAllowedDirs::All, "South" },
+        { kSouth, EAllowedDirs::Same, EAllowedDirs::All, "South" },
+        { kEast, EAllowedDirs::Same, EAllowedDirs::OpposedOnly, "" },
+        { kWest, EAllowedDirs::Same, EAllowedDirs::OpposedOnly, "West" },
+        { kNorth, EAllowedDirs::Symmetrical, EAllowedDirs::PerpendicularOnly, "South" },
+        { kEast, EAllowedDirs::Symmetrical, EAllowedDirs::PerpendicularOnly, "" },
     };
     constexpr const char* kNames[] = { "North", "East", "South", "West" };
     for (const auto& [house, replaced, tried, answer] : cases) {
@@ -121,13 +121,14 @@ TEST_F(Placement, GridAndSceneFitTheBlocksAfterRandomChanges)
     const auto bridge = AddModel<CGameCtnBlockInfoClassic>("Bridge");
     const auto post = AddModel<CGameCtnBlockInfoClassic>("Post");
     post->IsPillar = true;
-    bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
+    bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfoUnchecked(post.Nod());
     for (CGameCtnBlockInfoVariant* variant : Environment.Tower->GetVariants())
-        variant->MultiDir = EMultiDir::OpposedOnly;
-    for (CGameCtnBlockInfoVariant* variant : bridge->GetVariants()) variant->MultiDir = EMultiDir::PerpendicularOnly;
-    CGameCtnBlockInfo* const models[] = { AsBlockInfo(Environment.House.Nod()).Get(),
-                                          AsBlockInfo(Environment.Tower.Nod()).Get(),
-                                          AsBlockInfo(Environment.Road.Nod()).Get(), AsBlockInfo(bridge.Nod()).Get() };
+        variant->MultiDir = EAllowedDirs::OpposedOnly;
+    for (CGameCtnBlockInfoVariant* variant : bridge->GetVariants()) variant->MultiDir = EAllowedDirs::PerpendicularOnly;
+    CGameCtnBlockInfo* const models[] = { AsBlockInfoUnchecked(Environment.House.Nod()).Get(),
+                                          AsBlockInfoUnchecked(Environment.Tower.Nod()).Get(),
+                                          AsBlockInfoUnchecked(Environment.Road.Nod()).Get(),
+                                          AsBlockInfoUnchecked(bridge.Nod()).Get() };
     // The yard has a block for the ground and one for the air. PlaceMacroblock does not check whether they fit where it
     // places them.
     const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
@@ -177,7 +178,7 @@ TEST_F(Placement, BlocksInTheAirGetPillarsDownToTheGround)
     const auto bridge = AddModel<CGameCtnBlockInfoClassic>("Bridge");
     const auto post = AddModel<CGameCtnBlockInfoClassic>("Post");
     post->IsPillar = true;
-    bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
+    bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfoUnchecked(post.Nod());
     ASSERT_TRUE(Place(*bridge, { 4, 7, 4 }));
     for (u32 y = 2; y < 7; ++y) {
         const CGameCtnBlock* const pillar = Grid().GetBlockAt({ 4, y, 4 });
@@ -197,7 +198,7 @@ TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
     const auto [bridge, post, shed] = AddBridge();
     ASSERT_TRUE(Place(*shed, { 4, 5, 4 }));
     const auto lamp = AddItem("Lamp", {});
-    ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .Coord = { 4, 5, 4 } }));
+    ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = { 4, 5, 4 } }));
     CGameCtnBlock* const above = Place(*bridge, { 4, 8, 4 });
     ASSERT_TRUE(above);
     EXPECT_EQ(Map->AnchoredObjects.size(), 1u) << "what is on it stays";
@@ -274,7 +275,7 @@ TEST_F(Placement, RemovingARectangleRemovesItsPillars)
     const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");
     const auto post = AddModel<CGameCtnBlockInfoClassic>("Post");
     post->IsPillar = true;
-    square->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
+    square->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfoUnchecked(post.Nod());
     const size_t count = Map->Blocks.size();
     for (const u32 level : { 5, 3 }) { // the level of a block of the rectangle, then that of a pillar below it
         ASSERT_TRUE(PlaceBlockRect(*Edit, *square, { 5, 5, 5 }, { 6, 5, 6 }));

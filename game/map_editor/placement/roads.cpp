@@ -78,7 +78,8 @@ static bool PlaceRoadPiece(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo
            isDone;
 }
 
-bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& start, const GmNat3& end)
+bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& currentModel, const GmNat3& start,
+                     const GmNat3& end)
 {
     constexpr u32 kMaxHints = 3;
     const CMapGrid& grid = GetGrid(editor);
@@ -95,8 +96,8 @@ bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, con
     const GmNat3 last = isAlongZ ? GmNat3{ start.x, start.y, end.z } : GmNat3{ end.x, start.y, start.z };
     for (GmNat3 previous = start; previous != last;) {
         const GmNat3 cell = MoveBySide(previous, DirectionBetween(previous, last));
-        if (IsRoadAt(grid, cell) || editor.CanPlaceBlock(model, cell, GetCursorDir(editor), false).CanPlace)
-            isDone |= PlaceRoadPiece(editor, model, previous, cell);
+        if (IsRoadAt(grid, cell) || editor.CanPlaceBlock(currentModel, cell, GetCursorDir(editor), false).CanPlace)
+            isDone |= PlaceRoadPiece(editor, currentModel, previous, cell);
         previous = cell;
     }
     FixTransitions(editor);

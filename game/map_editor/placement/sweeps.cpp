@@ -49,7 +49,7 @@ bool CGameCtnEditorCommon::SweepBlocks(bool saves)
         hasRemoved = ClearDecals(*this);
     }
     {
-        const CItemAndLaneRemoval together(*this);
+        const CBlockLeftoversRemoval together(*this);
         const CMapGrid::CBlockRemovalBatch removals(GetGrid(*this));
         const auto blocks = Challenge->Blocks;
         for (size_t i = blocks.size(); i-- > 0;)
@@ -63,7 +63,7 @@ bool CGameCtnEditorCommon::SweepBlocks(bool saves)
 
 bool CGameCtnEditorCommon::SweepTerrain(bool saves)
 {
-    if (IsGroundFixed(*this)) return false;
+    if (IsOriginalGroundFixed(*this)) return false;
     const CGameCtnCollection& collection = *Challenge->Collection;
     const CMapGrid& grid = GetGrid(*this);
     const CMwNodRef<CGameCtnZoneGenealogy> flat = new CGameCtnZoneGenealogy;
@@ -175,12 +175,12 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
 {
     const std::vector<GmNat3> cells = SelectedCoords;
     CMapGrid& grid = GetGrid(*this);
-    const bool hasTerrain = !IsGroundFixed(*this) &&
+    const bool hasTerrain = !IsOriginalGroundFixed(*this) &&
                             std::ranges::any_of(cells, [&](const GmNat3& cell) { return grid.HasGroundSurface(cell); });
     const CMwNodRef<CGameCtnZoneGenealogy> ground = hasTerrain ? GetCommonGround(grid, cells) : nullptr;
     bool hasChanged = false;
     {
-        const CItemAndLaneRemoval together(*this);
+        const CBlockLeftoversRemoval together(*this);
         const CMapGrid::CBlockRemovalBatch removals(grid);
         constexpr u32 kMaxSharing = 16;      // how many blocks a pass removes from one cell at most
         for (int pass = 0; pass < 2; ++pass) // the second pass removes blocks that came back during the first

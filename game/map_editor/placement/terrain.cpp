@@ -90,7 +90,7 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
             !IsSameGenealogy(*now, *target))
             changes.push_back(
                 { column, *target, grid.CollectTerrainChangeCells(column.x, column.z, target.Get()),
-                  IsGroundFixed(editor) && (now->IsSingleFlat() || IsOwnGround(grid, column.x, column.z)) });
+                  IsOriginalGroundFixed(editor) && (now->IsSingleFlat() || IsOwnGround(grid, column.x, column.z)) });
     }
     const auto isKept = [](const auto& block) { return !block->Flags.Editable && !block->IsClip(); };
     if (editor.IsPuzzleOrSimple()) // in these editors, the blocks that came with the map must stay
@@ -100,7 +100,7 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
 
     {
         const CScopedValue skipsFixTransitions(editor.Placement->SkipsFixTransitions, true);
-        const CItemAndLaneRemoval together(editor);
+        const CBlockLeftoversRemoval together(editor);
         for (const SChange& change : changes)
             for (const GmNat3& cell : change.Cells) RemoveBlockForTerrain(editor, cell);
         std::vector<CGameCtnBlock*> former;
@@ -120,7 +120,7 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
         }
     }
     editor.Placement->Memo = {};
-    if (!changes.empty() && editor.IsUnderground) OutlineUnderground(editor);
+    if (!changes.empty() && editor.IsUnderground) OutlineCellsBelowGround(editor);
     return true;
 }
 
@@ -186,7 +186,7 @@ static std::optional<TerrainTargets> SearchTerrainForBlock(const CGameCtnEditorC
                                                            const SGroundPlacement& placed, bool allTerrainUnits)
 {
     const CMapGrid& grid = GetGrid(editor);
-    const CMwNodRef<CGameCtnZoneGenealogy> base = GetCommonBase(editor, placed);
+    const CMwNodRef<CGameCtnZoneGenealogy> base = GetBaseOfTerrainUnits(editor, placed);
     if (!base) return {};
     std::vector<SColumnWish> wishes;
     for (const auto& unit : placed.Variant.AutoTerrains) {
@@ -330,13 +330,13 @@ static bool IsInStock(const CGameCtnEditorCommon& editor, const CGameCtnBlockInf
 }
 
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
-                           const GmNat3& end, bool refusesLines)
+                           const GmNat3& end, bool refusesLinesOfLargeZones)
 {
     const CMapGrid& grid = GetGrid(editor);
     CGameCtnZoneFrontier* const zone = GetFrontier(model);
     if (!zone || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
-    if (IsGroundFixed(editor) && !IsInStock(editor, model)) return false;
-    if (refusesLines && zone->IsLargeZone && IsLine(start, end)) return false;
+    if (IsOriginalGroundFixed(editor) && !IsInStock(editor, model)) return false;
+    if (refusesLinesOfLargeZones && zone->IsLargeZone && IsLine(start, end)) return false;
     const CMwNodRef<CGameCtnZoneGenealogy> path = FindZonePath(grid, start, *zone);
     return path && !(path->Zones.size() > 2 && editor.Challenge->Collection->IsGroundOnlyZone(zone));
 }
@@ -381,7 +381,7 @@ bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& st
     for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z) {
             const CGameCtnZoneGenealogy& now = *grid.GetTerrainCell({ x, 0, z });
-            if (IsEarlierGround(*ground, now) ? IsGroundFixed(editor) && !IsOwnGround(grid, x, z)
+            if (IsEarlierGround(*ground, now) ? IsOriginalGroundFixed(editor) && !IsOwnGround(grid, x, z)
                                               : !(now.IsCurrentFlat() && HasSameZones(now, *ground)))
                 return false;
         }

@@ -47,7 +47,7 @@ struct STerrainResult {
 // already further on this way stay as they are. CanPlaceTerrainBlocks only looks at the ground at `start`, because of
 // which PlaceTerrainBlocks can still fail.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
-                           const GmNat3& end, bool refusesLines);
+                           const GmNat3& end, bool refusesLinesOfLargeZones);
 STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                                   const GmNat3& end, bool noDestruction);
 // Returns the ground that a column would have if `model` was placed there, or null if it does not fit.

@@ -30,23 +30,24 @@ GmNat3 GetTerrainUnitColumn(const SGroundPlacement& placed, const CGameCtnAutoTe
     return { placed.Coord.x + u32(offset.x), 0, placed.Coord.z + u32(offset.z) };
 }
 
-s32 FindTerrainUnitBase(const CGameCtnAutoTerrain& unit, const SGroundPlacement& placed,
-                        const CGameCtnZoneGenealogy& column)
+s32 FindTerrainUnitBaseZone(const CGameCtnAutoTerrain& unit, const SGroundPlacement& placed,
+                            const CGameCtnZoneGenealogy& column)
 {
     const s32 height = WrappingSum(s32(placed.Coord.y), placed.Variant.AutoTerrainHeightOffset);
     return FindLastGenealogyMatch(*unit.Genealogy, 0, column, s32(0u - u32(height)));
 }
 
-CMwNodRef<CGameCtnZoneGenealogy> GetCommonBase(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed)
+CMwNodRef<CGameCtnZoneGenealogy> GetBaseOfTerrainUnits(const CGameCtnEditorCommon& editor,
+                                                       const SGroundPlacement& placed)
 {
     const auto& units = placed.Variant.AutoTerrains;
     const CGameCtnZoneGenealogy* const column = GetGrid(editor).GetTerrainCell(placed.Coord);
     if (placed.Coord.y == 0 || units.empty() || !column || !HasGround(*units[0])) return {};
-    const s32 level = FindTerrainUnitBase(*units[0], placed, *column);
-    if (level < 0) return {};
+    const s32 baseZoneIndex = FindTerrainUnitBaseZone(*units[0], placed, *column);
+    if (baseZoneIndex < 0) return {};
     const CMwNodRef<CGameCtnZoneGenealogy> base = new CGameCtnZoneGenealogy;
     base->CopyZonesFrom(*column);
-    while (s32(base->Zones.size()) > level + 1) base->RemoveLastZone();
+    while (s32(base->Zones.size()) > baseZoneIndex + 1) base->RemoveLastZone();
     return base;
 }
 
@@ -67,7 +68,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetTerrainUnitTarget(const CGameCtnAutoTerrain&
 // open above or below the ground.
 static bool IsClipSatisfied(const CMapGrid& grid, const SGroundPlacement& placed, const CGameCtnAutoTerrain& unit)
 {
-    using EGroundLevel = CGameCtnBlockInfoVariant::EGroundLevel;
+    using ERelationToGround = CGameCtnBlockInfoVariant::EGroundLevel;
     const auto [index, side] = placed.Variant.FindClipForAutoTerrain(unit);
     if (index == CGameCtnBlockInfoVariant::kNone) return false;
     const u32 worldSide = AddCardinal(side, placed.Dir);
@@ -76,9 +77,9 @@ static bool IsClipSatisfied(const CMapGrid& grid, const SGroundPlacement& placed
         const CMapGrid::ClipRef clip = placed.Variant.BlockUnitInfos[index]->GetClip(side);
         return clip->IsCompatibleClip(there->GetClip(OppositeSide(worldSide)).Get());
     }
-    const EGroundLevel level =
+    const ERelationToGround level =
         placed.Variant.GetNeighbourGroundLevel(placed.Variant.BlockUnitInfos[index]->Offset, side);
-    return level == EGroundLevel::kBelow || level == EGroundLevel::kAbove;
+    return level == ERelationToGround::kBelow || level == ERelationToGround::kAbove;
 }
 
 bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed, CFastStringInt* message)
@@ -91,11 +92,12 @@ bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacemen
         if (column->IsCurrentTransition() && unit->Offset == GmInt3())
             return Refuse(message, u"Cannot replace transition block");
         if (!HasGround(*unit)) return false;
-        const s32 level = FindTerrainUnitBase(*unit, placed, *column);
-        if (level != 0 && editor.Challenge->Collection->IsGroundOnlyZone(unit->Genealogy->CurrentZone)) return false;
+        const s32 baseZoneIndex = FindTerrainUnitBaseZone(*unit, placed, *column);
+        if (baseZoneIndex != 0 && editor.Challenge->Collection->IsGroundOnlyZone(unit->Genealogy->CurrentZone))
+            return false;
         if (IsClipSatisfied(grid, placed, *unit)) continue;
-        const bool isTop = level + 1 == s32(column->Zones.size());
-        if (level < 0 || (isTop && !column->IsCurrentFlat()))
+        const bool isTop = baseZoneIndex + 1 == s32(column->Zones.size());
+        if (baseZoneIndex < 0 || (isTop && !column->IsCurrentFlat()))
             return Refuse(message, u"This block cannot be placed on this terrain.");
     }
     return true;
@@ -191,7 +193,7 @@ bool ShowPiece(CGameCtnZoneGenealogy& column, const Pattern3x3& pattern)
 {
     CGameCtnZoneFrontier* const top = column.GetLastZone();
     const SPatternMatch piece = Pattern3x3FindExact(pattern);
-    if (!top || piece.Index > kFullPattern || (top->IsLargeZone && !IsSpecialKind(piece.Index))) return false;
+    if (!top || piece.Index > kFullPattern || (top->IsLargeZone && !IsLargeZonePattern(piece.Index))) return false;
     if (piece.Index == kFullPattern)
         column.SetCurrentZone(top->ChildZone.Get(), 0, kNorth);
     else
@@ -308,7 +310,7 @@ std::optional<TerrainTargets> CTerrainPlan::Make(const SGroundPlacement& placed,
 std::optional<TerrainTargets> ComputeTerrainTargetsForBlock(const CGameCtnEditorCommon& editor,
                                                             const SGroundPlacement& placed)
 {
-    const CMwNodRef<CGameCtnZoneGenealogy> base = GetCommonBase(editor, placed);
+    const CMwNodRef<CGameCtnZoneGenealogy> base = GetBaseOfTerrainUnits(editor, placed);
     if (!base) return {};
     return CTerrainPlan(editor).Make(placed, *base);
 }

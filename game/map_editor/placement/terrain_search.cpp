@@ -142,10 +142,10 @@ private:
     }
 
     // Returns whether the block model of a frontier has a mobil for this piece. A model without any mobils counts as
-    // having all pieces. A zone with IsLargeZone only has pieces for which IsSpecialKind returns true.
+    // having all pieces. A zone with IsLargeZone only has pieces for which IsLargeZonePattern returns true.
     static bool HasPiece(const CGameCtnZoneFrontier& zone, u32 index)
     {
-        if (zone.IsLargeZone && !IsSpecialKind(index)) return false;
+        if (zone.IsLargeZone && !IsLargeZonePattern(index)) return false;
         const CGameCtnBlockInfoVariant* const model =
             zone.BlockInfoFrontier ? zone.BlockInfoFrontier->VariantBaseGround.Get() : nullptr;
         return model && (!model->HasMobils() || model->GetMobil(index, 0));

@@ -60,7 +60,7 @@ bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 si
     const CMapGrid& grid = GetGrid(editor);
     const auto shape = isOpen ? grid.RoadWithSideOpened(cell, side) : grid.RoadWithSideClosed(cell, side);
     const CMwNodRef<CGameCtnBlock> road = grid.GetBlockAt(cell);
-    const CItemAndLaneRemoval together(editor);
+    const CBlockLeftoversRemoval together(editor);
     if (!shape || !editor.RemoveBlockRaw(*road, false, true)) return false;
     CGameCtnBlock::SPlace place = AnyVariantAt(editor, shape->Coord, shape->Dir);
     place.MobilIndex = shape->MobilIndex;
@@ -114,7 +114,7 @@ void FixTransitions(CGameCtnEditorCommon& editor)
             Log("[Map] The blocks around " + std::to_string(cell->x) + ", " + std::to_string(cell->y) + ", " +
                 std::to_string(cell->z) + " do not fit each other");
     }
-    if (!visits.empty()) KeepItemsInPlace(editor);
+    if (!visits.empty()) ReattachItemsToBlocks(editor);
 }
 
 // Removed blocks that are placed again.
@@ -154,7 +154,7 @@ CReplacedBlocksRestorer::CReplacedBlocksRestorer(CGameCtnEditorCommon& editor, b
     using enum SPlacementState::EReplaceQueue;
     if (!m_Editor) return;
     editor.Placement->ReplaceState = skipsFirst ? AfterFirst : Collecting;
-    m_Together.emplace(editor);
+    m_DelayedRemoval.emplace(editor);
 }
 
 CReplacedBlocksRestorer::~CReplacedBlocksRestorer()

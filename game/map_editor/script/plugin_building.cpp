@@ -150,10 +150,10 @@ bool CPluginBuilding::PlaceRoadBlocks(CGameCtnBlockInfo* model, GmInt3 start, Gm
 
 bool CPluginBuilding::CanPlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start, GmInt3 end)
 {
-    constexpr bool kRefusesLines = true;
+    constexpr bool kRefusesLinesOfLargeZones = true;
     const std::optional<SBox> box = GetBoxRaisedIntoMap(start, end);
     return box && Prepare(model) && model->GetKind() == EBlockKind::Frontier &&
-           ::CanPlaceTerrainBlocks(*m_Editor, *model, box->Start, box->End, kRefusesLines);
+           ::CanPlaceTerrainBlocks(*m_Editor, *model, box->Start, box->End, kRefusesLinesOfLargeZones);
 }
 
 template <bool noDestruction>
@@ -201,7 +201,7 @@ void CPluginBuilding::SaveMacroblock(CGameCtnMacroBlockInfo* model)
 void CPluginBuilding::CopyPaste_AddOrSubSelection(GmInt3 start, GmInt3 end)
 {
     const std::optional<SBox> box = GetBoxRaisedIntoMap(start, end);
-    if (box && start.y >= 1) SelectOrDeselectBox(*m_Editor, box->Start, box->End);
+    if (box && start.y >= 1) SelectOrDeselectBoxByEditMode(*m_Editor, box->Start, box->End);
 }
 
 bool CPluginBuilding::CopyPaste_Symmetrize() { return m_Editor && m_Editor->Challenge && MirrorCopy(*m_Editor); }

@@ -104,7 +104,7 @@ bool CGameCtnEditorPluginScriptHandler::Start(CGameCtnEditorCommon& editor, CPlu
     m_Context = engine->CreateContext(*m_Script, this);
     m_Context->Name = GetKindName();
     if (script.Fid) m_Context->Name += u':' + script.Fid->FileName.substr(0, script.Fid->FileName.find(u'.'));
-    m_Lists = std::make_shared<CPluginLists>(editor, *m_Script);
+    m_Lists = std::make_shared<CListsForPluginScript>(editor, *m_Script);
     m_Building = std::make_shared<CPluginBuilding>(editor);
     m_Pages = std::make_shared<CPluginPages>(editor);
     return true;

@@ -7,7 +7,7 @@
 #include "script/compilation.h"
 
 class CPluginBuilding;
-class CPluginLists;
+class CListsForPluginScript;
 class CPluginPages;
 class CScript;
 class CScriptExecutionContext;
@@ -54,7 +54,7 @@ class CGameCtnEditorPluginScriptHandler : public CMwNod {
 
     const CMwNodRef<CPlugFileTextScript>& GetScript() const { return m_Source; }
     // GetLists, GetPages and GetBuilding return null before Start has succeeded, and after Stop.
-    CPluginLists* GetLists() const { return m_Lists.get(); }
+    CListsForPluginScript* GetLists() const { return m_Lists.get(); }
     CPluginPages* GetPages() const { return m_Pages.get(); }
     CPluginBuilding* GetBuilding() const { return m_Building.get(); }
 
@@ -104,7 +104,7 @@ private:
     CScript* m_Script = nullptr; // the script engine owns the script and its context
     CScriptExecutionContext* m_Context = nullptr;
     s32 Now = 0; // when the present run of the script began, in ms: EMwClock::Computer
-    std::shared_ptr<CPluginLists> m_Lists;
+    std::shared_ptr<CListsForPluginScript> m_Lists;
     std::shared_ptr<CPluginBuilding> m_Building;
     std::shared_ptr<CPluginPages> m_Pages;
 };

@@ -16,7 +16,7 @@
 static CMwNod* FindLists(CGameCtnEditorPluginScriptHandler& handler) { return handler.GetLists(); }
 
 // clang-format off
-MW_PART_TABLE(CPluginLists, FindLists) = { 0x03A, {
+MW_PART_TABLE(CListsForPluginScript, FindLists) = { 0x03A, {
     NODE(Blocks, CGameCtnBlock, .Access = kRead, .ElementName = "Block"),
     NODE(BlockModels, CGameCtnBlockInfo, .Access = kRead, .ElementName = "BlockModel"),
     NODE(TerrainBlockModels, CGameCtnBlockInfo, .Access = kRead, .ElementName = "TerrainBlockModel"),
@@ -27,14 +27,14 @@ MW_PART_TABLE(CPluginLists, FindLists) = { 0x03A, {
     FIELD(CustomSelectionRGB),
 } };
 
-constinit const SMwMemberInfo CPluginLists::s_KnownBlocks =
+constinit const SMwMemberInfo CListsForPluginScript::s_KnownBlocks =
     VALUE(CFastBuffer<CMwNodRef<CGameCtnBlock>>, Blocks, .Access = kRead, .Get = { [](CMwNod& handler, SMwParamValue& value) {
-        const CPluginLists* const lists = static_cast<Whole&>(handler).GetLists();
+        const CListsForPluginScript* const lists = static_cast<Whole&>(handler).GetLists();
         value.Ptr = lists ? &lists->m_KnownBlocks : nullptr;
     } });
 // clang-format on
 
-CPluginLists::CPluginLists(CGameCtnEditorCommon& editor, const CScript& script)
+CListsForPluginScript::CListsForPluginScript(CGameCtnEditorCommon& editor, const CScript& script)
     : m_Editor(&editor), m_Script(script), m_UsesAnchorData(Uses({ "AnchorData" })),
       m_UsesBlocks(m_UsesAnchorData || Uses({ "Blocks", "GetBlock", "GetStartLineBlock" })),
       m_UsesCustomSelection(Uses({ "CustomSelectionCoords", "CustomSelectionRGB", "HideCustomSelection" }))
@@ -43,7 +43,7 @@ CPluginLists::CPluginLists(CGameCtnEditorCommon& editor, const CScript& script)
     RefreshMacroblockModels();
 }
 
-bool CPluginLists::Uses(std::initializer_list<std::string_view> members) const
+bool CListsForPluginScript::Uses(std::initializer_list<std::string_view> members) const
 {
     return std::ranges::any_of(m_Script.Members, [&](const SMwMemberInfo* member) {
         return member->Owner == &ClassInfo && std::ranges::find(members, member->Name) != members.end();
@@ -58,7 +58,7 @@ bool IsPlaceableNonTerrain(const CGameCtnBlockInfo& model)
     return kind == EBlockKind::Classic || kind == EBlockKind::Road || kind == EBlockKind::RectAsym;
 }
 
-void CPluginLists::RefreshBlockModels()
+void CListsForPluginScript::RefreshBlockModels()
 {
     const CGameCtnCollection* const collection = m_Editor->Challenge ? m_Editor->Challenge->Collection.Get() : nullptr;
     for (u32 i = 0; collection && i < collection->ArticleBlockInfoList.size(); ++i) {
@@ -69,7 +69,7 @@ void CPluginLists::RefreshBlockModels()
     }
 }
 
-void CPluginLists::RefreshMacroblockModels()
+void CListsForPluginScript::RefreshMacroblockModels()
 {
     CGameCtnCollection* const collection =
         m_Editor && m_Editor->Challenge ? m_Editor->Challenge->Collection.Get() : nullptr;
@@ -82,7 +82,7 @@ void CPluginLists::RefreshMacroblockModels()
 
 // A run of the script.
 
-void CPluginLists::BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events)
+void CListsForPluginScript::BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events)
 {
     PendingEvents = std::move(events);
     const CGameCtnChallenge* const map = m_Editor ? m_Editor->Challenge.Get() : nullptr;
@@ -92,25 +92,25 @@ void CPluginLists::BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events)
         Blocks = m_KnownBlocks = map->Blocks;
         m_BlockPlaces.clear();
     }
-    if (m_UsesAnchorData && (haveBlocksChanged || m_Items != map->AnchoredObjects)) RefreshAnchorData(*map);
+    if (m_UsesAnchorData && (haveBlocksChanged || m_AllItems != map->AnchoredObjects)) RefreshAnchorData(*map);
     if (!m_UsesCustomSelection) return;
     const GmColor& color = m_Editor->CustomSelectionColor;
     CustomSelectionCoords = m_Editor->CustomSelectionCoords;
     CustomSelectionRGB = { color.r, color.g, color.b };
 }
 
-void CPluginLists::RefreshAnchorData(const CGameCtnChallenge& map)
+void CListsForPluginScript::RefreshAnchorData(const CGameCtnChallenge& map)
 {
-    m_Items = map.AnchoredObjects;
+    m_AllItems = map.AnchoredObjects;
     AnchorData.clear();
-    for (u32 i = 0; i < m_Items.size(); ++i)
-        AnchorData.push_back(new CGameCtnEditorScriptSpecialProperty(*m_Editor, *m_Items[i], i));
+    for (u32 i = 0; i < m_AllItems.size(); ++i)
+        AnchorData.push_back(new CGameCtnEditorScriptSpecialProperty(*m_Editor, *m_AllItems[i], i));
     for (const auto& block : Blocks)
         if (block->BlockInfo && block->BlockInfo->WaypointSpecialProperty)
             AnchorData.push_back(new CGameCtnEditorScriptSpecialProperty(*m_Editor, *block));
 }
 
-void CPluginLists::EndRun()
+void CListsForPluginScript::EndRun()
 {
     PendingEvents.clear();
     if (!m_UsesCustomSelection || !m_Editor || !m_Editor->Challenge || !m_Editor->Challenge->Grid) return;
@@ -121,7 +121,7 @@ void CPluginLists::EndRun()
     ::ShowCustomSelection(*m_Editor);
 }
 
-void CPluginLists::ClearCustomSelection()
+void CListsForPluginScript::ClearCustomSelection()
 {
     if (!m_UsesCustomSelection || !m_Editor) return;
     if (m_Editor->CustomSelectionCoords.empty() && m_Editor->ShowsCustomSelection) return;
@@ -131,7 +131,7 @@ void CPluginLists::ClearCustomSelection()
     if (m_Editor->Challenge && m_Editor->Challenge->Grid) ::ShowCustomSelection(*m_Editor);
 }
 
-bool CPluginLists::FindBlockPath(CGameCtnBlock& block, SMwMemberPath* path)
+bool CListsForPluginScript::FindBlockPath(CGameCtnBlock& block, SMwMemberPath* path)
 {
     if (m_BlockPlaces.empty())
         for (u32 i = 0; i < m_KnownBlocks.size(); ++i) m_BlockPlaces.emplace(m_KnownBlocks[i].Get(), i);

@@ -7,10 +7,10 @@
 // Lists that a script reads, such as that of the map's blocks, as they were when the present run began, so that objects
 // stay valid while the script changes the map. Most are filled only for scripts that use them, and those of blocks and
 // anchors anew only when the map has changed.
-class CPluginLists : public CMwNod {
-    MW_PART(CPluginLists, CGameCtnEditorPluginScriptHandler)
+class CListsForPluginScript : public CMwNod {
+    MW_PART(CListsForPluginScript, CGameCtnEditorPluginScriptHandler)
 
-    CPluginLists(CGameCtnEditorCommon& editor, const CScript& script);
+    CListsForPluginScript(CGameCtnEditorCommon& editor, const CScript& script);
     void BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events);
     void EndRun();
     void RefreshMacroblockModels(); // to be called when macroblocks were saved, downloaded or deleted
@@ -34,7 +34,7 @@ private:
     const CMwNodLink<CGameCtnEditorCommon> m_Editor;
     const CScript& m_Script;
     const bool m_UsesAnchorData, m_UsesBlocks, m_UsesCustomSelection;
-    CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> m_Items; // the items in AnchorData
+    CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> m_AllItems; // the items in AnchorData
     // What Blocks holds, and then new blocks that this run of the script has used.
     CFastBuffer<CMwNodRef<CGameCtnBlock>> m_KnownBlocks;
     std::unordered_map<const CMwNod*, u32> m_BlockPlaces; // indices in m_KnownBlocks; empty until a path is needed

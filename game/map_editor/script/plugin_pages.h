@@ -33,7 +33,7 @@ private:
     CGameUILayers UILayers;
     // m_MainLayer, m_Screen, m_Window and m_Pages are null where the editor has no place for pages.
     CMwNodRef<CGamePlaygroundUILayer> m_MainLayer;
-    u16 m_LastLayerNumber = kFirstUILayer;
+    u16 m_LastLayerNumber = kLowestScriptLayerNumber;
     const CMwNodLink<CControlFrame> m_Screen;
     CMwNodRef<CControlFrame> m_Window;
     GmVec3 m_WindowPosition;

@@ -36,7 +36,7 @@ CMapEditorPlugins::~CMapEditorPlugins() { m_Command->Stop(); }
 void CMapEditorPlugins::Start()
 {
     StartMapType();
-    if (m_Editor.Kind != CGameCtnEditorCommon::EMapEditor::Simple) Reload();
+    if (m_Editor.Kind != CGameCtnEditorCommon::EMapEditor::Simple) ReloadAll();
     m_Command->SelectBuffer(kMomentInputRouting); // runs after the editor has handled the user's input
     m_Command->Start();
 }
@@ -44,7 +44,7 @@ void CMapEditorPlugins::Start()
 void CMapEditorPlugins::End()
 {
     m_Command->Stop();
-    SaveFromScriptTask.Abort();
+    AskSaveFromScriptTask.Abort();
     UnloadAll();
     if (const auto mapType = std::exchange(m_Editor.EditorMapType, {})) mapType->Stop();
 }
@@ -63,7 +63,7 @@ void CMapEditorPlugins::Update()
 {
     const auto held = Hold(&m_Editor);
     const CMwNodRef<CMapEditorPlugins> self = this;
-    if (!m_Editor.Challenge || !SaveFromScriptTask.IsIdle()) return;
+    if (!m_Editor.Challenge || !AskSaveFromScriptTask.IsIdle()) return;
     // The map's type is only compared while the editor runs, because a dialog that interrupts it may still change the
     // type.
     const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running;
@@ -78,7 +78,7 @@ void CMapEditorPlugins::Update()
     if (mapType && m_Editor.Challenge->GetMapType() == m_MapType) mapType->Update();
     if (!isRunning) return;
     for (const auto& plugin : CopyOf(m_Editor.EditorPlugins)) plugin->Update(events);
-    if (std::exchange(IsMapSaveFromScriptDue, false)) m_Editor.SetStatus(EEditorStatus::SaveFromScript);
+    if (std::exchange(MayScriptSaveMap, false)) m_Editor.SetStatus(EEditorStatus::SaveFromScript);
 }
 
 // Files.
@@ -123,7 +123,7 @@ static CGamePlayerProfileChunk_EditorSettings* GetSettings()
     return profile ? profile->EditorSettings.Get() : nullptr;
 }
 
-void CMapEditorPlugins::Reload()
+void CMapEditorPlugins::ReloadAll()
 {
     UnloadAll();
     m_Scripts.clear(); // all are read again, because the user may just have written one

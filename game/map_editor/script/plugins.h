@@ -19,7 +19,7 @@ public:
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // scripts get the event in a later run
 
     // reads all files again, and opens the plug-ins that were open before, unless the profile forbids plug-ins
-    void Reload();
+    void ReloadAll();
     void UnloadAll();
     void Toggle(const CFastStringInt& name); // opens or closes a plug-in
     bool IsOpen(const CFastStringInt& name) const;
@@ -33,8 +33,8 @@ public:
 
     void StartMapType(); // ends the former script, and starts that of the map's type; the type for races has none
 
-    CGameTask SaveFromScriptTask;        // asks whether a script may save; all scripts wait for the answer
-    bool IsMapSaveFromScriptDue = false; // the user has agreed to save the map, which happens once the editor goes on
+    CGameTask AskSaveFromScriptTask; // asks whether a script may save; all scripts wait for the answer
+    bool MayScriptSaveMap = false;   // the map is saved once the editor goes on
 
 private:
     using FScript = CMwNodRef<CPlugFileTextScript>;

@@ -73,7 +73,7 @@ struct EditorPlugins : testing::Test, SPlacementStage {
     {
         Edit->CustomSelectionColor = {};
         Write("Test", InMain(statements));
-        Edit->PluginManager->Reload();
+        Edit->PluginManager->ReloadAll();
         Toggle(u"Test");
         EXPECT_TRUE(Find(u"Test")) << statements;
         Frames(frames);
@@ -172,7 +172,7 @@ TEST_F(EditorPlugins, ScriptsCanUseTheMembersOfTheirHandler)
     EXPECT_FALSE(CScriptEngine::Get()->CompileScript(InMain("Fly();"), handler->GetCompileSettings(), &log));
 
     std::map<u32, std::string> members;
-    CGameCtnEditorPluginScriptHandler::ClassInfo.FindRow([&](const SMwMemberInfo& member) {
+    CGameCtnEditorPluginScriptHandler::ClassInfo.FindOwnMember([&](const SMwMemberInfo& member) {
         members[member.Id()] = member.Name;
         return false;
     });
@@ -195,7 +195,7 @@ TEST_F(EditorPlugins, RunOnceInEachFrame)
     Write("Units",
           "#RequireContext CGameCtnEditorPluginScriptHandler\n#Include \"MapUnits\" as Units\nmain() { yield; }");
     Edit->CustomSelectionColor = {};
-    Edit->PluginManager->Reload();
+    Edit->PluginManager->ReloadAll();
     for (const char16_t* name : { u"New", u"Count", u"Units" }) Toggle(name);
     EXPECT_EQ(Edit->EditorPlugins.size(), 3u);
     Frames(7);
@@ -225,7 +225,7 @@ TEST_F(EditorPlugins, CanRemoveBlocksWhileIteratingOverThem)
 
 TEST_F(EditorPlugins, CellsOutsideTheMapAreRefused)
 {
-    Edit->SelectBlockModel(AsBlockInfo(Environment.House.Nod()).Get());
+    Edit->SelectBlockModel(AsBlockInfoUnchecked(Environment.House.Nod()).Get());
     Edit->SelectTerrainBlockModel(Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo().Get());
     const auto ask = [&](const std::string& question) {
         return Run("declare House <=> CursorBlockModel; declare Cliff <=> CursorTerrainBlockModel;"
@@ -289,7 +289,7 @@ TEST_F(EditorPlugins, SaveMacroblocksOnlyIfTheUserAgrees)
         return std::filesystem::exists(Environment.Files.Disk.Host / "user/Blocks" / (name + ".Macroblock.Kvz"));
     };
     Write("Count", EachFrame("CustomSelectionRGB = <1. * MacroblockModels.count, 0., 0.>;"));
-    Edit->PluginManager->Reload();
+    Edit->PluginManager->ReloadAll();
     Toggle(u"Count");
     Frame();
     EXPECT_EQ(GetColor().x, 0);
@@ -336,7 +336,7 @@ TEST_F(EditorPlugins, SaveMacroblocksOnlyIfTheUserAgrees)
 
 TEST_F(EditorPlugins, PlaceRoadBlocksUsesTheGivenModel)
 {
-    Edit->SelectBlockModel(AsBlockInfo(Environment.House.Nod()).Get());
+    Edit->SelectBlockModel(AsBlockInfoUnchecked(Environment.House.Nod()).Get());
     Run("foreach (Model in BlockModels) { declare Ok = PlaceRoadBlocks(Model, <10, 2, 10>, <13, 2, 10>); }");
     for (u32 x = 10; x <= 13; ++x) {
         const CGameCtnBlock* const block = Grid().GetBlockAt({ x, 2, 10 });
@@ -366,7 +366,7 @@ TEST_F(EditorPlugins, EditsOfAFrameReachEachPluginAsOneEvent)
     Write("C", count(2, ""));
     ASSERT_TRUE(Place(*Environment.House, { 3, 2, 3 }));
     Edit->CustomSelectionColor = {};
-    Edit->PluginManager->Reload();
+    Edit->PluginManager->ReloadAll();
     for (const char16_t* name : { u"A", u"B", u"C" }) Toggle(name);
     Frame();
     EXPECT_EQ(GetColor(), GmVec3());
@@ -407,7 +407,7 @@ TEST_F(EditorPlugins, ShowPagesOfTheirOwn)
         while (UILayers.count < 1000) { declare Layer <=> UILayerCreate(); }
         yield;
         declare Layer <=> UILayerCreate();)"));
-    Edit->PluginManager->Reload();
+    Edit->PluginManager->ReloadAll();
     Toggle(u"Pages");
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> plugin = Find(u"Pages");
     ASSERT_TRUE(plugin);
@@ -456,7 +456,7 @@ TEST_F(EditorPlugins, DrovalinkPageFollowsDrovalinkTextAtOnce)
 TEST_F(EditorPlugins, OpenPluginsAndTheirPositionsAreRestored)
 {
     for (const char* name : { "Stays", "Goes", "goes" }) Write(name, EachFrame(""));
-    Edit->PluginManager->Reload();
+    Edit->PluginManager->ReloadAll();
     for (const char16_t* name : { u"Stays", u"Goes" }) Toggle(name);
     Edit->PluginManager->ChooseToEdit(u"Stays.Script.txt");
     SMwMemberPath offset;
@@ -510,7 +510,7 @@ TEST_F(EditorPlugins, FailingPluginDoesNotStopTheOthers)
     Write("Goes", EachFrame("CustomSelectionRGB = CustomSelectionRGB + <1., 0., 0.>;"));
     Profile->EditorSettings->SetPlugin({ u"Broken.Script.txt", true, {} });
     Edit->CustomSelectionColor = {};
-    Edit->PluginManager->Reload();
+    Edit->PluginManager->ReloadAll();
     EXPECT_EQ(GetMessage(), "");
     Toggle(u"Broken");
     EXPECT_EQ(GetMessage(), "Compilation Error in: Broken.Script.txt");
@@ -568,7 +568,7 @@ TEST_F(EditorPlugins, CanPlaceBlocksWhileIteratingOverThem)
 {
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     for (const u32 z : { 3, 8 }) ASSERT_TRUE(Place(*Environment.House, { 3, 2, z }));
-    Edit->SelectBlockModel(AsBlockInfo(Environment.House.Nod()).Get());
+    Edit->SelectBlockModel(AsBlockInfoUnchecked(Environment.House.Nod()).Get());
     const GmVec3 counts = Run(R"(
         declare House <=> CursorBlockModel;
         declare Seen = 0;
@@ -597,7 +597,7 @@ TEST_F(EditorPlugins, IncludeScriptsOfTheUserAndOfTheGame)
         Write("Test", "#RequireContext CGameCtnEditorPluginScriptHandler\n#Include \"" + name +
                           "\" as Lib\nmain() { CustomSelectionRGB = <1. * Lib::Get(), 0., 0.>; }");
         Edit->CustomSelectionColor = {};
-        Edit->PluginManager->Reload();
+        Edit->PluginManager->ReloadAll();
         if (!Find(u"Test")) Toggle(u"Test");
         Frame();
         return GetColor().x;
@@ -657,7 +657,7 @@ TEST_F(EditorPlugins, OnlyTheMapTypeScriptCanWriteMapMetadata)
 {
     const std::string write = "main() { declare metadata Integer Goals for Map; Goals += 3; while(True) yield; }";
     Write("Test", "#RequireContext CGameCtnEditorPluginScriptHandler\n" + write);
-    Edit->PluginManager->Reload();
+    Edit->PluginManager->ReloadAll();
     Toggle(u"Test");
     EXPECT_FALSE(Find(u"Test"));
     Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt",
@@ -726,7 +726,7 @@ TEST_F(EditorPlugins, RecheckKeepsTheValidationIfMetadataIsUnchanged)
 TEST_F(EditorPlugins, OpeningAPluginReadsItsCurrentFile)
 {
     Write("Test", EachFrame("CustomSelectionRGB = <1., 0., 0.>;"));
-    Edit->PluginManager->Reload();
+    Edit->PluginManager->ReloadAll();
     const auto open = [&](const std::string& text) {
         Write("Test", text);
         Toggle(u"Test");
@@ -745,7 +745,7 @@ TEST_F(EditorPlugins, ClosingAPluginRemovesItsCustomSelection)
 {
     Write("Hides", InMain("HideCustomSelection(); while(True) yield;"));
     Write("Marks", InMain("CustomSelectionCoords.add(<1, 2, 3>); while(True) yield;"));
-    Edit->PluginManager->Reload();
+    Edit->PluginManager->ReloadAll();
     Toggle(u"Marks");
     Frames(2);
     EXPECT_EQ(Edit->CustomSelectionCoords.size(), 1u);
@@ -802,7 +802,7 @@ TEST_F(EditorPlugins, EachAnchorHasItsOwnId)
     const auto lamp = AddItem("Lamp", { 4, 4, 4 });
     ASSERT_TRUE(Place(*Environment.House, { 5, 2, 5 }));
     for (const GmNat3& cell : { GmNat3{ 5, 2, 5 }, CGameCtnAnchoredObject::kNoCell, CGameCtnAnchoredObject::kNoCell })
-        ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .Coord = cell, .Position = { 176, 20, 176 } }));
+        ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = cell, .Position = { 176, 20, 176 } }));
     Environment.Files.Disk.Write(
         "user/Scripts/MapTypes/Hunt.Script.txt",
         "#RequireContext CGameCtnEditorMapTypeScriptHandler\nmain() { CustomEditAnchorData = True; while(True) {"
@@ -827,7 +827,7 @@ TEST_F(EditorPlugins, SaveTheMapOnlyWhereTheUserAllows)
     Write("Asks", EachFrame(R"(SaveMap("Sub/Mine", "Cup");)"));
     Write("Counts", EachFrame("CustomSelectionRGB = CustomSelectionRGB + <1., 0., 0.>;"));
     Write("Climbs", InMain(R"(SaveMap("../Mine", "");)"));
-    Edit->PluginManager->Reload();
+    Edit->PluginManager->ReloadAll();
     Toggle(u"Climbs");
     Frames(3);
     EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
@@ -858,7 +858,7 @@ TEST_F(EditorPlugins, SaveTheMapUnderTheNameThatItHas)
 {
     Map->MapName = u"Rock'n'Roll";
     Write("Asks", EachFrame(R"(SaveMap(Map.MapName, "Cup/");)"));
-    Edit->PluginManager->Reload();
+    Edit->PluginManager->ReloadAll();
     Toggle(u"Asks");
     Frames(3);
     EXPECT_EQ(GetMessage(),

@@ -10,12 +10,12 @@
 // Opens a plug-in that has just been saved, unless Reload has opened it already.
 static void OpenNewPlugin(CGameCtnEditorCommon& editor, const CFastStringInt name)
 {
-    editor.PluginManager->Reload();
+    editor.PluginManager->ReloadAll();
     editor.PluginManager->ChooseToEdit(name);
     if (!editor.PluginManager->IsOpen(name)) editor.PluginManager->Toggle(name);
 }
 
-CMwRoutine CreatePlugin(CGameCtnEditorCommon& editor)
+CMwRoutine EditNewPlugin(CGameCtnEditorCommon& editor)
 {
     const CMwNodRef<CGameCtnEditorCommon> held = &editor;
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> plugin = new CGameCtnEditorPluginScriptHandler;

@@ -51,11 +51,11 @@ void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fi
         if (!co_await AskConsent(asked->App->BasicDialogs, AskWhetherTrusted(question))) co_return;
         const CFastStringInt folder = PathGetFolder(file);
         asked->ScriptSave = { file.substr(folder.size()), folder };
-        asked->PluginManager->IsMapSaveFromScriptDue = true;
+        asked->PluginManager->MayScriptSaveMap = true;
     };
     if (!editor.App || !editor.Challenge) return;
     const CFastStringInt file = ToPath(path + TakeBackName(*editor.Challenge, fileName));
-    if (IsNameOfFile(file)) editor.PluginManager->SaveFromScriptTask.Start(save(&editor, file));
+    if (IsNameOfFile(file)) editor.PluginManager->AskSaveFromScriptTask.Start(save(&editor, file));
 }
 
 static bool SaveMacroblock(CGameCtnApp& app, CGameCtnMacroBlockInfo& macroblock, const CFastStringInt& path)
@@ -80,5 +80,5 @@ void AskSaveMacroblockFromScript(CGameCtnEditorCommon& editor, CGameCtnMacroBloc
     CFastStringInt path = ToPath(FromUtf8(macroblock.Ident.Id.GetText()));
     PathEnsureExtension(path, kEnding);
     if (editor.App && IsNameOfFile(path))
-        editor.PluginManager->SaveFromScriptTask.Start(save(*editor.App, &macroblock, path));
+        editor.PluginManager->AskSaveFromScriptTask.Start(save(*editor.App, &macroblock, path));
 }

@@ -226,7 +226,7 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
     m_Copy->Name = u"Macroblock_CurrentSelection";
     m_Copy->Ident = { CMwId("Macroblock_CurrentSelection"), m_Map.Collection->CollectionId, {} };
     m_Copy->PageName = "Default/";
-    m_Copy->CustomContents = m_Map.CustomContents;
+    m_Copy->MapCustomContents = m_Map.CustomContents;
     m_Copy->CatalogPosition = 0xFFFFFFFF; // sorts the copy behind all other macroblocks
     for (const CGameCtnBlock* block : blocks) AddBlock(*block);
     for (const CGameCtnBlock* block : blocks)
@@ -278,14 +278,14 @@ void CutSelection(CGameCtnEditorCommon& editor)
     }
     {
         // also removes the lanes on the ground of these cells, because the copy has them
-        const CItemAndLaneRemoval together(editor);
+        const CBlockLeftoversRemoval together(editor);
         if (isWholeMap)
             for (const GmNat3& cell : editor.SelectedCoords)
                 editor.Placement->CellsLosingItemsAndLanes->insert(GetCellKey(cell));
         hasChanged |= editor.SweepSelection(false);
     }
     editor.SelectedCoords.clear();
-    OutlineSelectedOrPickable(editor);
+    OutlineSelectionOrPickableBlocks(editor);
     if (hasChanged) editor.CommitChange();
 }
 

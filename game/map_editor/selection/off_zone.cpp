@@ -34,7 +34,7 @@ bool SetRange(SGameCtnBoxVolume& volume, const GmNat3& mapSize, const SGameCtnSu
     return true;
 }
 
-void ApplyOffZoneDrag(CGameCtnEditorCommon& editor, const SGameCtnSubCell& from, const SGameCtnSubCell& to)
+void ToggleOffZoneInDraggedBox(CGameCtnEditorCommon& editor, const SGameCtnSubCell& from, const SGameCtnSubCell& to)
 {
     SGameCtnBoxVolume& volume = editor.Challenge->OutOfZoneVolume;
     if (!SetRange(volume, editor.Challenge->Size, from, to, !volume.Contains(from))) return;

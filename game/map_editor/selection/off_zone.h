@@ -15,5 +15,5 @@ bool SetRange(SGameCtnBoxVolume& volume, const GmNat3& mapSize, const SGameCtnSu
               bool isOn);
 
 // Clears the dragged box if the drag began within the off-zone, else adds it to the off-zone.
-void ApplyOffZoneDrag(CGameCtnEditorCommon& editor, const SGameCtnSubCell& from, const SGameCtnSubCell& to);
+void ToggleOffZoneInDraggedBox(CGameCtnEditorCommon& editor, const SGameCtnSubCell& from, const SGameCtnSubCell& to);
 void ShowOffZone(CGameCtnEditorCommon& editor);

@@ -81,17 +81,17 @@ TEST(OffZone, IsShownInOffZoneModeUnlessItIsEmpty)
     EXPECT_FALSE(isShown()) << "there is none";
     const SGameCtnSubCell from{ { 2, 3, 4 }, { 1, 0, 1 } }, to{ { 3, 3, 4 }, {} };
     stage.Map->IsModified = false;
-    ApplyOffZoneDrag(editor, from, to);
+    ToggleOffZoneInDraggedBox(editor, from, to);
     EXPECT_TRUE(isShown());
     EXPECT_TRUE(stage.Map->IsModified);
     EXPECT_EQ(stage.Editor->TakeLog(), "save,");
-    ApplyOffZoneDrag(editor, to, from);
+    ToggleOffZoneInDraggedBox(editor, to, from);
     EXPECT_TRUE(stage.Map->OutOfZoneVolume.Boxes.empty());
     EXPECT_FALSE(isShown());
-    ApplyOffZoneDrag(editor, from, to);
+    ToggleOffZoneInDraggedBox(editor, from, to);
     editor.SweepOffZone(true);
     EXPECT_FALSE(isShown());
-    ApplyOffZoneDrag(editor, from, to);
+    ToggleOffZoneInDraggedBox(editor, from, to);
     editor.SetPlaceMode(EPlaceMode::Block);
     EXPECT_FALSE(isShown());
 }

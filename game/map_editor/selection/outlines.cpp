@@ -125,7 +125,7 @@ void ShowDraggedBox(CGameCtnEditorCommon& editor)
 
 // Selected cells.
 
-void OutlineSelectedOrPickable(CGameCtnEditorCommon& editor)
+void OutlineSelectionOrPickableBlocks(CGameCtnEditorCommon& editor)
 {
     if (!editor.Challenge || !editor.Challenge->Grid) return;
     const EPlaceMode mode = editor.GetModes().Place;
@@ -149,7 +149,7 @@ void ShowCustomSelection(CGameCtnEditorCommon& editor)
     if (!editor.ShowsCustomSelection) HideOutline(editor.CustomSelectionBox);
 }
 
-void OutlineUnderground(CGameCtnEditorCommon& editor)
+void OutlineCellsBelowGround(CGameCtnEditorCommon& editor)
 {
     const CMapGrid& grid = GetGrid(editor);
     const GmNat3& size = editor.Challenge->Size;

@@ -22,10 +22,10 @@ void ShowDraggedBox(CGameCtnEditorCommon& editor); // hides the box while both c
 
 // outlines the selected cells in the mode CopyPaste, and the blocks that the user can click in the modes Skin, Cards
 // and BlockProperty
-void OutlineSelectedOrPickable(CGameCtnEditorCommon& editor);
+void OutlineSelectionOrPickableBlocks(CGameCtnEditorCommon& editor);
 // outlines CGameCtnEditorCommon::CustomSelectionCoords, unless a script hides them
 void ShowCustomSelection(CGameCtnEditorCommon& editor);
-void OutlineUnderground(CGameCtnEditorCommon& editor); // outlines all cells below the ground
+void OutlineCellsBelowGround(CGameCtnEditorCommon& editor);
 
 // Outlines the marked parts of a grid, which begins at the cell `first` of the map. `steps` tells into how many parts
 // the grid divides each cell. If there is nothing to show, the outline is hidden.

@@ -211,7 +211,7 @@ bool IsTouching(const SBox& box, const GmNat3& cell)
 
 } // namespace
 
-void SelectOrDeselectBox(CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& to)
+void SelectOrDeselectBoxByEditMode(CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& to)
 {
     if (!editor.GetModes().IsSelecting()) return;
     const bool selects = editor.GetModes().Edit == EEditMode::SelectionAdd;
@@ -232,7 +232,7 @@ void SelectOrDeselectBox(CGameCtnEditorCommon& editor, const GmNat3& from, const
             for (cell.y = box.Min.y; cell.y <= box.Max.y; ++cell.y)
                 for (cell.z = box.Min.z; cell.z <= box.Max.z; ++cell.z) walk.SelectOrDeselectCell(cell);
     }
-    OutlineSelectedOrPickable(editor);
+    OutlineSelectionOrPickableBlocks(editor);
 }
 
 void SelectOrDeselectCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, bool selects)
@@ -267,7 +267,7 @@ void SelectAll(CGameCtnEditorCommon& editor)
             for (u32 y = first.y; y <= std::min(last.y, size.y - 1); ++y)
                 for (u32 z = first.z; z <= std::min(last.z, size.z - 1); ++z) add({ x, y, z });
     }
-    OutlineSelectedOrPickable(editor);
+    OutlineSelectionOrPickableBlocks(editor);
 }
 
 void ResetSelection(CGameCtnEditorCommon& editor)
@@ -275,5 +275,5 @@ void ResetSelection(CGameCtnEditorCommon& editor)
     editor.SelectedCoords.clear();
     editor.SelectCopyPasteMacroblock(nullptr);
     editor.SetEditMode(EEditMode::SelectionAdd, false);
-    OutlineSelectedOrPickable(editor);
+    OutlineSelectionOrPickableBlocks(editor);
 }

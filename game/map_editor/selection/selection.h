@@ -7,7 +7,7 @@
 
 // Selects all between two corners, or deselects it, as the edit mode says. What joins the selection has to touch it,
 // else a message says so.
-void SelectOrDeselectBox(CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& to);
+void SelectOrDeselectBoxByEditMode(CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& to);
 void SelectOrDeselectCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, bool selects);
 
 // What the buttons for the selection do.

@@ -32,7 +32,7 @@ STimes Measure(u32 width)
     stage.Edit->SetPlaceMode(EPlaceMode::OffZone);
     STimes times;
     times.OffZone = MeasureProcessorTime([&] {
-        ApplyOffZoneDrag(*stage.Edit, {}, { { width - 1, 39, width - 1 }, { 2, 0, 2 } });
+        ToggleOffZoneInDraggedBox(*stage.Edit, {}, { { width - 1, 39, width - 1 }, { 2, 0, 2 } });
     });
     stage.Edit->SetPlaceMode(EPlaceMode::CopyPaste);
     times.SelectAll = MeasureProcessorTime([&] { SelectAll(*stage.Edit); });

@@ -24,11 +24,11 @@ struct MapSelection : testing::Test, SPlacementStage {
         AddMessageFrame(*App->BasicDialogs);
         Edit->SetPlaceMode(EPlaceMode::CopyPaste);
     }
-    void Select(const GmNat3& from, const GmNat3& to) { SelectOrDeselectBox(*Edit, from, to); }
+    void Select(const GmNat3& from, const GmNat3& to) { SelectOrDeselectBoxByEditMode(*Edit, from, to); }
     void Take(const GmNat3& from, const GmNat3& to)
     {
         Edit->SetEditMode(EEditMode::SelectionRemove, false);
-        SelectOrDeselectBox(*Edit, from, to);
+        SelectOrDeselectBoxByEditMode(*Edit, from, to);
         Edit->SetEditMode(EEditMode::SelectionAdd, false);
     }
     bool HasHill(const GmNat3& from, const GmNat3& to)
@@ -96,7 +96,7 @@ TEST_F(MapSelection, CopiesBlocksWithTheirItemsAndWaypoints)
     ASSERT_TRUE(house && Place(*Environment.Tower, { 6, 8, 6 }));
     house->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     house->WaypointSpecialProperty->Order = 5;
-    PlaceAnchoredObject(*Edit, *lamp, { .Coord = { 4, 2, 4 }, .Position = { 140, 20, 150 }, .Yaw = 1 });
+    PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = { 4, 2, 4 }, .Position = { 140, 20, 150 }, .Yaw = 1 });
     Select({ 4, 2, 4 }, { 7, 8, 7 });
     Click("ButtonSelectionBoxCopyOnClick");
     CGameCtnMacroBlockInfo* const copy = Edit->CopyPasteMacroBlockInfo.Get();
@@ -213,10 +213,10 @@ TEST_F(MapSelection, SelectAllIncludesItemsOnItemsAndOnGrass)
     const auto box = AddItem("Box", { 8, 8, 8 });
     const GmVec3 middle = Grid().CoordToWorld({ 4, 2, 4 });
     CGameCtnAnchoredObject* const lower =
-        PlaceAnchoredObject(*Edit, *box, { .Coord = { 4, 2, 4 }, .Position = middle });
+        PlaceAnchoredObject(*Edit, *box, { .BlockCoord = { 4, 2, 4 }, .Position = middle });
     ASSERT_TRUE(lower && PlaceAnchoredObject(*Edit, *box, { .Position = middle + GmVec3{ 0, 20, 0 } }, lower));
     ASSERT_TRUE(
-        PlaceAnchoredObject(*Edit, *box, { .Coord = { 9, 2, 9 }, .Position = Grid().CoordToWorld({ 9, 2, 9 }) }));
+        PlaceAnchoredObject(*Edit, *box, { .BlockCoord = { 9, 2, 9 }, .Position = Grid().CoordToWorld({ 9, 2, 9 }) }));
     Click("ButtonSelectionBoxSelectAllOnClick");
     Click("ButtonSelectionBoxCutOnClick");
     EXPECT_TRUE(Map->AnchoredObjects.empty());

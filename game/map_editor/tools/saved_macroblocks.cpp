@@ -55,7 +55,7 @@ bool AddMacroblockToCatalog(CGameCtnApp& app, CSystemFid& file, const SGameCtnId
     return true;
 }
 
-void SaveSelection(CGameCtnEditorCommon& editor)
+void BeginSavingSelection(CGameCtnEditorCommon& editor)
 {
     if (!CopySelection(editor)) return;
     editor.MacroBlockInfoToSave = editor.CopyPasteMacroBlockInfo.Get();

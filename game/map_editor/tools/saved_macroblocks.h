@@ -12,4 +12,4 @@ class CSystemFid;
 bool AddMacroblockToCatalog(CGameCtnApp& app, CSystemFid& file, const SGameCtnIdentifier* ident = nullptr);
 
 // makes a macroblock of the selected cells; the user then chooses its icon and its name
-void SaveSelection(CGameCtnEditorCommon& editor);
+void BeginSavingSelection(CGameCtnEditorCommon& editor);

@@ -71,7 +71,7 @@ void DeleteConfirmedArticle(CGameCtnEditorCommon& editor)
         editor.SelectMacroblockModel(nullptr);
     if (editor.PluginToEdit.Get() == file.Get()) editor.PluginToEdit = nullptr;
     RemoveArticle(editor, *article);
-    if (isPlugin) editor.PluginManager->Reload();
+    if (isPlugin) editor.PluginManager->ReloadAll();
     if (isMacroblock) editor.PluginManager->RefreshMacroblockModels();
     if (editor.EditorInterface) editor.GetScreen()->OnArticlesChanged();
     editor.ShowMessage(isMacroblock ? u"Macroblock deleted" : isPlugin ? u"Plugin deleted" : u"Article deleted");
@@ -121,16 +121,16 @@ void StoreEventCardDeck(CGameCtnEditorCommon& editor, const CFastString& name, s
 
 void UpdateBases(CGameCtnEditorCommon& editor)
 {
-    editor.Placement->WasWarnedOfGenerators = false;
+    editor.Placement->WasWarnedOfExtraGenerators = false;
     UpdateBasesWarnOnce(editor);
 }
 
 void UpdateBasesWarnOnce(CGameCtnEditorCommon& editor)
 {
     const bool isWrong = GetGrid(editor).Bases.UpdateAndFindExtraGenerator(*editor.Challenge);
-    if (isWrong && !editor.Placement->WasWarnedOfGenerators)
+    if (isWrong && !editor.Placement->WasWarnedOfExtraGenerators)
         editor.ShowMessage(u"Warning: some bases have more than one generator");
-    editor.Placement->WasWarnedOfGenerators = isWrong;
+    editor.Placement->WasWarnedOfExtraGenerators = isWrong;
 }
 
 // Taking pictures, without what belongs to the editor.
@@ -141,7 +141,7 @@ static void ShowTerrain(const CGameCtnEditorCommon& editor, bool isShown)
         if (block->IsTerrain()) block->SetMobilsVisible(isShown);
 }
 
-void SwitchToIconCamera(CGameCtnEditorCommon& editor)
+void SwitchToTopView(CGameCtnEditorCommon& editor)
 {
     if (!editor.OrbitalCameraControl || editor.OrbitalCameraControl->IsTopView()) return;
     if (editor.IsUnderground) editor.SetUnderground(false);
@@ -151,7 +151,7 @@ void SwitchToIconCamera(CGameCtnEditorCommon& editor)
     editor.UpdateGrid();
 }
 
-void SwitchFromIconCamera(CGameCtnEditorCommon& editor)
+void SwitchFromTopView(CGameCtnEditorCommon& editor)
 {
     if (!editor.OrbitalCameraControl || !editor.OrbitalCameraControl->IsTopView()) return;
     if (editor.EditorInterface) editor.GetScreen()->SetShown(true);

@@ -25,8 +25,8 @@ void UpdateBases(CGameCtnEditorCommon& editor);
 void UpdateBasesWarnOnce(CGameCtnEditorCommon& editor);
 
 // Shows the map from above, without the ground and the editor's screen.
-void SwitchToIconCamera(CGameCtnEditorCommon& editor);
-void SwitchFromIconCamera(CGameCtnEditorCommon& editor);
+void SwitchToTopView(CGameCtnEditorCommon& editor);
+void SwitchFromTopView(CGameCtnEditorCommon& editor);
 
 // Hides the cursor, the grid, the outlines and the marks on blocks while it lives, so that a picture can be taken. The
 // place mode and the edit mode stay.

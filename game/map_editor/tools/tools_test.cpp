@@ -128,7 +128,7 @@ TEST_F(MapTools, ReplacedBlocksAreRestoredHighestFirst)
 TEST_F(MapTools, SelectionAndUndergroundViewReturnAfterAPicture)
 {
     Edit->SetPlaceMode(EPlaceMode::CopyPaste);
-    SelectOrDeselectBox(*Edit, { 4, 8, 4 }, { 5, 8, 5 });
+    SelectOrDeselectBoxByEditMode(*Edit, { 4, 8, 4 }, { 5, 8, 5 });
     const auto isShown = [&] { return Edit->SelectionBox->Mobil->GetIsVisible(); };
     Edit->SetUnderground(true);
     {

@@ -130,7 +130,7 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
         if (same != last && (!block->Flags.IsGround || hasSameGround)) {
             // A block that belongs to the puzzle itself is not changed back, because the author may have changed it
             // since the state was stored.
-            const bool isAuthors = IsGroundFixed(editor) && IsBlockFixed(editor, *block);
+            const bool isAuthors = IsOriginalGroundFixed(editor) && IsBlockFixed(editor, *block);
             if (!isAuthors) *isOtherCourse |= ChangeBack(GetGrid(editor), *block, *state.Blocks[same->second]);
             former.erase(same);
         } else
@@ -168,7 +168,7 @@ bool RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     grid.RemoveBlocks(surplus);
     for (const CGameCtnBlock* const block : missing) PlaceFormerBlock(editor, *block);
     grid.FillDefaultGround(); // fills the empty columns, because undo states do not store the default ground
-    if (!surplus.empty() && editor.IsUnderground) OutlineUnderground(editor);
+    if (!surplus.empty() && editor.IsUnderground) OutlineCellsBelowGround(editor);
     return isOther;
 }
 
@@ -180,7 +180,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     const CMapGrid::CPylonUpdateBatch pylons(GetGrid(editor));
     CellKeys cells; // collects the cells of removed blocks, but nobody reads them, so the items and lanes there stay
     const CScopedValue together(editor.Placement->CellsLosingItemsAndLanes, &cells);
-    const CScopedValue crossing(editor.Placement->PlacesOverRoads, true);
+    const CScopedValue crossing(editor.Placement->PlacesRoadsOverSameRoads, true);
     const MissingBlocks missing = RemoveSurplusBlocks(editor, state, &isOtherCourse);
     isOtherCourse |= RestoreGround(editor, state);
     for (const auto& [order, block] : missing) PlaceFormerBlock(editor, *block);
@@ -188,7 +188,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
         while (const auto cell = cells->Pop())
             // Mends clips only, because roads have their former shapes already.
             GetGrid(editor).FixCellClip(*cell);
-    KeepItemsInPlace(editor);
+    ReattachItemsToBlocks(editor);
     return isOtherCourse;
 }
 
@@ -298,7 +298,7 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     const SGameCtnChallengeUndoStack::FMapExtrasChanges changes = App->UndoStack->GetMapExtrasChanges(isUndo);
     const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
     if (!state) return;
-    CMapGrid::PrepareFormerState(*state, *Challenge);
+    CMapGrid::PrepareFormerStateToCompare(*state, *Challenge);
     const CScopedValue isKnown(Placement->IsRecordingMapExtras, true); // keeps these changes out of the next undo step
     const bool wereToolsPaused = m_AreToolsPaused;
     PauseTools(true); // tools know lanes and items by their places in the map's lists, which change here
@@ -316,6 +316,6 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     isOtherCourse |= !Challenge->IsValidated();
     MarkChanged(isOtherCourse ? EChange::Course : EChange::Looks);
     App->UndoStack->OnRestored();
-    OutlineSelectedOrPickable(*this);
+    OutlineSelectionOrPickableBlocks(*this);
     PauseTools(wereToolsPaused);
 }

@@ -115,7 +115,7 @@ TEST_F(MapUndo, UndoAndRedoRestoreTheMapOfEachStep)
             SetRange(Map->OutOfZoneVolume, Map->Size, { cell, {} }, { drawCell(), {} }, draw(3) > 0);
         else
             PlaceAnchoredObject(*Edit, *lamp,
-                                { .Coord = Grid().GetBlockAt(cell) ? cell : CGameCtnAnchoredObject::kNoCell,
+                                { .BlockCoord = Grid().GetBlockAt(cell) ? cell : CGameCtnAnchoredObject::kNoCell,
                                   .Position = Grid().CoordToWorld(cell) + GmVec3{ 3, 1, 5 },
                                   .Yaw = 0.5f },
                                 Map->AnchoredObjects.empty() ? nullptr : Map->AnchoredObjects.back().Get());

@@ -56,7 +56,7 @@ void CGameCtnEditorBody::Start(CGameCtnEditorCommon& editor)
     m_HoveredSpot = m_StartSpot = kNone; // the list of spots may have changed
     m_UndoableWays.clear();
     if (!RecordPathHook && m_PathMode == EPathMode::Ghost) m_PathMode = EPathMode::Straight;
-    if (editor.Challenge && editor.GameScene) m_Bodies = CEditedBodies::Create(*editor.GameScene, *editor.Challenge);
+    if (editor.Challenge && editor.GameScene) m_Bodies = CPreviewBodies::Create(*editor.GameScene, *editor.Challenge);
     if (m_Bodies)
         m_ShownBodies = std::make_unique<CShownHelper>(*editor.GameScene->GetScene(), new CSceneHelperMgrBody);
     UpdateCollisions();
@@ -91,7 +91,7 @@ void CGameCtnEditorBody::UpdateButtons() const
                                                  "ButtonBodyPathSpotsMode", "ButtonBodyRemovePathMode" };
     for (u32 i = 0; i < kPathModes; ++i) SetControlSelected(FindControlByName(screen, kModes[i]), i == u32(m_PathMode));
     SetControlReadOnly(FindControlByName(screen, kModes[u32(EPathMode::Ghost)]), !RecordPathHook);
-    SetControlSelected(FindControlByName(screen, "ButtonTxt"), m_AreMarkersVisible);
+    SetControlSelected(FindControlByName(screen, "ButtonTxt"), m_AreSpotMarkersVisible);
 }
 
 void CGameCtnEditorBody::SetPathMode(EPathMode mode)
@@ -103,7 +103,7 @@ void CGameCtnEditorBody::SetPathMode(EPathMode mode)
 
 void CGameCtnEditorBody::SwitchMarkersVisible()
 {
-    m_AreMarkersVisible = !m_AreMarkersVisible;
+    m_AreSpotMarkersVisible = !m_AreSpotMarkersVisible;
     UpdateButtons();
 }
 
@@ -136,7 +136,7 @@ s32 CGameCtnEditorBody::FindSpot(const GmVec3& point) const
 }
 
 // Returns the place in front of a spot, where a body stands that has left it.
-GmIso4 CGameCtnEditorBody::GetPlaceInFrontOfSpot(s32 spot) const
+GmIso4 CGameCtnEditorBody::GetExitOfSpot(s32 spot) const
 {
     const SPlugAnimPhasedClipRef& place = m_Bodies->Spots[size_t(spot)];
     const GmMat3 turn = GmMat3().RotateY(place.Yaw);
@@ -152,7 +152,7 @@ CMwNodRef<CPlugBodyPath> CGameCtnEditorBody::SamplePath(s32 from, s32 to) const
                                 .PeriodMs = GhostSamplingPeriod,
                                 .GroundSearchHeight = m_Bodies->GetManager().EyesHeight,
                                 .Shape = m_Bodies->Shape },
-                              GetPlaceInFrontOfSpot(from).Transl, GetPlaceInFrontOfSpot(to).Transl);
+                              GetExitOfSpot(from).Transl, GetExitOfSpot(to).Transl);
 }
 
 // Joins two spots by `path`, which also replaces an earlier path between them. Returns false if that is not possible,
@@ -175,7 +175,7 @@ bool CGameCtnEditorBody::Connect(s32 from, s32 to, CPlugBodyPath* path)
 }
 
 // Removes the way between two spots, if there is one. Returns false if one of the spots is not in the graph.
-bool CGameCtnEditorBody::Disconnect(s32 from, s32 to)
+bool CGameCtnEditorBody::EnsureDisconnected(s32 from, s32 to)
 {
     CPlugBodyGraph* const graph = m_Bodies->GetGraph();
     const s32 a = graph ? graph->FindVertex(u32(from)) : kNone, b = graph ? graph->FindVertex(u32(to)) : kNone;
@@ -191,7 +191,7 @@ bool CGameCtnEditorBody::Disconnect(s32 from, s32 to)
 CMwRoutine CGameCtnEditorBody::RecordPath(s32 from)
 {
     const auto held = Hold(this);
-    const SWalkedPath walked = co_await RecordPathHook(*m_Editor->App, GetPlaceInFrontOfSpot(from));
+    const SWalkedPath walked = co_await RecordPathHook(*m_Editor->App, GetExitOfSpot(from));
     const bool isThere = m_Bodies && size_t(walked.EndSpot) < m_Bodies->Spots.size();
     if (isThere) Connect(from, walked.EndSpot, walked.Path.Get());
 }
@@ -220,7 +220,7 @@ bool CGameCtnEditorBody::OnUndo(const SInputValue& event)
     if (std::exchange(m_StartSpot, kNone) != kNone) return true;
     const auto [from, to] = m_UndoableWays.back();
     m_UndoableWays.pop_back();
-    return Disconnect(from, to), true;
+    return EnsureDisconnected(from, to), true;
 }
 
 // Depending on the mode, lets the user walk from this spot, or takes it as one end of a way that is made or removed.
@@ -236,7 +236,7 @@ bool CGameCtnEditorBody::OnSpotPressed(s32 spot)
     if (m_StartSpot == kNone) return m_StartSpot = spot, true;
     const bool isDone = m_PathMode == EPathMode::Straight
                             ? Connect(m_StartSpot, spot, SamplePath(m_StartSpot, spot).Get())
-                            : Disconnect(m_StartSpot, spot);
+                            : EnsureDisconnected(m_StartSpot, spot);
     if (isDone) m_StartSpot = kNone;
     return true;
 }
@@ -245,18 +245,18 @@ bool CGameCtnEditorBody::OnSpotPressed(s32 spot)
 
 void CGameCtnEditorBody::Update(const SEditorHelperDrawContext& context)
 {
-    if (m_Bodies && m_HiddenDuringPreview) m_Bodies->GetManager().Simulate(context.TimeMs, CEditedBodies::kStepMs, {});
+    if (m_Bodies && m_HiddenDuringPreview) m_Bodies->GetManager().Simulate(context.TimeMs, CPreviewBodies::kStepMs, {});
     if (!context.Scene) return;
     const bool isBeginning = m_PathMode != EPathMode::Spots && !(m_PathMode == EPathMode::Straight && m_StartSpot >= 0);
     if (m_HoveredSpot == kNone && isBeginning) context.Scene->Lines0->AddCircle(kBlue, m_CursorPos, { 0, 1, 0 }, 1, 24);
     if (!m_Bodies) return;
     for (const s32 spot : { m_HoveredSpot, m_StartSpot })
-        if (spot != kNone) DrawSpot(spot, *context.Scene);
+        if (spot != kNone) HighlightSpot(spot, *context.Scene);
     if (m_PathMode == EPathMode::Straight && m_StartSpot != kNone) DrawPathToCursor(*context.Scene);
-    if (m_AreMarkersVisible) DrawMarkers(*context.Scene);
+    if (m_AreSpotMarkersVisible) DrawSpotMarkers(*context.Scene);
 }
 
-void CGameCtnEditorBody::DrawSpot(s32 spot, const SSceneHelperDrawSet& set) const
+void CGameCtnEditorBody::HighlightSpot(s32 spot, const SSceneHelperDrawSet& set) const
 {
     const SPlugAnimPhasedClipRef& place = m_Bodies->Spots[size_t(spot)];
     const bool leadsOn = m_Bodies->GetGraph() && m_Bodies->GetGraph()->FindVertex(u32(spot)) >= 0;
@@ -268,12 +268,12 @@ void CGameCtnEditorBody::DrawSpot(s32 spot, const SSceneHelperDrawSet& set) cons
 void CGameCtnEditorBody::DrawPathToCursor(const SSceneHelperDrawSet& set)
 {
     if (!m_Bodies->Shape) return;
-    const GmIso4 start = GetPlaceInFrontOfSpot(m_StartSpot);
-    const GmVec3 end = m_HoveredSpot == kNone ? m_CursorPos : GetPlaceInFrontOfSpot(m_HoveredSpot).Transl;
+    const GmIso4 start = GetExitOfSpot(m_StartSpot);
+    const GmVec3 end = m_HoveredSpot == kNone ? m_CursorPos : GetExitOfSpot(m_HoveredSpot).Transl;
     m_Surfaces.DrawSwept(*set.Triangles0, *m_Bodies->Shape, start, end - start.Transl, { 1, 0.5f, 0, 0.5f });
 }
 
-void CGameCtnEditorBody::DrawMarkers(const SSceneHelperDrawSet& set) const
+void CGameCtnEditorBody::DrawSpotMarkers(const SSceneHelperDrawSet& set) const
 {
     for (size_t i = 0; i < m_Bodies->Spots.size(); ++i) {
         const SPlugAnimPhasedClipRef& spot = m_Bodies->Spots[i];

@@ -3,7 +3,7 @@
 #include "core/commands/routine.h"
 #include "game/application/task.h"
 #include "game/map_editor/parts.h"
-#include "game/map_editor/traffic/edited_bodies.h"
+#include "game/map_editor/traffic/preview_bodies.h"
 #include "game/map_editor/traffic/tool_view.h"
 #include "scene/helpers/surface_drawing.h"
 
@@ -50,31 +50,31 @@ private:
     void SwitchToRemoveMode() { SetPathMode(EPathMode::Remove); }
 
     s32 FindSpot(const GmVec3& point) const;
-    GmIso4 GetPlaceInFrontOfSpot(s32 spot) const;
+    GmIso4 GetExitOfSpot(s32 spot) const;
     bool OnUndo(const SInputValue& event);
     bool OnSpotPressed(s32 spot);
     bool Connect(s32 from, s32 to, CPlugBodyPath* path);
     CMwNodRef<CPlugBodyPath> SamplePath(s32 from, s32 to) const;
-    bool Disconnect(s32 from, s32 to);
+    bool EnsureDisconnected(s32 from, s32 to);
     CMwRoutine RecordPath(s32 from);
 
     void UpdateCollisions() const;
     void UpdateButtons() const;
-    void DrawMarkers(const SSceneHelperDrawSet& set) const;
-    void DrawSpot(s32 spot, const SSceneHelperDrawSet& set) const;
+    void DrawSpotMarkers(const SSceneHelperDrawSet& set) const;
+    void HighlightSpot(s32 spot, const SSceneHelperDrawSet& set) const;
     void DrawPathToCursor(const SSceneHelperDrawSet& set);
 
     float VannockSpeed = 7;
     u32 GhostSamplingPeriod = 50; // from one point of a straight way to the next, in ms
 
     CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
-    std::unique_ptr<CEditedBodies> m_Bodies;   // null if the scene cannot have bodies
+    std::unique_ptr<CPreviewBodies> m_Bodies;  // null if the scene cannot have bodies
     std::unique_ptr<CShownHelper> m_ShownBodies;
     std::unique_ptr<CHiddenControls> m_HiddenDuringPreview; // null while no preview runs
     CGameTask m_Recording;
     CSceneSurfaceDrawer m_Surfaces;
     EPathMode m_PathMode = EPathMode::Ghost;
-    bool m_AreMarkersVisible = true;
+    bool m_AreSpotMarkersVisible = true;
     GmVec3 m_CursorPos;
     s32 m_HoveredSpot = kNone, m_StartSpot = kNone;
     std::vector<std::pair<s32, s32>> m_UndoableWays; // for each way that was made since Start, the spots that it joins

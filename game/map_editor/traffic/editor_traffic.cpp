@@ -159,12 +159,12 @@ void CGameCtnEditorTraffic::OnLanesChanged()
 
 GmVec3 CGameCtnEditorTraffic::GetLaneCursor(u32 lane) const
 {
-    const GmVec3 turn = m_IsMagnetized ? MagnetCursorYawPitchRoll : GmVec3{ CursorYaw, 0, 0 };
+    const GmVec3 turn = m_IsSnappedToClip ? MagnetCursorYawPitchRoll : GmVec3{ CursorYaw, 0, 0 };
     GmVec3 offset{ (float(lane) - float(CursorNumberOfLanes - 1) / 2) * CursorLanesSpacing, 0, 0 };
     return CursorCenterWorldPos + offset.RotateByQuat(GmQuat().SetFromEuler(turn.x, turn.y, turn.z));
 }
 
-std::vector<CGameCtnEditorTraffic::SPassingPoint> CGameCtnEditorTraffic::GetClipPassingPoints() const
+std::vector<CGameCtnEditorTraffic::SPassingPoint> CGameCtnEditorTraffic::GetPassingPointsAtCursor() const
 {
     const CMapGrid* const grid = GetMap() ? GetMap()->Grid.get() : nullptr;
     const CGameCtnBlockUnit* const unit = grid ? grid->GetBlockUnitAtWorldPos(CursorCenterWorldPos) : nullptr;
@@ -185,15 +185,15 @@ std::vector<CGameCtnEditorTraffic::SPassingPoint> CGameCtnEditorTraffic::GetClip
 
 void CGameCtnEditorTraffic::MagnetizeCursorToClip()
 {
-    m_IsMagnetized = false;
+    m_IsSnappedToClip = false;
     if (!EnableClipsMagnetization) return;
-    const std::vector<SPassingPoint> points = GetClipPassingPoints();
+    const std::vector<SPassingPoint> points = GetPassingPointsAtCursor();
     const auto getDistance = [this](const SPassingPoint& point) {
         return Length(point.Position - CursorCenterWorldPos);
     };
     const auto nearest = std::ranges::min_element(points, {}, getDistance);
     if (nearest == points.end() || !(getDistance(*nearest) < MagnetizationRadius)) return;
-    m_IsMagnetized = true;
+    m_IsSnappedToClip = true;
     MagnetCursorYawPitchRoll = nearest->YawPitchRoll;
     CursorCenterWorldPos = nearest->Position + GmVec3{ 0, nearest->IsInAir ? AirClipYIncr : 0, 0 };
 }
@@ -243,7 +243,8 @@ bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
         IsInsertionMode = !IsInsertionMode;
         return false;
     }
-    return (IsInsertionMode && (OnUndo(event) || OnInsertionClick(event))) || ChangeCursorByKey(event) || OnDrag(event);
+    return (IsInsertionMode && (OnUndo(event) || OnClickInInsertionMode(event))) || ChangeCursorByKey(event) ||
+           OnDrag(event);
 }
 
 // Takes back points that were placed here. Otherwise the map's own undo would remove what was built before them. Older
@@ -261,7 +262,7 @@ bool CGameCtnEditorTraffic::IsNewestKeyOn(const CLanes& lanes) const
     return !lanes.empty() && !m_PlacedOn.empty() && m_PlacedOn.back().Get() == lanes[0];
 }
 
-bool CGameCtnEditorTraffic::OnInsertionClick(const SInputValue& event)
+bool CGameCtnEditorTraffic::OnClickInInsertionMode(const SInputValue& event)
 {
     const CLanes lanes = GetCurrentLanes();
     const bool isLeft = IsPressed(event, "_MouseButLeft"), isMiddle = IsPressed(event, "_MouseButMiddle");
@@ -368,7 +369,7 @@ void CGameCtnEditorTraffic::DrawCursors(CPlugVisualIndexedLines& lines) const
                         isOnKey ? picked : cursor, { 0, 1, 0 }, 3, 24);
     }
     if (!DrawClipsPassingPoints) return;
-    for (const SPassingPoint& point : GetClipPassingPoints())
+    for (const SPassingPoint& point : GetPassingPointsAtCursor())
         for (const GmVec3& axis : { GmVec3{ 0, 1, 0 }, GmVec3{ 0, 0, 1 } })
             lines.AddCircle(kRed, point.Position, axis, 4, 20);
 }
@@ -382,17 +383,17 @@ void CGameCtnEditorTraffic::StartTrafficPreview()
     m_PreviewLag = 0;
     StartTraffic(*m_Editor->GameScene, *m_Editor->App);
     m_HiddenDuringPreview = std::make_unique<CHiddenControls>(*m_Editor, "ButtonStopTrafficPreview");
-    UpdateButtons();
+    UpdatePreviewButtons();
 }
 
 void CGameCtnEditorTraffic::StopTrafficPreview()
 {
     if (!std::exchange(m_HiddenDuringPreview, nullptr)) return;
     StopTraffic(*m_Editor->GameScene);
-    UpdateButtons();
+    UpdatePreviewButtons();
 }
 
-void CGameCtnEditorTraffic::UpdateButtons() const
+void CGameCtnEditorTraffic::UpdatePreviewButtons() const
 {
     SetControlVisible(FindControlByName(m_Editor->FrameRoot.Get(), "ButtonStartTrafficPreview"),
                       !m_HiddenDuringPreview);

@@ -20,7 +20,7 @@ class CGameCtnEditorTraffic : public CMapEditorTool {
     void Stop() override;
     void Update(const SEditorHelperDrawContext& context) override;
     bool OnInputEvent(const SInputValue& event) override;
-    void OnArticleChosen() override { NewTrafficElement(); }
+    void OnTrafficArticleChosen() override { NewTrafficElement(); }
 
     // The current lanes, which the user draws, follow one another in the graph's list of lanes. When their number
     // changes, the last lanes of the graph become the current ones.
@@ -36,8 +36,8 @@ class CGameCtnEditorTraffic : public CMapEditorTool {
     // Paths and zones are named by the index of their descriptor in the map's list.
     static constexpr u32 kNone = 0xFFFFFFFF;
     void NewTrafficElement(); // adds a path or a zone for the chosen object
-    void SelectZone(u32 index);
-    u32 GetCurrentZone() const { return m_CurrentZone; }
+    void SelectZone(u32 elementIndex);
+    u32 GetCurrentElement() const { return m_CurrentElement; }
 
 private:
     using CLanes = std::vector<CPlugSpline3D*>;
@@ -52,11 +52,12 @@ private:
         GmVec3 Position, YawPitchRoll;
         bool IsInAir;
     };
-    std::vector<SPassingPoint> GetClipPassingPoints() const; // where the cell under the cursor can connect to others
+    // where the cell under the cursor can connect to others
+    std::vector<SPassingPoint> GetPassingPointsAtCursor() const;
     s32 FindPickedKey() const;
     bool OnUndo(const SInputValue& event);
     bool IsNewestKeyOn(const CLanes& lanes) const;
-    bool OnInsertionClick(const SInputValue& event);
+    bool OnClickInInsertionMode(const SInputValue& event);
     bool ChangeCursorByKey(const SInputValue& event);
     bool OnDrag(const SInputValue& event);
     void PlaceKeys();
@@ -64,12 +65,12 @@ private:
 
     void DrawCursors(CPlugVisualIndexedLines& lines) const;
     void RunPreview(u32 timeMs);
-    void UpdateButtons() const;
+    void UpdatePreviewButtons() const;
 
     CGameCtnChallenge* GetMap() const;
     void ZonesChanged();
-    void RemoveZone(u32 index);
-    void RemoveEmptySquareElements();
+    void RemoveElement(u32 index);
+    void RemoveElementsLackingSquares();
     void RefreshZoneBoxes();
     void FocusEntry(u32 row, const char* entry);
     void EditSpeed(u32 row) { FocusEntry(row, "EntrySpeed"); }
@@ -92,11 +93,11 @@ private:
     CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CShownHelper> m_ShownLanes;
     std::unique_ptr<CHiddenControls> m_HiddenDuringPreview; // only exists while the preview runs
-    bool m_IsMagnetized = false, m_AreLanesOutdated = false;
+    bool m_IsSnappedToClip = false, m_AreLanesOutdated = false;
     s32 m_PickedKey = -1, m_DraggedKey = -1; // the index of a key, which is the same in all current lanes
     // for each click that has placed keys on the lanes, the first of these lanes
     std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn;
-    u32 m_CurrentZone = kNone;
+    u32 m_CurrentElement = kNone;
     CMwNodRef<CGameOutlineBox> m_CurrentZoneBox, m_OtherZonesBox;
     std::optional<u32> m_LastFrameMs; // when the last frame was, in ms
     double m_PreviewLag = 0;          // how far the preview is behind, in seconds

@@ -291,9 +291,9 @@ TEST_F(EditorTraffic, NewTrafficElementGetsItsOwnZone)
     Map->Traffic.ZoneSquares[0]->Squares = { { 1, 2, 3 }, { 0xFFFFFFFF, 0, 0 }, { 7, 15, 8 } };
     Tool->NewTrafficElement();
     ASSERT_EQ(Map->Traffic.ElemDescs.size(), 2u);
-    EXPECT_EQ(Tool->GetCurrentZone(), 1u);
+    EXPECT_EQ(Tool->GetCurrentElement(), 1u);
     for (const auto& [asked, selected] : { std::pair(0u, 0u), { 7u, 1u }, { Tool->kNone, Tool->kNone } }) {
         Tool->SelectZone(asked);
-        EXPECT_EQ(Tool->GetCurrentZone(), selected);
+        EXPECT_EQ(Tool->GetCurrentElement(), selected);
     }
 }

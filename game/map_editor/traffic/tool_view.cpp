@@ -9,7 +9,7 @@
 #include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
 
-std::optional<GmVec3> CastCursorRay(const CGameCtnEditorCommon& editor, float height)
+std::optional<GmVec3> CastCursorRay(const CGameCtnEditorCommon& editor, float addedHeight)
 {
     constexpr float kReach = 1000;
     const CHmsCollZone* const zone = editor.GameScene ? editor.GameScene->GetMgrCollision() : nullptr;
@@ -17,7 +17,7 @@ std::optional<GmVec3> CastCursorRay(const CGameCtnEditorCommon& editor, float he
     if (!zone || !ray) return {};
     const SHmsCollHit hit = zone->FindFirstContact(kSolidScenery, { ray->Origin, ray->Direction * kReach });
     if (!hit) return {};
-    return hit.Point + GmVec3{ 0, height, 0 };
+    return hit.Point + GmVec3{ 0, addedHeight, 0 };
 }
 
 void BindToolButtons(const CGameCtnEditorCommon& editor, CMwNod* tool, std::span<const SToolButton> buttons)

@@ -13,9 +13,9 @@ class CSceneHelperMgr;
 
 // What the editors of traffic and of bodies have in common.
 
-// Returns the point of the ground, or of another solid part of the map, at which the mouse points, raised by `height`.
-// Returns none if there is none within 1000 m.
-std::optional<GmVec3> CastCursorRay(const CGameCtnEditorCommon& editor, float height);
+// Returns the point of the ground, or of another solid part of the map, at which the mouse points, raised by
+// `addedHeight`. Returns none if there is none within 1000 m.
+std::optional<GmVec3> CastCursorRay(const CGameCtnEditorCommon& editor, float addedHeight);
 inline bool IsTyped(const SInputValue& event, SInputKey key)
 {
     return event.Input == Input("_TextChar") && event.Value == key << 16;

@@ -25,23 +25,23 @@ void CGameCtnEditorTraffic::ZonesChanged()
     if (CControlListCard* const list = FindList(*m_Editor))
         FillTrafficRows(*list, GetMap()->Traffic.ElemDescs,
                         { .Select = { *this, &CGameCtnEditorTraffic::SelectZone },
-                          .Remove = { *this, &CGameCtnEditorTraffic::RemoveZone },
+                          .Remove = { *this, &CGameCtnEditorTraffic::RemoveElement },
                           .ChangeSpeed = { *this, &CGameCtnEditorTraffic::EditSpeed },
                           .Rename = { *this, &CGameCtnEditorTraffic::EditName } });
-    UpdateButtons();
+    UpdatePreviewButtons();
 }
 
-void CGameCtnEditorTraffic::SelectZone(u32 index)
+void CGameCtnEditorTraffic::SelectZone(u32 elementIndex)
 {
     if (!GetMap()) return;
     const u32 count = u32(GetMap()->Traffic.ElemDescs.size());
-    m_CurrentZone = index == kNone || count == 0 ? kNone : std::min(index, count - 1);
+    m_CurrentElement = elementIndex == kNone || count == 0 ? kNone : std::min(elementIndex, count - 1);
     CControlListCard* const list = FindList(*m_Editor);
-    if (list && m_CurrentZone != kNone) list->SelectCard(m_CurrentZone);
+    if (list && m_CurrentElement != kNone) list->SelectCard(m_CurrentElement);
     RefreshZoneBoxes();
 }
 
-void CGameCtnEditorTraffic::RemoveZone(u32 index)
+void CGameCtnEditorTraffic::RemoveElement(u32 index)
 {
     if (!GetMap()) return;
     GetMap()->Traffic.RemoveElemDesc(index);
@@ -63,7 +63,7 @@ void CGameCtnEditorTraffic::RefreshZoneBoxes()
     constexpr float kBelowFloor = -0.2f;
     const SGameCtnMapTraffic& traffic = GetMap()->Traffic;
     const s32 current =
-        m_CurrentZone == kNone ? -1 : traffic.FindTrafficZoneSquares(traffic.ElemDescs[m_CurrentZone]->PathId);
+        m_CurrentElement == kNone ? -1 : traffic.FindTrafficZoneSquares(traffic.ElemDescs[m_CurrentElement]->PathId);
     std::vector<GmNat3> ofCurrent, ofOthers;
     for (s32 i = 0; i < s32(traffic.ZoneSquares.size()); ++i)
         for (const GmNat3& cell : traffic.ZoneSquares[size_t(i)]->Squares)
@@ -80,7 +80,7 @@ void CGameCtnEditorTraffic::RefreshZoneBoxes()
 // Adding paths and zones.
 
 // Removes paths and zones that should consist of squares, but have none.
-void CGameCtnEditorTraffic::RemoveEmptySquareElements()
+void CGameCtnEditorTraffic::RemoveElementsLackingSquares()
 {
     SGameCtnMapTraffic& traffic = GetMap()->Traffic;
     for (u32 i = u32(traffic.PathSquares.size()); i-- > 0;)
@@ -95,7 +95,7 @@ void CGameCtnEditorTraffic::NewTrafficElement()
     const CMwNodRef<CGameCtnObjectInfo> item = m_Editor->CurrentTrafficObjectInfo;
     if (!item) return m_Editor->ShowMessage(u"Select an object first.");
     if (!item->TrafficParams) return m_Editor->ShowMessage(u"Invalid object for path.", false);
-    RemoveEmptySquareElements();
+    RemoveElementsLackingSquares();
     SGameCtnMapTraffic& traffic = GetMap()->Traffic;
     const SCellGeometry& cells = GetMap()->Grid->GetCellGeometry();
     const CMwNodRef<CGameCtnChallengeTrafficElemDesc> elem = new CGameCtnChallengeTrafficElemDesc;

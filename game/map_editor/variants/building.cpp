@@ -39,12 +39,12 @@ static bool FillsRects(const CGameCtnBlockInfo& model)
                                 [](const auto* variant) { return variant->FindFirstReplacementUnit(); });
 }
 
-void CEditRequest::Build()
+void CEditRequest::PlaceOrDrag()
 {
     const CGameCtnBlockInfo* const model =
         m_Modes.Place == EPlaceMode::Block ? m_Editor.CurrentBlockInfo.Get() : nullptr;
     const bool isRect = model && FillsRects(*model);
-    const bool isMoved = HasLeftCell() && (m_Event.IsMoved || ChangesLevel());
+    const bool isMoved = HasLeftCell() && (m_Event.MovesCursor || ChangesLevel());
     if (m_Now.LeftButton && !m_Before.LeftButton && m_Event.Places && m_Modes.Edit == EEditMode::Place)
         model ? PlaceBlockByClick() : Place();
     else if (m_Now.LeftButton && m_Editor.IsDraggingBox && !(m_Now.PlaceKey && !m_Before.PlaceKey))
@@ -53,7 +53,7 @@ void CEditRequest::Build()
         PlaceDraggedBlocks();
 
     if (isRect && !m_Now.LeftButton)
-        DragBlocksByKey();
+        DrawBlockRectWithPlaceKey();
     else if (m_Now.PlaceKey && m_Editor.IsDraggingBox)
         CancelDrag();
     else if (m_Now.PlaceKey && !m_Before.PlaceKey)
@@ -107,12 +107,12 @@ void CEditRequest::PlaceBlockByClick()
         return check.CanPlace || isSame ? BeginDrag() : Refuse(check.Reason);
     }
     if (check.CanPlace) return PlaceBlock(model);
-    if (!ShowNextLook(model)) Refuse(check.Reason);
+    if (!GiveBlockNextLook(model)) Refuse(check.Reason);
 }
 
 // If the cell already has a block of this model, gives the block the next one of its looks. Returns false if that is
 // not possible.
-bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
+bool CEditRequest::GiveBlockNextLook(const CGameCtnBlockInfo& model)
 {
     const CMwNodRef<CGameCtnBlock> block = m_Grid.GetBlockAt(m_Cell);
     if (!block || block->BlockInfo.Get() != &model || model.GetKind() != EBlockKind::Classic) return false;
@@ -152,7 +152,7 @@ void CEditRequest::PlaceItem()
         return m_Editor.ShowMessage(u"You cannot place an item here.");
     }
     CGameCtnAnchoredObject* const linked = GetItemUnderMouse(m_Editor);
-    const SItemPlacement place{ .Coord = linked ? CGameCtnAnchoredObject::kNoCell : m_Cell,
+    const SItemPlacement place{ .BlockCoord = linked ? CGameCtnAnchoredObject::kNoCell : m_Cell,
                                 .Position = m_Editor.VehicleSpawnCursor->GetLocation().Transl,
                                 .Yaw = m_Event.CursorTo.Yaw.AngleFromSteps(),
                                 .Pitch = m_Event.CursorTo.Pitch,
@@ -184,7 +184,7 @@ void CEditRequest::ContinueLineOfBlocks()
         return CommitChange(kPlaced);
     }
     m_Cell = from;
-    m_Event.IsMoved = m_Event.IsRaised = m_Event.IsLowered = false;
+    m_Event.MovesCursor = m_Event.RaisesCursor = m_Event.LowersCursor = false;
 }
 
 // Removing.
@@ -200,16 +200,16 @@ void CEditRequest::Delete()
         if (m_IsPressed || m_Editor.IsDraggingBox) return;
         return DeleteGround() ? CommitChange(kDrawn) : Refuse({}, true);
     }
-    const bool isDone = m_Modes.Place == Item ? DeleteItem()
+    const bool isDone = m_Modes.Place == Item ? DeletePickedItem()
                         : m_Modes.Place != Block && m_Modes.Place != Macroblock && m_Modes.Place != CopyPaste ? false
-                        : m_Editor.HackMixMapping ? DeleteAllInCell()
+                        : m_Editor.HackMixMapping ? DeleteAllBlocksInCell()
                                                   : DeleteBlock();
     if (!isDone) return;
     m_Editor.PickedBlock = nullptr;
     CommitChange(kRemoved);
 }
 
-bool CEditRequest::DeleteItem()
+bool CEditRequest::DeletePickedItem()
 {
     // Only a picked item is removed, otherwise the user would not see which one it is.
     if (!m_Modes.PicksUnderMouse()) return false;
@@ -239,7 +239,7 @@ bool CEditRequest::DeleteBlock()
 
 // Removes all blocks in the cell, because several may share it. Ground stays, and so do blocks that the user may not
 // remove.
-bool CEditRequest::DeleteAllInCell()
+bool CEditRequest::DeleteAllBlocksInCell()
 {
     const auto isThere = [&](const CMwNodRef<CGameCtnBlock>& block) {
         return !block->IsTerrain() && std::ranges::any_of(block->BlockUnits, [&](const auto& unit) {
@@ -248,7 +248,7 @@ bool CEditRequest::DeleteAllInCell()
     };
     std::vector<CMwNodRef<CGameCtnBlock>> blocks;
     std::ranges::copy_if(m_Editor.Challenge->Blocks, std::back_inserter(blocks), isThere);
-    const CItemAndLaneRemoval together(m_Editor);
+    const CBlockLeftoversRemoval together(m_Editor);
     bool isDone = false;
     for (const auto& block : blocks)
         isDone |=

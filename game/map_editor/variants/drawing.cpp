@@ -11,7 +11,7 @@ void CEditRequest::BeginDrag()
     m_Editor.IsDraggingBox = true;
 }
 
-void CEditRequest::EndDrag()
+void CEditRequest::ClearDrag()
 {
     m_Editor.DragFrom = m_Editor.DragTo;
     m_Editor.IsDraggingBox = false;
@@ -27,7 +27,7 @@ void CEditRequest::CancelDrag()
 void CEditRequest::ReturnToLastReachedCell()
 {
     m_Cell = m_Editor.DragTo.Cell;
-    m_Event.IsMoved = false;
+    m_Event.MovesCursor = false;
 }
 
 // Blocks.
@@ -36,7 +36,7 @@ void CEditRequest::MoveEndOfBlockDrag()
 {
     CGameCtnBlockInfo* const model = m_Editor.CurrentBlockInfo.Get();
     const GmNat3 start = m_Editor.DragFrom.Cell, former = m_Editor.DragTo.Cell;
-    if (!model) return EndDrag();
+    if (!model) return ClearDrag();
     GmNat3 end = m_Cell;
     const bool isRoad = model->GetKind() == EBlockKind::Road;
     if (isRoad) { // roads are straight, so they follow the longer side
@@ -57,14 +57,14 @@ void CEditRequest::PlaceDraggedBlocks()
 {
     CGameCtnBlockInfo* const model = m_Editor.CurrentBlockInfo.Get();
     const GmNat3 start = m_Editor.DragFrom.Cell, end = m_Editor.DragTo.Cell;
-    EndDrag();
+    ClearDrag();
     if (!model) return;
     const bool isDone = model->GetKind() == EBlockKind::Road ? PlaceRoadBlocks(m_Editor, *model, start, end)
                                                              : PlaceBlockRect(m_Editor, *model, start, end);
     if (isDone) CommitChange(kPlaced);
 }
 
-void CEditRequest::DragBlocksByKey()
+void CEditRequest::DrawBlockRectWithPlaceKey()
 {
     CGameCtnBlockInfo& model = *m_Editor.CurrentBlockInfo;
     const GmNat3 start = m_Editor.DragFrom.Cell;
@@ -79,7 +79,7 @@ void CEditRequest::DragBlocksByKey()
         return;
     }
     const GmNat3 end = m_Editor.DragTo.Cell;
-    EndDrag();
+    ClearDrag();
     if (CanPlaceBlockInRect(m_Editor, model, start, end) && PlaceBlockRect(m_Editor, model, start, end))
         CommitChange(kDrawn);
     else
@@ -88,7 +88,7 @@ void CEditRequest::DragBlocksByKey()
 
 // Ground.
 
-bool CEditRequest::CanShape(const GmNat3& end) const
+bool CEditRequest::CanPlaceOrRemoveGround(const GmNat3& end) const
 {
     const CGameCtnBlockInfo* const model = m_Editor.CurrentTerrainBlockInfo.Get();
     const GmNat3& start = m_Editor.DragFrom.Cell;
@@ -96,7 +96,7 @@ bool CEditRequest::CanShape(const GmNat3& end) const
                                             : model && CanPlaceTerrainBlocks(m_Editor, *model, start, end, false);
 }
 
-void CEditRequest::ShapeGround()
+void CEditRequest::PlaceOrRemoveGround()
 {
     const CMwNodRef<CGameCtnBlockInfo> model = m_Editor.CurrentTerrainBlockInfo;
     const bool isPlacing = m_Modes.Edit == EEditMode::Place;
@@ -107,8 +107,8 @@ void CEditRequest::ShapeGround()
     if ((!isPlacing || !model) && m_Modes.Edit != EEditMode::Erase) return;
     if (m_IsPressed) {
         BeginDrag();
-        if (CanShape(m_Cell)) return;
-        EndDrag();
+        if (CanPlaceOrRemoveGround(m_Cell)) return;
+        ClearDrag();
         Refuse({}, true);
     } else if (m_Editor.IsDraggingBox)
         m_IsHeld ? MoveEndOfGroundDrag() : ApplyGroundDrag();
@@ -119,7 +119,7 @@ void CEditRequest::MoveEndOfGroundDrag()
 {
     GmNat3& end = m_Editor.DragTo.Cell;
     const auto draw = [&](const GmNat3& to) {
-        if (to == end || !CanShape(to)) return false;
+        if (to == end || !CanPlaceOrRemoveGround(to)) return false;
         end = to;
         return true;
     };
@@ -133,8 +133,8 @@ void CEditRequest::MoveEndOfGroundDrag()
 void CEditRequest::ApplyGroundDrag()
 {
     const GmNat3 start = m_Editor.DragFrom.Cell, end = m_Editor.DragTo.Cell;
-    const bool isPossible = CanShape(end);
-    EndDrag();
+    const bool isPossible = CanPlaceOrRemoveGround(end);
+    ClearDrag();
     STerrainResult result;
     if (isPossible)
         result = m_Modes.Edit == EEditMode::Erase

@@ -31,10 +31,10 @@ void CEditRequest::PlaySound(ESound sound) const
 
 void CEditRequest::Run()
 {
-    if (m_Event.IsTurned || m_Event.IsFineTurned) KeepOrUndoTurn();
+    if (m_Event.TurnsByQuarter || m_Event.TurnsSlightly) UndoImpossibleTurn();
     if (m_Event.TakesNextPivot) TakeNextPivot();
-    m_Event.IsRaised = m_Event.IsRaised && RaiseCursor(m_Editor, m_Event);
-    m_Event.IsLowered = m_Event.IsLowered && LowerCursor(m_Editor, m_Event);
+    m_Event.RaisesCursor = m_Event.RaisesCursor && RaiseCursor(m_Editor, m_Event);
+    m_Event.LowersCursor = m_Event.LowersCursor && LowerCursor(m_Editor, m_Event);
     FindCursorTarget(m_Editor, m_Event);
     LimitMoveToOneCell();
     if (IsPreviewOutdated()) m_Grid.ShowHiddenBlocks();
@@ -44,9 +44,9 @@ void CEditRequest::Run()
     if (IsSelecting())
         SelectCells();
     else if (m_Modes.Place == EPlaceMode::Terraform)
-        ShapeGround();
+        PlaceOrRemoveGround();
     else
-        Build();
+        PlaceOrDrag();
     const bool isOnTheWay =
         m_Input.IsDeleteKeyHeld && m_Modes.Place != EPlaceMode::Terraform && HasLeftCell() && !m_Editor.IsDraggingBox;
     if (m_Event.Deletes || isOnTheWay) Delete();
@@ -83,10 +83,10 @@ bool CEditRequest::CanTurn() const
     }
 }
 
-void CEditRequest::KeepOrUndoTurn()
+void CEditRequest::UndoImpossibleTurn()
 {
     if (CanTurn()) return PlaySound(kTurned);
-    m_Event.IsTurned = m_Event.IsFineTurned = false;
+    m_Event.TurnsByQuarter = m_Event.TurnsSlightly = false;
     m_Event.CursorTo.Yaw = m_Event.CursorFrom.Yaw;
     m_Event.CursorTo.Pitch = m_Event.CursorFrom.Pitch;
     m_Event.CursorTo.Roll = m_Event.CursorFrom.Roll;
@@ -103,7 +103,7 @@ void CEditRequest::TakeNextPivot()
 // Keys, and changes of the level, move the cursor by at most one cell along z or, if z stays the same, along x.
 void CEditRequest::LimitMoveToOneCell()
 {
-    if (!(m_Event.IsMoved && !m_Event.FollowsMouse) && !ChangesLevel()) return;
+    if (!(m_Event.MovesCursor && !m_Event.CursorFollowsMouse) && !ChangesLevel()) return;
     const GmNat3& last = m_Editor.LastCursorCoord;
     const auto approach = [](u32 from, u32 to) { return to > from ? from + 1 : from - 1; };
     if (m_Cell.z != last.z)
@@ -114,8 +114,9 @@ void CEditRequest::LimitMoveToOneCell()
 
 bool CEditRequest::IsPreviewOutdated() const
 {
-    return m_Event.ChangesModel || m_Event.IsTurned || m_Event.IsFineTurned || m_Event.Places || m_Event.Deletes ||
-           m_Event.ChangesPick || m_Event.ChangesEditMode || m_Event.ChangesPlaceMode || HasLeftCell();
+    return m_Event.ChangesModel || m_Event.TurnsByQuarter || m_Event.TurnsSlightly || m_Event.Places ||
+           m_Event.Deletes || m_Event.ChangesPick || m_Event.ChangesEditMode || m_Event.ChangesPlaceMode ||
+           HasLeftCell();
 }
 
 void CEditRequest::UpdatePickedBlock()
@@ -133,7 +134,7 @@ void CEditRequest::NotifyPlugins() const
     const bool wasHeld = m_Before.PlaceKey || m_Before.LeftButton;
     if (m_IsPressed) m_Editor.PluginManager->AddEvent(CursorSelectionBegin);
     if (wasHeld && !m_IsHeld) m_Editor.PluginManager->AddEvent(CursorSelectionEnd);
-    if (HasLeftCell() || m_Event.IsTurned || m_Event.IsFineTurned || m_Event.ChangesModel)
+    if (HasLeftCell() || m_Event.TurnsByQuarter || m_Event.TurnsSlightly || m_Event.ChangesModel)
         m_Editor.PluginManager->AddEvent(CursorChange);
 }
 
@@ -147,8 +148,8 @@ void CEditRequest::MoveCursor()
 
     const bool showsItem =
         m_Modes.Place == EPlaceMode::Test || (m_Modes.Place == EPlaceMode::Item && m_Modes.Edit == EEditMode::Place);
-    const bool isItemNew = hasChanged || m_Event.IsMoved || m_Event.TakesNextPivot || m_Event.ChangesModel;
-    const bool isItemMoved = hasMoved || m_Event.IsMoved; // false if the user only turns or changes the item
+    const bool isItemNew = hasChanged || m_Event.MovesCursor || m_Event.TakesNextPivot || m_Event.ChangesModel;
+    const bool isItemMoved = hasMoved || m_Event.MovesCursor; // false if the user only turns or changes the item
     if (showsItem && isItemNew)
         UpdateItemCursor(m_Editor, { .KeepsPosition = !isItemMoved, .TurnsLikeNeighbour = isItemMoved });
     if (hasMoved && !m_HasEdited) PlaySound(kMoved);
@@ -180,9 +181,9 @@ void CEditRequest::SelectCells()
         return;
     }
     const SGameCtnSubCell from = m_Editor.DragFrom, to = m_Editor.DragTo;
-    EndDrag();
+    ClearDrag();
     if (m_Modes.Place == EPlaceMode::OffZone)
-        ApplyOffZoneDrag(m_Editor, from, to);
+        ToggleOffZoneInDraggedBox(m_Editor, from, to);
     else
-        SelectOrDeselectBox(m_Editor, from.Cell, to.Cell);
+        SelectOrDeselectBoxByEditMode(m_Editor, from.Cell, to.Cell);
 }

@@ -27,12 +27,12 @@ private:
 
     // What the user does with the cursor.
     bool CanTurn() const;
-    void KeepOrUndoTurn();
+    void UndoImpossibleTurn();
     void TakeNextPivot();
     void LimitMoveToOneCell();
     bool IsPreviewOutdated() const;
     bool HasLeftCell() const { return m_Event.CursorTo.Coord != m_Event.CursorFrom.Coord; }
-    bool ChangesLevel() const { return m_Event.IsRaised || m_Event.IsLowered; }
+    bool ChangesLevel() const { return m_Event.RaisesCursor || m_Event.LowersCursor; }
     void UpdatePickedBlock();
     void NotifyPlugins() const;
     void MoveCursor();
@@ -40,8 +40,8 @@ private:
     // Modes.
     bool IsSelecting() const;
     void SelectCells();
-    void ShapeGround();
-    void Build();
+    void PlaceOrRemoveGround();
+    void PlaceOrDrag();
 
     // Placing.
     void CommitChange(ESound sound); // commits a change of the map, and plays `sound`
@@ -49,29 +49,29 @@ private:
     void Place();
     void PlaceBlock(CGameCtnBlockInfo& model);
     void PlaceBlockByClick();
-    bool ShowNextLook(const CGameCtnBlockInfo& model);
+    bool GiveBlockNextLook(const CGameCtnBlockInfo& model);
     void PlaceItem();
     void PlaceMacroblock();
     void ContinueLineOfBlocks();
 
     // Drawing, from DragFrom to DragTo of the editor.
     void BeginDrag();
-    void EndDrag();
+    void ClearDrag();
     void CancelDrag();
     void ReturnToLastReachedCell(); // puts the cursor back to the last cell that the drag could reach
     void MoveEndOfBlockDrag();
     void PlaceDraggedBlocks();
-    void DragBlocksByKey();
-    bool CanShape(const GmNat3& end) const;
+    void DrawBlockRectWithPlaceKey();
+    bool CanPlaceOrRemoveGround(const GmNat3& end) const;
     void MoveEndOfGroundDrag();
     void ApplyGroundDrag();
 
     // Removing.
     void Delete();
-    bool DeleteItem();
+    bool DeletePickedItem();
     bool DeleteGround();
     bool DeleteBlock();
-    bool DeleteAllInCell();
+    bool DeleteAllBlocksInCell();
 
     CGameCtnEditorCommon& m_Editor;
     CMapEditorInput& m_Input;

@@ -112,9 +112,9 @@ CGameCtnBlock* CGameCtnEditorPuzzle::PlaceBlockAt(CGameCtnBlockInfo& model, CGam
     return CGameCtnEditorFree::PlaceBlockAt(model, skin, place, fixesNeighbours, withPillars);
 }
 
-bool CGameCtnEditorPuzzle::RemoveBlock(CGameCtnBlock& block, bool records)
+bool CGameCtnEditorPuzzle::RemoveBlock(CGameCtnBlock& block, bool restoresOthers)
 {
-    return block.Flags.Editable && CGameCtnEditorFree::RemoveBlock(block, records);
+    return block.Flags.Editable && CGameCtnEditorFree::RemoveBlock(block, restoresOthers);
 }
 
 bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
@@ -124,7 +124,7 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
                          [](const auto& block) { return IsCounted(*block); });
     bool hasRemoved = false;
     {
-        const CItemAndLaneRemoval together(*this);
+        const CBlockLeftoversRemoval together(*this);
         for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
     // Without `saves`, plug-ins get no event here: the caller is a plug-in itself, or code that reports the change

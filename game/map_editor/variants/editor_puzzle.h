@@ -16,7 +16,7 @@ class CGameCtnEditorPuzzle : public CGameCtnEditorFree {
                                        bool noDestruction) override;
     CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin, const CGameCtnBlock::SPlace& place,
                                 bool fixesNeighbours, bool withPillars) override;
-    bool RemoveBlock(CGameCtnBlock& block, bool records) override;
+    bool RemoveBlock(CGameCtnBlock& block, bool restoresOthers) override;
     bool SweepBlocks(bool saves) override;
     bool IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to) const override;
     void OnBlockPlacedOrRemoved(const CGameCtnBlock& block, bool isPlaced) override;

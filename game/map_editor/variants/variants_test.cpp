@@ -605,7 +605,7 @@ TEST_F(MapBuilding, CutInAPuzzleKeepsWhatTheAuthorHasPlaced)
     Click({ 5, 2, 5 });
     ASSERT_EQ(Count(*Environment.House), 1u);
     GetEditor().SetPlaceMode(EPlaceMode::CopyPaste);
-    SelectOrDeselectBox(GetEditor(), { 4, 2, 4 }, { 13, 3, 13 });
+    SelectOrDeselectBoxByEditMode(GetEditor(), { 4, 2, 4 }, { 13, 3, 13 });
     CutSelection(GetEditor());
     EXPECT_EQ(Count(*Environment.House), 0u);
     EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
@@ -636,7 +636,7 @@ TEST_F(MapBuilding, BridgePillarsLeaveTheAuthorsBlocksAsTheyAre)
     const auto deck = AddModel<CGameCtnBlockInfoClassic>("Deck");
     LetPillarThrough(*deck, *post);
     for (CGameCtnBlockInfoVariant* variant : deck->GetVariants())
-        if (!variant->IsGround()) variant->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
+        if (!variant->IsGround()) variant->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfoUnchecked(post.Nod());
     ASSERT_TRUE(Place(*shed, { 4, 5, 4 }) && Place(*deck, { 12, 5, 12 }));
     ASSERT_EQ(Count(*post), 3u);
     const CMwNodRef<CGameCtnBlock> given = Grid().GetBlockAt({ 4, 5, 4 });

@@ -60,20 +60,20 @@ void CCutScenesDialog::Refresh()
 
 bool CCutScenesDialog::CheckNeededGhost(bool isThere)
 {
-    if (isThere || !m_Ghosts.AreNeeded) return true;
+    if (isThere || !m_Ghosts.AreNeededToEdit) return true;
     if (Menus.BasicDialogs) Menus.BasicDialogs->DoMessage(u"You have to record a ZizuzUzeveda ghost first.", u"OK");
     return false;
 }
 
 template <EMapClip Clip> void CCutScenesDialog::AnswerEditClip()
 {
-    if (!GetEditedMap() || !CheckNeededGhost(m_Ghosts.ClipsHaveGhost)) return;
+    if (!GetEditedMap() || !CheckNeededGhost(m_Ghosts.HasGhostForClips)) return;
     m_Clip = Clip, m_ClipGroup = EMapClipGroup::None;
     Menus.AnswerAndClose(kEdit);
 }
 template <EMapClipGroup Group> void CCutScenesDialog::AnswerEditClipGroup()
 {
-    if (!GetEditedMap() || !CheckNeededGhost(m_Ghosts.GroupsHaveGhost)) return;
+    if (!GetEditedMap() || !CheckNeededGhost(m_Ghosts.HasGhostForGroups)) return;
     m_Clip = EMapClip::None, m_ClipGroup = Group;
     Menus.AnswerAndClose(kEdit);
 }
@@ -102,7 +102,7 @@ void CCutScenesDialog::DialogEditCutScenes_RemoveClipGroup()
     Refresh();
 }
 
-void RestrictBlockKinds(CGameCtnZizuzUzevedaContext& context)
+void RestrictBlockKindsAndImports(CGameCtnZizuzUzevedaContext& context)
 {
     static constexpr u32 kRefused[] = {
         ClassIdOf<CGameCtnMediaBlockText>,        ClassIdOf<CGameCtnMediaBlockImage>,

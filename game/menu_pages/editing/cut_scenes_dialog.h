@@ -5,9 +5,8 @@
 
 // Whether cut scenes can only be edited once a ghost was recorded, and whether there is one.
 struct SCutSceneGhosts {
-    bool AreNeeded = false;
-    bool ClipsHaveGhost = false,
-         GroupsHaveGhost = false; // whether there is a ghost for single cut scenes, and for groups of them
+    bool AreNeededToEdit = false;
+    bool HasGhostForClips = false, HasGhostForGroups = false;
 };
 
 // The dialog for the cut scenes of the edited map. The code that opens it carries out the answer.
@@ -40,5 +39,5 @@ private:
     SCutSceneGhosts m_Ghosts;
 };
 
-// Allows fewer kinds of clip blocks, and no imports. For games of the kind `kLocalTestEditor`.
-void RestrictBlockKinds(CGameCtnZizuzUzevedaContext& context);
+// For games of the kind `kLocalTestEditor`. Forbids all imports.
+void RestrictBlockKindsAndImports(CGameCtnZizuzUzevedaContext& context);

@@ -210,7 +210,7 @@ TEST_F(EditingDialogs, SuggestsTheDefaultAndRecentMapTypesFirst)
         MapInfoCache().AddToCache(*info);
     }
     auto& dialog = Menus->Part<CMapTypeDialog>();
-    dialog.DefaultMapType = u"C";
+    dialog.MapTypeSuggestedByTitle = u"C";
     const auto suggestions = dialog.MakeSuggestions();
     EXPECT_EQ(suggestions.Types, (std::vector<CFastStringInt>{ u"C", u"D", u"B", u"A", u"G", u"F", u"E", u"H" }));
     EXPECT_EQ(suggestions.Styles, std::vector<CFastStringInt>{ u"Style" });
@@ -240,7 +240,7 @@ TEST_F(EditingDialogs, CutSceneButtonsDependOnTheMap)
     EXPECT_FALSE(Map->ClipIntro);
     EXPECT_FALSE(isEnabled("ButtonIntroRemove"));
 
-    answer = dialog.DialogEditCutScenes({ .AreNeeded = true });
+    answer = dialog.DialogEditCutScenes({ .AreNeededToEdit = true });
     Press(Menus->Dialogs, "ButtonInGameEdit");
     EXPECT_EQ(*answer, 0u);
     answer = dialog.DialogEditCutScenes();

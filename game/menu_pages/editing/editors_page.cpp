@@ -75,7 +75,7 @@ void CEditorsPage::MenuGhostEditor()
 
 // Opening new and existing maps, in the simple editor or the advanced one.
 
-template <bool IsSimple> void CEditorsPage::ChooseEditor()
+template <bool IsSimple> void CEditorsPage::ChooseEditorAndCloseDialog()
 {
     if (Menus.App) Menus.App->IsEditorSimple = IsSimple;
     Menus.AnswerAndClose(CDialogLayer::kOk);
@@ -91,7 +91,7 @@ void CEditorsPage::MenuCreateChallenge()
 }
 template <bool IsSimple> void CEditorsPage::Create()
 {
-    ChooseEditor<IsSimple>();
+    ChooseEditorAndCloseDialog<IsSimple>();
     Menus.MenuResult = EMenuResult::MakeMap;
 }
 
@@ -102,7 +102,7 @@ void CEditorsPage::MenuEditors_OnLoadChallenge()
 }
 template <bool IsSimple> void CEditorsPage::ChooseMapToEdit()
 {
-    ChooseEditor<IsSimple>();
+    ChooseEditorAndCloseDialog<IsSimple>();
     MenuEditors_LoadChallenge();
 }
 void CEditorsPage::MenuEditors_LoadChallenge()

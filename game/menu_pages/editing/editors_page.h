@@ -12,7 +12,7 @@ class CEditorsPage : public CGameMenusPart {
     bool HasGhostEditor = false; // no kind of game keeps ghosts for this editor yet
 
 private:
-    template <bool IsSimple> void ChooseEditor();
+    template <bool IsSimple> void ChooseEditorAndCloseDialog();
     void MenuCreateChallenge();
     template <bool IsSimple> void Create();
     void MenuEditors_OnLoadChallenge();

@@ -103,7 +103,7 @@ static void AddMostUsed(std::vector<CFastStringInt>& list, const CCounts& counts
 CMapTypeDialog::SSuggestions CMapTypeDialog::MakeSuggestions() const
 {
     SSuggestions suggestions;
-    if (const auto type = ResolveMapType(Menus, DefaultMapType, false)) AddOnce(suggestions.Types, *type);
+    if (const auto type = ResolveMapType(Menus, MapTypeSuggestedByTitle, false)) AddOnce(suggestions.Types, *type);
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get()) {
         const auto& recent = profile->GetInterfaceSettings();
         for (const CFastStringInt& name : recent.RecentMapTypes)
@@ -163,7 +163,7 @@ template <u32 Index> void CMapTypeDialog::PickStyle()
 
 CFastStringInt CMapTypeDialog::GetPickedFilePath() const
 {
-    return Menus.BasicDialogs->GetPath() + Menus.BasicDialogs->GetChosenName();
+    return Menus.BasicDialogs->GetChosenFolder() + Menus.BasicDialogs->GetChosenName();
 }
 
 void CMapTypeDialog::DialogSetChallengeType_ShowPickType()

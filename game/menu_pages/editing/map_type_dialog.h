@@ -12,12 +12,12 @@ class CMapTypeDialog : public CGameMenusPart {
 
     CGameCtnMenus::CAnswer DialogSetChallengeType();
 
-    CFastStringInt DefaultMapType; // the map type that the title suggests
+    CFastStringInt MapTypeSuggestedByTitle;
 
     struct SSuggestions {
         std::vector<CFastStringInt> Types, Styles;
     };
-    // First come the title's default type and what the player has chosen recently, then what most maps have.
+    // First come the type that the title suggests and what the player has chosen recently, then what most maps have.
     SSuggestions MakeSuggestions() const;
 
 private:

@@ -115,7 +115,8 @@ static CFastStringInt GetFileName(const CMwNod* nod) { return nod && nod->Fid ? 
 CSoundEditor::~CSoundEditor()
 {
     StopPreview();
-    if (m_Grid) m_Grid->RemoveAllControls(); // the list in the grid calls this object, which is about to go
+    if (m_ListAndValuesGrid)
+        m_ListAndValuesGrid->RemoveAllControls(); // the list in the grid calls this object, which is about to go
 }
 
 void CSoundEditor::EditSoundInit()
@@ -139,14 +140,14 @@ void CSoundEditor::EditSoundInit()
         container->RemoveAllControls();
         const CMwNodRef<CControlBase> grid = container->CreateChild({ .Type = "Grid" });
         container->AddControl(*grid);
-        m_Grid = static_cast<CControlGrid*>(grid.Get());
-        BuildList(*m_Grid);
+        m_ListAndValuesGrid = static_cast<CControlGrid*>(grid.Get());
+        AddSoundListAndButtons(*m_ListAndValuesGrid);
     }
     EditSoundOnLineSelected();
-    m_Task.Start(StopPreviewAtEnd(answer));
+    m_StopPreviewTask.Start(StopPreviewAtDialogEnd(answer));
 }
 
-void CSoundEditor::BuildList(CControlGrid& grid)
+void CSoundEditor::AddSoundListAndButtons(CControlGrid& grid)
 {
     const CMwNodRef<CControlGrid> left = AddGrid(grid, 0, 0);
     const CMwNodRef<CControlStyle> style = MakeSilentStyle();
@@ -185,7 +186,7 @@ void CSoundEditor::BuildList(CControlGrid& grid)
 
 void CSoundEditor::EditSoundOnLineSelected()
 {
-    const auto* const list = FindNamed<CControlList>(m_Grid.Get(), "ListSounds");
+    const auto* const list = FindNamed<CControlList>(m_ListAndValuesGrid.Get(), "ListSounds");
     const u32 line = list && list->GetFocusedOrTopLine() < SoundsToEdit.size() ? list->GetFocusedOrTopLine() : 0;
     if (line >= SoundsToEdit.size()) return;
     const CMwNodRef<CPlugSound> sound = LoadNodRefFromFid<CPlugSound>(*SoundsToEdit[line]);
@@ -195,15 +196,15 @@ void CSoundEditor::EditSoundOnLineSelected()
 void CSoundEditor::ShowSound(CPlugSound* sound)
 {
     StopPreview();
-    if (!sound || !m_Port || !m_Grid) return;
+    if (!sound || !m_Port || !m_ListAndValuesGrid) return;
     CControlBase* const title = FindControlByName(Menus.FindDialog("FrameDialogGrid"), "LabelTitle");
     SetControlText(title, sound->Fid ? GetFileName(sound) : u"???");
     for (const u32 column : { 2u, 1u })
-        if (const u32 old = m_Grid->FindChildAt(column, 0); old != kNoPlace)
-            m_Grid->RemoveControl(*m_Grid->GetChilds()[old]);
+        if (const u32 old = m_ListAndValuesGrid->FindChildAt(column, 0); old != kNoPlace)
+            m_ListAndValuesGrid->RemoveControl(*m_ListAndValuesGrid->GetChilds()[old]);
 
     const SValueControls controls;
-    const CMwNodRef<CControlGrid> values = AddGrid(*m_Grid, 1, 0);
+    const CMwNodRef<CControlGrid> values = AddGrid(*m_ListAndValuesGrid, 1, 0);
     const CFastStringInt file = GetFileName(sound->PlugFile.Get());
     if (!file.empty()) controls.AddLabel(*values, "title", file, 0, 0);
     const CMwNodRef<CControlGrid> base = AddGrid(*values, 0, 1);
@@ -221,7 +222,7 @@ void CSoundEditor::ShowSound(CPlugSound* sound)
         controls.AddRows(*AddGrid(*values, column, titleRow + 1), *component, kComponent);
     }
     if (engine && engine->Components.size() >= 2) {
-        const CMwNodRef<CControlGrid> curves = AddGrid(*m_Grid, 2, 0);
+        const CMwNodRef<CControlGrid> curves = AddGrid(*m_ListAndValuesGrid, 2, 0);
         u32 curveRow = 0;
         for (const char* curve : kCurves) controls.AddCurve(*AddGrid(*curves, 0, curveRow++), *engine, curve);
     }
@@ -232,7 +233,7 @@ void CSoundEditor::ShowSound(CPlugSound* sound)
         const u32 previewRow = controls.AddRows(*preview, *m_Preview, kPreview);
         if (engine) controls.AddRows(*preview, *m_Preview, kEnginePreview, previewRow);
     }
-    m_Grid->Draw();
+    m_ListAndValuesGrid->Draw();
 }
 
 // The preview of a sound.
@@ -250,8 +251,8 @@ void CSoundEditor::StopPreview()
     m_Preview = {};
 }
 
-// Stops the preview when the dialog ends. That may also happen because another dialog opens.
-CMwRoutine CSoundEditor::StopPreviewAtEnd(CGameCtnMenus::CAnswer answer)
+// The dialog also ends when another one opens.
+CMwRoutine CSoundEditor::StopPreviewAtDialogEnd(CGameCtnMenus::CAnswer answer)
 {
     while (*answer == CDialogLayer::kNoAnswer) co_await NextFrame();
     StopPreview();

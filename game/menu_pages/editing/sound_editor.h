@@ -24,14 +24,14 @@ class CSoundEditor : public CGameMenusPart {
     const CFastBuffer<CMwNodRef<CSystemFid>>& GetSoundsToEdit() const { return SoundsToEdit; }
 
 private:
-    CMwRoutine StopPreviewAtEnd(CGameCtnMenus::CAnswer answer);
+    CMwRoutine StopPreviewAtDialogEnd(CGameCtnMenus::CAnswer answer);
     void StopPreview();
-    void BuildList(CControlGrid& grid);
+    void AddSoundListAndButtons(CControlGrid& grid);
     void ShowSound(CPlugSound* sound);
 
     CFastBuffer<CMwNodRef<CSystemFid>> SoundsToEdit;
     CMwNodLink<CAudioPort> m_Port;
     CMwNodLink<CAudioSound> m_Preview;
-    CMwNodLink<CControlGrid> m_Grid; // the list of sounds, and beside it the values of one of them
-    CGameTask m_Task;
+    CMwNodLink<CControlGrid> m_ListAndValuesGrid;
+    CGameTask m_StopPreviewTask;
 };

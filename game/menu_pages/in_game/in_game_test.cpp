@@ -215,7 +215,8 @@ TEST_F(InGameMenus, KeyBindingsCanBeChangedDuringTheGame)
     Key(SDL_SCANCODE_M, true);
     Frames(2);
     EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
-    const auto keys = Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(GetPlayAction("Menu"), {}, 0);
+    const auto keys =
+        Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(GetCommonPlayAction("Menu"), {}, 0);
     EXPECT_TRUE(std::ranges::any_of(keys, [](const auto& key) { return key.ObjectIndex == SInputKey("M"); }));
     EXPECT_EQ(*answer, 0u);
     Press(Menus->Dialogs, "ButtonOk");
@@ -226,7 +227,8 @@ TEST_F(InGameMenus, KeyBindingsCanBeChangedDuringTheGame)
     Press(Menus->Dialogs, "ButtonEditBindings");
     ResetInputBindings(*Game, {}, false); // restores the defaults, as the player can do in the list
     Menus->RunAction("DialogInputSettingsBindings_OnCancel");
-    const auto left = Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(GetPlayAction("Menu"), {}, 0);
+    const auto left =
+        Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(GetCommonPlayAction("Menu"), {}, 0);
     EXPECT_EQ(left.size(), keys.size());
     EXPECT_TRUE(std::ranges::any_of(left, [](const auto& key) { return key.ObjectIndex == SInputKey("M"); }));
 }

@@ -19,10 +19,10 @@ MW_PART_TABLE(CInputSettingsDialog, MenusPart<CInputSettingsDialog>) = { 0x080, 
     FIELD(DialogInputSettings_AnalogSensitivity, .Min = 1, .Max = 10),
     FIELD(DialogInputSettings_RumbleIntensity, .Min = 0, .Max = 1),
     FIELD(DialogInputSettings_MouseLookInvertY),
-    FIELD_THEN(DialogInputSettings_MouseAccel, ShowDependentControls),
+    FIELD_THEN(DialogInputSettings_MouseAccel, EnableDependentControls),
     FIELD(DialogInputSettings_MouseScaleY, .Min = 0, .Max = 2),
     FIELD(DialogInputSettings_MouseAccelQuantity, .Min = 0, .Max = 10, SET(SetMouseAccelQuantity)),
-    FIELD_THEN(DialogInputSettings_MouseSensitivities_EnableSpecific, ShowDependentControls),
+    FIELD_THEN(DialogInputSettings_MouseSensitivities_EnableSpecific, EnableDependentControls),
     FIELD(DialogInputSettings_MouseSensitivity_Default, .Min = 0, .Max = 10),
     FIELD(DialogInputSettings_MouseSensitivity_Laser, .Min = 0, .Max = 10),
     ACTION(DialogInputSettings_OnQuit),
@@ -72,11 +72,11 @@ void CInputSettingsDialog::DialogInputSettings(const CFastString& onQuit, bool a
           { "EntryMouseScaleY", "DialogInputSettings_MouseScaleY" },
           { "SliderMouseAccelQuantity", "DialogInputSettings_MouseAccelQuantity" },
           { "EntryMouseAccelQuantity", "DialogInputSettings_MouseAccelQuantity" } });
-    ShowDependentControls();
+    EnableDependentControls();
     Menus.SwitchDialogFrame(frame);
 }
 
-void CInputSettingsDialog::ShowDependentControls()
+void CInputSettingsDialog::EnableDependentControls()
 {
     const struct {
         const char* Control;
@@ -137,10 +137,10 @@ void CInputSettingsDialog::WriteProfile()
                    DialogInputSettings_MouseSensitivities_EnableSpecific,
                    DialogInputSettings_MouseSensitivity_Default,
                    DialogInputSettings_MouseSensitivity_Laser };
-    OnSettingsChanged();
+    TellGameAndSaveProfile();
 }
 
-void CInputSettingsDialog::OnSettingsChanged() const
+void CInputSettingsDialog::TellGameAndSaveProfile() const
 {
     CGameCtnApp* const app = Menus.App.Get();
     if (!app) return;
@@ -177,7 +177,7 @@ void CInputSettingsDialog::DialogInputSettings_OnButtonEditBindings()
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogInputSettingsBindings_OnOk" } });
     auto& inputs = Menus.Part<CInputsPage>();
     m_Keys = Menus.App ? GetInputBindingsConfig(*Menus.App, Menus.App->GetPlayBindingSet()) : nullptr;
-    m_FormerKeys = m_Keys ? m_Keys->GetKeys() : std::vector<CInputBindingsConfig::SConfigBindings>();
+    m_FormerKeys = m_Keys ? m_Keys->GetBindingsWithParents() : std::vector<CInputBindingsConfig::SConfigBindings>();
     inputs.InputsList_SetDevice(FindNamed<CControlListCard>(frame, "ListCardInputs"), {},
                                 { *this, &CInputSettingsDialog::OnKeyWanted });
     inputs.InputsList_Update();
@@ -195,11 +195,11 @@ void CInputSettingsDialog::OnKeyWanted(u32) { m_KeyWait.Start(WaitForKeyInList(&
 void CInputSettingsDialog::DialogInputSettingsBindings_OnCancel()
 {
     if (m_Keys) m_Keys->SetBindingsWithParents(m_FormerKeys);
-    CloseDialog();
+    CloseOpenDialog();
 }
 
 void CInputSettingsDialog::DialogInputSettingsBindings_OnOk()
 {
-    OnSettingsChanged();
+    TellGameAndSaveProfile();
     Menus.AnswerAndClose(kInGameBindingsDone);
 }

@@ -19,8 +19,8 @@ class CInputSettingsDialog : public CGameMenusPart {
 private:
     void ReadProfile();
     void WriteProfile();
-    void OnSettingsChanged() const;
-    void ShowDependentControls();
+    void TellGameAndSaveProfile() const;
+    void EnableDependentControls();
     void DialogInputSettings_OnQuit();
     void DialogInputSettings_OnApplyAll();
     void DialogInputSettings_OnButtonEditBindings();

@@ -23,7 +23,7 @@ MW_PART_TABLE(CHotSeatPage, MenusPart<CHotSeatPage>) = { 0x13C, {
     ACTION(MenuHotSeatCreate_OnOk),
     FIELD(HotSeatTime),
     FIELD(HotSeatTries),
-    VALUE(EMode, HotSeatGameMode, .Values = {"Time limit", "Rounds"}, GET(GetMode), SET(SwitchMode)),
+    VALUE(EMode, HotSeatGameMode, .Values = {"Time limit", "Rounds"}, GET(GetMode), SET(SwitchToOtherMode)),
 } };
 // clang-format on
 
@@ -107,8 +107,8 @@ void CHotSeatPage::MenuHotSeatCreate_LoadSettings()
     HotSeatTries = profile->HotSeat.Rounds;
 }
 
-// Changes to the other mode, whatever value is written, because there are only two.
-void CHotSeatPage::SwitchMode(const EMode&)
+// The written value does not matter, because there are only two modes.
+void CHotSeatPage::SwitchToOtherMode(const EMode&)
 {
     m_Mode = m_Mode == EMode::TimeLimit ? EMode::Rounds : EMode::TimeLimit;
     ShowMode();

@@ -24,7 +24,7 @@ private:
     void MenuHotSeatCreate_OnBack();
     void MenuHotSeatCreate_OnOk();
     EMode GetMode() const { return m_Mode; }
-    void SwitchMode(const EMode&);
+    void SwitchToOtherMode(const EMode&);
     void ShowMode();
 
     void LoadPlayers();

@@ -259,7 +259,7 @@ TEST_F(LocalPages, HotSeatIsStoredWithoutEmptySeats)
     EXPECT_EQ(stored, (std::array<CFastString, 8>{ "eve", "ann", "bob" }));
     EXPECT_EQ(Profile->HotSeat.Mode, 1u);
     EXPECT_EQ(GetPage(), "FramePlayChallenge2");
-    EXPECT_TRUE(Menus->ChallengeChoice.MultiSelect);
+    EXPECT_TRUE(Menus->MapBrowserParams.MultiSelect);
     EXPECT_EQ(Menus->CurrentPage, EMenuPage::HotSeat);
 }
 
@@ -379,8 +379,8 @@ TEST_F(SplitScreen, APlayerSitsAtOneScreenOnly)
     PressPage("ButtonContinue");
     EXPECT_EQ(GetPage(), "FramePlayChallenge2");
     const CGameFlow::SSplitScreen& game = Game->Flow->SplitScreen;
-    ASSERT_EQ(game.Profiles.size(), 2u);
-    EXPECT_EQ(game.Profiles[1][0]->ProfileName, "eve");
+    ASSERT_EQ(game.ProfilesBySeat.size(), 2u);
+    EXPECT_EQ(game.ProfilesBySeat[1][0]->ProfileName, "eve");
     EXPECT_TRUE(game.ScreenLayout.Count == 2 && game.ScreenLayout.AreStacked);
 }
 
@@ -470,7 +470,7 @@ TEST_F(SplitScreen, CoopCampaignMapStartsASplitScreenGame)
     AddCardType("ChallengeInfoPicture", ClassIdOf<CGameControlCardCtnChallengeInfo>, { "ButtonSelection" });
     CGameControlGridCard& campaigns = AddPageGrid("FrameCoopCampaign", "GridCampaigns");
     CGameControlGridCard& maps = AddPageGrid("FrameSolo", "GridChallenges");
-    maps.SetPageSize(3, 1);
+    maps.TryToSetPageSize(3, 1);
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
     campaign->RequiredPlayersCount = CGameCtnCampaign::EPlayers::MultiOnly;
     const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
@@ -486,8 +486,8 @@ TEST_F(SplitScreen, CoopCampaignMapStartsASplitScreenGame)
     EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(EMenuResult::PlayMap)), CGameFlow::EMenuNext::LocalPlay);
     EXPECT_EQ(Game->LocalGame.Kind, kLocalSplitScreen);
     ASSERT_EQ(Game->Flow->Playlist.size(), 1u);
-    ASSERT_EQ(Game->Flow->SplitScreen.Profiles.size(), 2u);
-    EXPECT_EQ(Game->Flow->SplitScreen.Profiles[1][0]->ProfileName, "bob");
+    ASSERT_EQ(Game->Flow->SplitScreen.ProfilesBySeat.size(), 2u);
+    EXPECT_EQ(Game->Flow->SplitScreen.ProfilesBySeat[1][0]->ProfileName, "bob");
     ASSERT_EQ(Game->Flow->SplitScreen.Devices.size(), 2u);
     EXPECT_EQ(Game->Flow->SplitScreen.Devices[1].Part, 1u) << "they share the keyboard";
 }

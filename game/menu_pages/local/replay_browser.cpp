@@ -162,10 +162,10 @@ void CReplayBrowser::MenuReplay_OnOpenInExplorer()
 void CReplayBrowser::OnCardCreated(CControlBase* card)
 {
     if (auto* const replay = NodAs<CGameControlCard>(card))
-        replay->FocusGainedCallback = { *this, &CReplayBrowser::OnReplayFocused };
+        replay->FocusGainedCallback = { *this, &CReplayBrowser::ShowFolderOfFocusedReplay };
 }
 
-void CReplayBrowser::OnReplayFocused(CGameControlCard* card)
+void CReplayBrowser::ShowFolderOfFocusedReplay(CGameControlCard* card)
 {
     const CMwNod* const replay = card->GetDisplayedNod();
     if (replay) MenuReplay_CurPath = static_cast<const CGameFid*>(replay)->Path;

@@ -30,7 +30,7 @@ private:
     void MenuReplay_Clear();
 
     void OnCardCreated(CControlBase* card);
-    void OnReplayFocused(CGameControlCard* card);
+    void ShowFolderOfFocusedReplay(CGameControlCard* card);
     void Enter(const CGameFid& folder);
     // Returns whether the player chooses a replay to race against, and not replays to watch.
     bool IsForOpponent() const { return Menus.CurrentPage == EMenuPage::LocalGames; }

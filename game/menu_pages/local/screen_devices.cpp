@@ -85,7 +85,7 @@ void CSplitScreenInputDevices::DialogChooseInputDevice(u32 screen)
     for (const SDevice& device : PluggedInDevices) {
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
         row.StrInt1 = device.Name;
-        row.StrInt2 = device.Detail;
+        row.StrInt2 = device.NumberText;
         row.Nat1 = !device.IsKeyboard();
     }
     if (CGameControlGridCard* const grid = FindGrid()) {

@@ -18,7 +18,7 @@ class CSplitScreenInputDevices : public CGameMenusPart {
         // The part of a keyboard that this entry stands for, 0 or 1, because two players can share a keyboard. 0 for
         // pads.
         u32 Part = 0;
-        CFastStringInt Name, Detail;
+        CFastStringInt Name, NumberText;
 
         bool IsKeyboard() const;
     };
@@ -41,8 +41,8 @@ private:
     CGameControlGridCard* FindGrid() const;
 
     static constexpr std::array<u32, 4> kDefaultOrder{ 0, 1, 2, 3 };
-    std::array<u32, 4> m_DeviceOfScreen =
-        kDefaultOrder;      // for each screen, the index of its device in `PluggedInDevices`
+    // for each screen, the index of its device in `PluggedInDevices`
+    std::array<u32, 4> m_DeviceOfScreen = kDefaultOrder;
     u32 m_Screen = 0;       // the screen for which the player chooses a device
     u32 m_EditedDevice = 0; // the index in `PluggedInDevices` of the one whose keys are changed
 };

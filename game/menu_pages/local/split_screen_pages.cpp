@@ -165,12 +165,12 @@ void CSplitScreenPages::SetUpGame()
     CGameFlow::SSplitScreen& game = Menus.App->Flow->SplitScreen;
     game.Mode = u32(m_Mode);
     game.ScreenLayout = m_ScreenLayout;
-    game.Profiles.clear();
+    game.ProfilesBySeat.clear();
     game.Devices.clear();
     auto& devices = Menus.Part<CSplitScreenInputDevices>();
     devices.Refresh(); // ShowForm refreshes them, too, but a coop campaign can be opened without it
     for (u32 i = 0; i < m_Seats.size(); ++i) {
-        game.Profiles.push_back({ m_Seats[i].Get() });
+        game.ProfilesBySeat.push_back({ m_Seats[i].Get() });
         const CSplitScreenInputDevices::SDevice& device = devices.GetDevice(i);
         game.Devices.push_back({ device.Device ? device.Device->InstanceId : CMwId(), device.Part });
     }

@@ -74,7 +74,7 @@ void CSplitScreenPages::DrawDevice(CControlContainer& screens, u32 screen, GmVec
         CFastStringInt Text;
     } lines[] = {
         { "LabelBigStyle", 0, device.Name },
-        { "LabelSmallStyle", big, device.Detail },
+        { "LabelSmallStyle", big, device.NumberText },
         { "LabelSmallTipStyle", big + 1.5f * small, Translated(u"Click here to change the control device") },
     };
     for (const auto& [model, below, text] : lines) {

@@ -72,8 +72,8 @@ CGameMasterServerRequestParams CInternetLists::MakeParams(EList list) const
         fill(std::move(players));
     } else {
         CGameNetSearchRequest_Servers servers;
-        servers.IsSuggested = list == kSimpleServers && m_AreSuggested;
-        servers.IsFavourite = list == kSimpleServers && !m_AreSuggested;
+        servers.IsSuggested = list == kSimpleServers && m_ShowsSuggested;
+        servers.IsFavourite = list == kSimpleServers && !m_ShowsSuggested;
         fill(std::move(servers));
     }
     return params;
@@ -82,7 +82,7 @@ CGameMasterServerRequestParams CInternetLists::MakeParams(EList list) const
 void CInternetLists::MenuInternetLeague_UpdateRequests()
 {
     for (const EList list : { kZones, kPlayers, kServers })
-        SetOnlineGridRequest(Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame), MakeParams(list));
+        SetOnlineGridRequestForReload(Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame), MakeParams(list));
 }
 
 // The lists of servers and players.
@@ -150,7 +150,7 @@ void CInternetLists::MenuInternetLeague_ShowServersOrPlayers(bool servers)
     if (!serversFrame || !playersFrame) return;
     SetControlVisible(serversFrame, servers);
     SetControlVisible(playersFrame, !servers);
-    page.Reload(servers ? "FrameServers" : "FramePlayers");
+    page.ReloadIfVisible(servers ? "FrameServers" : "FramePlayers");
 }
 
 void CInternetLists::MenuInternetLeague_SwitchServersPlayers()
@@ -159,28 +159,28 @@ void CInternetLists::MenuInternetLeague_SwitchServersPlayers()
     if (players) MenuInternetLeague_ShowServersOrPlayers(players->GetIsVisible());
 }
 
-void CInternetLists::MenuInternetLeague_ShowServersSimple(bool suggested)
+void CInternetLists::MenuInternetLeague_ShowServersSimple(bool showsSuggested)
 {
     auto& page = Menus.Part<CInternetPage>();
     constexpr const char* kFrame = "FrameServersSimple";
-    m_AreSuggested = suggested;
+    m_ShowsSuggested = showsSuggested;
     SetControlText(FindControlByName(page.Find(kFrame), "LabelTitle"),
-                   Translated(suggested ? u"Suggested Servers" : u"Favorite Servers"));
+                   Translated(showsSuggested ? u"Suggested Servers" : u"Favorite Servers"));
     if (auto* const icon = FindNamed<CControlEnum>(page.Find(kFrame), "EnumIcon")) {
-        icon->SetEnumIndex(suggested);
+        icon->SetEnumIndex(showsSuggested);
         icon->Draw();
     }
     CGameControlGridCard* const grid = page.FindGrid(kFrame);
     if (!grid) return;
     grid->SetRemoteParams(MakeParams(kSimpleServers));
     grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
-    page.Reload(kFrame);
+    page.ReloadIfVisible(kFrame);
 }
 
 void CInternetLists::MenuInternetLeague_RefreshServersSimple()
 {
-    if (Menus.Part<CInternetPage>().IsInView("FrameServersSimple"))
-        MenuInternetLeague_ShowServersSimple(m_AreSuggested);
+    if (Menus.Part<CInternetPage>().IsListVisible("FrameServersSimple"))
+        MenuInternetLeague_ShowServersSimple(m_ShowsSuggested);
 }
 
 void CInternetLists::OnZonePicked() { Menus.RunAction("MenuInternetLeague_OnHierarchyItemSelected"); }
@@ -213,19 +213,19 @@ static void MenuInternetLeague_FindPlayerParams(CGameMasterServerRequestParams& 
 }
 
 // Opens the dialog for a search. The session waits until it is closed.
-void CInternetLists::ShowSearchDialog(EList list, const char* type, FSearch search)
+void CInternetLists::ShowSearchDialog(EList list, const char* type, FSetSearchText setSearchText)
 {
     const CGameControlGridCard* const grid = Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame);
     CGameMasterServerRequestParams params = MakeParams(list);
     params.Set("t", type);
     const auto join = [this](CMwNod& item) { return Menus.Part<CInternetPage>().MenuInternetLeague_JoinServer(item); };
-    Menus.Part<CSessionMenus>().SearchDialog = Menus.Part<CMasterServerSearch>().ShowDialogRemoteBrowser(
+    Menus.Part<CSessionMenus>().SearchAnswer = Menus.Part<CMasterServerSearch>().ShowDialogRemoteBrowser(
         { .Title = Translated(kLists[list].Title),
           .Manager = grid ? grid->GetCardManager() : nullptr,
           .Pool = GetMasterServer() ? GetMasterServer()->GetRemotePool("Finds") : nullptr,
           .Params = std::move(params),
           .Select = join,
-          .Search = search });
+          .SetSearchText = setSearchText });
     Menus.MenuResult = EMenuResult::SearchInternet;
 }
 
@@ -240,9 +240,9 @@ void CInternetLists::MenuInternetLeague_BrowsePlayers()
 
 // The cards of the lists.
 
-void CInternetLists::MenuInternetLeague_SetupServerCard(CControlBase* control)
+void CInternetLists::MenuInternetLeague_SetupServerCard(CControlBase* serverOrPlayerCard)
 {
-    auto* const card = NodAs<CGameControlCardCtnNetServerInfo>(control);
+    auto* const card = NodAs<CGameControlCardCtnNetServerInfo>(serverOrPlayerCard);
     if (!card) return;
     card->FavouriteToggleHook = {};
     card->BuddyToggleHook = {};
@@ -251,7 +251,7 @@ void CInternetLists::MenuInternetLeague_SetupServerCard(CControlBase* control)
     if (IsOfferedOnline("Buddies"))
         card->BuddyToggleHook = { *this, &CInternetLists::MenuInternetLeague_OnChangeBuddyState };
     card->FocusGainedCallback = { *this, &CInternetLists::MenuInternetLeague_OnServerCardFocused };
-    card->FocusLostCallback = { *this, &CInternetLists::OnServerCardLeft };
+    card->FocusLostCallback = { *this, &CInternetLists::HidePlayerDetails };
 }
 
 // Returns whether the record is the player's own. Players cannot be their own friends or favourites.
@@ -277,10 +277,10 @@ CGameControlCard* CInternetLists::FindPlayerDetailsCard() const
     return NodAs<CGameControlCard>(card);
 }
 
-void CInternetLists::MenuInternetLeague_OnServerCardFocused(CGameControlCard* card)
+void CInternetLists::MenuInternetLeague_OnServerCardFocused(CGameControlCard* serverOrPlayerCard)
 {
     CGameControlCard* const shown = FindPlayerDetailsCard();
-    CMwNod* const record = card ? card->GetDisplayedNod() : nullptr;
+    CMwNod* const record = serverOrPlayerCard ? serverOrPlayerCard->GetDisplayedNod() : nullptr;
     if (!shown || !record || Menus.IsDialogFrameShown("FrameDialogInternetBrowse")) return;
     if (static_cast<const CGameCtnNetServerInfo*>(record)->IsServer()) return MenuInternetLeague_HideFocusedServer();
     shown->SetDisplayedNod(record);

@@ -16,7 +16,7 @@ class CInternetLists : public CGameMenusPart {
     // page. MenuInternetLeague_OnRefresh then loads them.
     void MenuInternetLeague_UpdateRequests();
     void MenuInternetLeague_ShowServersOrPlayers(bool servers);
-    void MenuInternetLeague_ShowServersSimple(bool suggested);
+    void MenuInternetLeague_ShowServersSimple(bool showsSuggested);
     void MenuInternetLeague_RefreshServersSimple();
     void MenuInternetLeague_HideFocusedServer();
     void MenuInternetLeague_CleanGrids();
@@ -36,16 +36,16 @@ private:
     // The Browse functions open a dialog in which the player searches for a server or for a player.
     void MenuInternetLeague_BrowseServers();
     void MenuInternetLeague_BrowsePlayers();
-    using FSearch = void (*)(CGameMasterServerRequestParams& params, const CFastStringInt& text);
-    void ShowSearchDialog(EList list, const char* type, FSearch search);
+    using FSetSearchText = void (*)(CGameMasterServerRequestParams& params, const CFastStringInt& text);
+    void ShowSearchDialog(EList list, const char* type, FSetSearchText setSearchText);
 
     // The cards of servers and players.
-    void MenuInternetLeague_SetupServerCard(CControlBase* control);
-    void MenuInternetLeague_OnServerCardFocused(CGameControlCard* card);
-    void OnServerCardLeft(CGameControlCard*) { MenuInternetLeague_HideFocusedServer(); }
+    void MenuInternetLeague_SetupServerCard(CControlBase* serverOrPlayerCard);
+    void MenuInternetLeague_OnServerCardFocused(CGameControlCard* serverOrPlayerCard);
+    void HidePlayerDetails(CGameControlCard*) { MenuInternetLeague_HideFocusedServer(); }
     void MenuInternetLeague_OnChangeBuddyState(CGameCtnNetServerInfo* player, bool);
     void MenuInternetLeague_OnChangeFavouriteState(CGameCtnNetServerInfo* server, bool);
     CGameControlCard* FindPlayerDetailsCard() const;
 
-    bool m_AreSuggested = false; // true: the simple list shows suggested servers, not favourites; no page asks for that
+    bool m_ShowsSuggested = false; // no page asks for suggested servers
 };

@@ -48,16 +48,16 @@ CGameControlGridCard* CInternetPage::FindGrid(const char* list) const
     return FindNamed<CGameControlGridCard>(Find(list), "CardsGrid");
 }
 
-bool CInternetPage::IsInView(const char* list) const
+bool CInternetPage::IsListVisible(const char* list) const
 {
     const CControlBase* const frame = Find(list);
     const CControlBase* const around = frame && frame->GetParent() != GetFrame() ? frame->GetParent() : nullptr;
     return frame && frame->GetIsVisible() && (!around || around->GetIsVisible());
 }
 
-void CInternetPage::Reload(const char* list)
+void CInternetPage::ReloadIfVisible(const char* list)
 {
-    CGameControlGridCard* const grid = IsInView(list) ? FindGrid(list) : nullptr;
+    CGameControlGridCard* const grid = IsListVisible(list) ? FindGrid(list) : nullptr;
     if (grid) grid->SetCurrentPage(grid->GetCurrentPage(), true);
 }
 
@@ -72,9 +72,9 @@ static float GetPlayerLadderPoints()
 
 void CInternetPage::MenuInternetLeague() { MenuInternetLeague_Init(false); }
 
-void CInternetPage::MenuInternetLeague_Init(bool reset)
+void CInternetPage::MenuInternetLeague_Init(bool startsAtInitialZones)
 {
-    reset |= MenuInternet_ZoneStack.empty();
+    startsAtInitialZones |= MenuInternet_ZoneStack.empty();
     CGameMenuFrame* const frame = GetFrame();
     Menus.SetupCardHeader(frame, {}, {}, {});
     BindMenuControls(Menus, frame,
@@ -87,19 +87,19 @@ void CInternetPage::MenuInternetLeague_Init(bool reset)
                        { "CardRefresh", "MenuInternetLeague_OnRefreshSimple" } });
     Menus.Part<CServerFilters>().ShowFiltersOnButtons(); // drops a filter of another title before the lists use it
     auto& lists = Menus.Part<CInternetLists>();
-    if (reset) {
+    if (startsAtInitialZones) {
         lists.MenuInternetLeague_CleanGrids();
         LadderPoints = GetPlayerLadderPoints();
         SetInitialZones();
     }
-    lists.SetUp(reset);
-    Menus.Part<CLadderLists>().SetUp(reset);
+    lists.SetUp(startsAtInitialZones);
+    Menus.Part<CLadderLists>().SetUp(startsAtInitialZones);
 
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const u32 view = profile ? profile->GetInterfaceSettings().MenuInternetView : 0;
-    if (reset || m_View == EView::Rankings) m_View = view == 1 ? EView::Favourites : EView::All;
+    if (startsAtInitialZones || m_View == EView::Rankings) m_View = view == 1 ? EView::Favourites : EView::All;
     MenuInternetLeague_SetView(m_View);
-    if (reset) lists.MenuInternetLeague_ShowServersOrPlayers(true);
+    if (startsAtInitialZones) lists.MenuInternetLeague_ShowServersOrPlayers(true);
     lists.MenuInternetLeague_RefreshServersSimple();
     MenuInternetLeague_OnRefresh();
 
@@ -113,9 +113,9 @@ void CInternetPage::MenuInternetLeague_OnRefresh()
 {
     MenuInternet_Path = MakeDisplayablePath(MenuInternet_BrowseZonePath);
     for (const char* list : { "FrameZones", "FramePlayers", "FrameServers", "FrameZonesLadder", "FramePlayersLadder" })
-        Reload(list);
+        ReloadIfVisible(list);
 }
-void CInternetPage::MenuInternetLeague_OnRefreshSimple() { Reload("FrameServersSimple"); }
+void CInternetPage::MenuInternetLeague_OnRefreshSimple() { ReloadIfVisible("FrameServersSimple"); }
 
 void CInternetPage::MenuInternetLeague_UpdateRankings()
 {
@@ -225,12 +225,14 @@ void CInternetPage::SetInitialZones()
     const std::span<const CFastStringInt> steps =
         account ? std::span(account->LeagueSteps) : std::span<const CFastStringInt>();
     const CFastStringInt country = JoinSteps(CutToCountry(steps));
-    const bool hasLadderZone = server && !server->LadderZonePath.empty();
-    const bool hasBrowseZone = server && server->LeaguesManager && !server->BrowseZonePath.empty() &&
-                               server->LeaguesManager->FindLeagueByZonePath(server->BrowseZonePath);
+    const bool hasLadderZone = server && !server->InitialLadderZonePath.empty();
+    const bool hasBrowseZone = server && server->LeaguesManager && !server->InitialBrowseZonePath.empty() &&
+                               server->LeaguesManager->FindLeagueByZonePath(server->InitialBrowseZonePath);
     MenuInternet_RootZonePath = steps.empty() ? u"" : steps[0];
-    Menus.Part<CLadderLists>().MenuInternet_LadderZonePath = hasLadderZone ? server->LadderZonePath : country;
-    MenuInternet_BrowseZonePath = hasBrowseZone ? server->BrowseZonePath : hasLadderZone ? JoinSteps(steps) : country;
+    Menus.Part<CLadderLists>().MenuInternet_LadderZonePath = hasLadderZone ? server->InitialLadderZonePath : country;
+    MenuInternet_BrowseZonePath = hasBrowseZone   ? server->InitialBrowseZonePath
+                                  : hasLadderZone ? JoinSteps(steps)
+                                                  : country;
 
     MenuInternet_ZoneStack.clear();
     for (const CFastStringInt& name : Split(MenuInternet_BrowseZonePath, u"|", false))
@@ -256,8 +258,8 @@ void CInternetPage::BrowseZone()
 void CInternetPage::MenuInternetLeague_OnHierarchyItemSelected()
 {
     const u32 now = MwGetTime(EMwClock::Computer);
-    if (m_LastZoneClick && now - *m_LastZoneClick < g_OnlineSettings.ZoneClickInterval * 1000) return;
-    m_LastZoneClick = now;
+    if (m_LastAcceptedZoneClick && now - *m_LastAcceptedZoneClick < g_OnlineSettings.ZoneClickInterval * 1000) return;
+    m_LastAcceptedZoneClick = now;
     const auto* const zone = NodAs<CGameLeague>(GetFocusedNod(FindGrid("FrameZones")));
     if (!zone) return;
     MenuInternet_BrowseZonePath = zone->GetPathAndName();

@@ -18,8 +18,8 @@ class CInternetPage : public CGameMenusPart {
     void OnScoresChanged() override { MenuInternetLeague_UpdateRankings(); }
     void ForgetAccount() override { MenuInternet_ZoneStack.clear(); } // else the next player would start in these zones
 
-    // Shows the page. If `reset` is false, the page shows the same zone as at the last visit.
-    void MenuInternetLeague_Init(bool reset);
+    // Shows the page. If `startsAtInitialZones` is false, the page shows the same zone as at the last visit.
+    void MenuInternetLeague_Init(bool startsAtInitialZones);
     // Loads the visible lists again, except favourite and suggested servers.
     void MenuInternetLeague_OnRefresh();
     void MenuInternetLeague_UpdateRankings();
@@ -27,8 +27,8 @@ class CInternetPage : public CGameMenusPart {
 
     CControlBase* Find(const char* control) const;
     CGameControlGridCard* FindGrid(const char* list) const;
-    bool IsInView(const char* list) const;
-    void Reload(const char* list); // loads the list again if it is in view
+    bool IsListVisible(const char* list) const;
+    void ReloadIfVisible(const char* list);
 
     CFastStringInt MenuInternet_RootZonePath, MenuInternet_BrowseZonePath;
     float LadderPoints = 0; // the player's points on the ladder
@@ -59,5 +59,5 @@ private:
     CFastStringInt MenuInternet_Path;               // the path of the present zone, as players read it
     EView m_View = EView::All;
     // The time of the last click that opened a zone, in ms. Further clicks are ignored for ZoneClickInterval seconds.
-    std::optional<u32> m_LastZoneClick;
+    std::optional<u32> m_LastAcceptedZoneClick;
 };

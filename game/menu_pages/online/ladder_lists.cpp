@@ -96,18 +96,18 @@ void CLadderLists::MenuInternetLeague_ShowLadder(bool isZonesLadder)
     if (!zones || !players) return;
     SetControlVisible(zones, isZonesLadder);
     SetControlVisible(players, !isZonesLadder);
-    page.Reload(isZonesLadder ? kZonesLadder : kPlayersLadder);
+    page.ReloadIfVisible(isZonesLadder ? kZonesLadder : kPlayersLadder);
 }
 
 void CLadderLists::MenuInternetLeague_SwitchLeaguesPlayersLadder() { MenuInternetLeague_ShowLadder(!m_IsZonesLadder); }
 
 // Moving between the zones of the ladder.
 
-void CLadderLists::SetLadderZone(const CFastStringInt& path)
+void CLadderLists::SetLadderZoneForReload(const CFastStringInt& path)
 {
     MenuInternet_LadderZonePath = path;
     for (const char* const frame : { kZonesLadder, kPlayersLadder })
-        SetOnlineGridRequest(FindGrid(frame), MakeLadderParams(frame, path));
+        SetOnlineGridRequestForReload(FindGrid(frame), MakeLadderParams(frame, path));
 }
 
 void CLadderLists::MenuInternetLeague_OnLadderZoneSelected()
@@ -117,8 +117,8 @@ void CLadderLists::MenuInternetLeague_OnLadderZoneSelected()
     if (!picked || !server || !server->LeaguesManager) return;
     const CGameLeague* const zone = server->LeaguesManager->FindLeague(MenuInternet_LadderZonePath, picked->Name);
     if (!zone) return;
-    SetLadderZone(zone->GetPathAndName());
-    Menus.Part<CInternetPage>().Reload(kZonesLadder);
+    SetLadderZoneForReload(zone->GetPathAndName());
+    Menus.Part<CInternetPage>().ReloadIfVisible(kZonesLadder);
 }
 
 // Returns the index of a zone in the ranking of its parent, or 0 if the zone is not in what has arrived.
@@ -136,11 +136,11 @@ void CLadderLists::MenuInternetLeague_OnLadderHierarchyUp()
     auto& page = Menus.Part<CInternetPage>();
     const SZonePath zone = SplitZonePath(MenuInternet_LadderZonePath);
     if (zone.Parent.empty() || MenuInternet_LadderZonePath == page.MenuInternet_RootZonePath) return;
-    SetLadderZone(zone.Parent);
+    SetLadderZoneForReload(zone.Parent);
     if (m_WasZonesBeforeAutoSwitch)
         MenuInternetLeague_ShowLadder(*m_WasZonesBeforeAutoSwitch);
     else
-        page.Reload(m_IsZonesLadder ? kZonesLadder : kPlayersLadder);
+        page.ReloadIfVisible(m_IsZonesLadder ? kZonesLadder : kPlayersLadder);
     CGameControlGridCard* const grid = FindGrid(kZonesLadder);
     if (grid && m_IsZonesLadder)
         grid->SetCurrentPage(FindRankingOf(FindRankings(grid).Get(), zone.Name) /
@@ -152,7 +152,8 @@ void CLadderLists::MenuInternetLeague_OnLadderHierarchyUp()
 void CLadderLists::MenuInternetLeague_OnZonesLadderPage(bool isArrivedPageShown)
 {
     const CMwNodRef<CGameRemoteBuffer> list = FindRankings(FindGrid(kZonesLadder));
-    if (!isArrivedPageShown || !Menus.Part<CInternetPage>().IsInView(kZonesLadder) || !list || list->TotalCount != 0)
+    if (!isArrivedPageShown || !Menus.Part<CInternetPage>().IsListVisible(kZonesLadder) || !list ||
+        list->TotalCount != 0)
         return;
     const bool formerlyZones = m_WasZonesBeforeAutoSwitch.value_or(m_IsZonesLadder);
     MenuInternetLeague_ShowLadder(false);
@@ -188,7 +189,7 @@ static bool MenuInternetLeague_StoreOwnLadderRanking(const CMwNod& entry, CGameL
     std::erase(digits, ' ');
     u32 points = 0;
     if (!ParseNatural(digits, &points) || points == kNoScore || ranking->Ranking == kNoScore) return false;
-    return scores.CorrectRank(zone, ranking->Ranking, float(points));
+    return scores.CorrectKnownRank(zone, ranking->Ranking, float(points));
 }
 
 void CLadderLists::CorrectRankingCurve(const CGameRemoteBuffer& list)

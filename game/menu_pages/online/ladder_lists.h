@@ -19,7 +19,7 @@ class CLadderLists : public CGameMenusPart {
 
 private:
     void SetUpLadder(const char* frame, bool reset);
-    void SetLadderZone(const CFastStringInt& path);
+    void SetLadderZoneForReload(const CFastStringInt& path);
     void MenuInternetLeague_ShowLadder(bool isZonesLadder);
     void MenuInternetLeague_SwitchLeaguesPlayersLadder();
     void MenuInternetLeague_OnLadderZoneSelected();

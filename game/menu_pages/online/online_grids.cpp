@@ -31,7 +31,7 @@ void SetUpOnlineGrid(CGameControlGridCard& grid)
     grid.SetCardManager(MakePageCards(grid, NameOnlineCard).Get());
 }
 
-void SetOnlineGridRequest(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params)
+void SetOnlineGridRequestForReload(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params)
 {
     if (!grid) return;
     grid->SetDataMode(CGameControlGrid::kRemoteItems); // this also returns to the first page

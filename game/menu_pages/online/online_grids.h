@@ -5,5 +5,5 @@
 // Functions for lists that the master server fills on the Internet page.
 CFastString NameOnlineCard(CMwNod* nod); // "ClassicServer", "PlayerRanking", ...
 void SetUpOnlineGrid(CGameControlGridCard& grid);
-// Empties the grid, and makes it ask for `params`. CInternetPage::Reload then loads the first page.
-void SetOnlineGridRequest(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params);
+// Empties the grid, and makes it ask for `params`. CInternetPage::ReloadIfVisible then loads the first page.
+void SetOnlineGridRequestForReload(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params);

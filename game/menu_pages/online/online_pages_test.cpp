@@ -110,7 +110,9 @@ struct OnlinePages : testing::Test, SOnlineMenus {
             for (const char16_t* name : { u"Bay", u"Oasis" })
                 browser.ExtraMaps.emplace_back(new CGameCtnChallengeInfo)->Name = name;
         }
-        Menus->ChallengeChoice = { .MultiSelect = true, .FlatOnly = true, .UseExtraList = true, .CheckPlayable = true };
+        Menus->MapBrowserParams = {
+            .MultiSelect = true, .FlatOnly = true, .UseExtraList = true, .CheckPlayable = true
+        };
         Menus->RunAction("MenuChooseChallenge_Show");
         WriteMember(*Menus, "SelectAll", true);
         ASSERT_EQ(browser.GetSelection().size(), 2u);
@@ -194,7 +196,7 @@ TEST_F(OnlinePages, BeginInTheCountryOfThePlayer)
         EXPECT_EQ(Open().MenuInternet_BrowseZonePath, path);
         EXPECT_EQ(Menus->Part<CLadderLists>().MenuInternet_LadderZonePath, path);
     }
-    Client.LadderZonePath = u"World|Asia";
+    Client.InitialLadderZonePath = u"World|Asia";
     Account.LeagueSteps = { u"World", u"France", u"Bretagne", u"Rennes" };
     EXPECT_EQ(Open().MenuInternet_BrowseZonePath, u"World|France|Bretagne|Rennes");
     EXPECT_EQ(Menus->Part<CLadderLists>().MenuInternet_LadderZonePath, u"World|Asia");
@@ -204,8 +206,8 @@ TEST_F(OnlinePages, FollowThePlayerToAnotherCountry)
 {
     AddLists();
     Server.Answers["MoveFromLeague"] = "<c/>";
-    Client.LadderZonePath = u"World|France";
-    Client.BrowseZonePath = u"World|France|Bretagne";
+    Client.InitialLadderZonePath = u"World|France";
+    Client.InitialBrowseZonePath = u"World|France|Bretagne";
     auto moving = AskMasterServer(Client.MoveFromLeague(u"World|Spain|Madrid"));
     EXPECT_EQ(RunUntilDialog(moving), "");
     Account.LeagueSteps = { u"World", u"Spain", u"Madrid" };
@@ -292,8 +294,8 @@ TEST_F(OnlinePages, RequestOnlyTheListsInView)
     Menus->RunAction("MenuInternetLeague_OnRankings");
     expectAsked("G1 G0 "); // asks for the rankings of zones and, as there are none, also for those of players
     Menus->RunAction("MenuInternetLeague_OnAll");
-    EXPECT_TRUE(Menus->Part<CInternetPage>().IsInView("FrameServers"));
-    EXPECT_FALSE(Menus->Part<CInternetPage>().IsInView("FramePlayers"));
+    EXPECT_TRUE(Menus->Part<CInternetPage>().IsListVisible("FrameServers"));
+    EXPECT_FALSE(Menus->Part<CInternetPage>().IsListVisible("FramePlayers"));
     expectAsked(""); // nothing is asked, because all lists are known already
     Menus->RunAction("MenuInternetLeague_OnCreate");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameNetworkCreate");
@@ -311,7 +313,7 @@ TEST_F(OnlinePages, GoingUpInTheLadderShowsTheZoneThatWasLeft)
         zone->Name = SplitZonePath(name).Name;
         Client.LeaguesManager->AddLeague(zone);
     }
-    Client.LadderZonePath = u"World";
+    Client.InitialLadderZonePath = u"World";
     Account.LeagueSteps.clear();
     Server.Answers["GetRankings"] = "<c><n>25</n><i>" + Items(25, "Zone") + "</i></c>";
     Open();

@@ -29,7 +29,7 @@ MW_PART_TABLE(CServerCreationPage, MenusPart<CServerCreationPage>) = { 0x490, {
 } };
 // clang-format on
 
-static bool IsLadderAllowed() { return CSessionMenus::IsOnInternet() && IsOfferedOnline("LadderMatchCreate"); }
+static bool IsLadderAllowed() { return CSessionMenus::IsInternetPlayChosen() && IsOfferedOnline("LadderMatchCreate"); }
 
 static CGamePlayerProfileChunk_GameSettings* GetOwnGameSettings()
 {
@@ -54,7 +54,7 @@ void CServerCreationPage::OpenPageOrCreateServer()
 void CServerCreationPage::MenuMultiPlayerNetworkCreate()
 {
     CGameMenuFrame* const frame = GetFrame();
-    const bool isOnline = CSessionMenus::IsOnInternet();
+    const bool isOnline = CSessionMenus::IsInternetPlayChosen();
     Menus.SetupCardHeader(frame, Translated(isOnline ? u"Multiplayer" : u"Local Network"),
                           Translated(u"Create a server"), isOnline ? "Multiplayer" : "Lan");
     BindMenuControls(Menus, frame,
@@ -64,7 +64,7 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
                        // neither this card nor the next one has an action
                        { "CardScriptParams", "", { .IsHidden = true } },
                        { "CardLoadSettings", "", { .IsHidden = true } } });
-    if (GetServerInfo()) BeginMenuSettings(*Menus.Network);
+    if (GetServerInfo()) BeginEditingServerSettings(*Menus.Network);
     MenuMultiPlayerNetworkCreate_LoadFromProfile();
     Menus.Part<CMapBrowser>().ClearSelection();
     Menus.MenuResult = EMenuResult::None;
@@ -162,7 +162,7 @@ bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
     if (Menus.PasswordString != m_InitialPasswords[0]) server->SetPlayerPassword(ToUtf8(Menus.PasswordString));
     if (Menus.PasswordString2 != m_InitialPasswords[1]) server->SetSpectatorPassword(ToUtf8(Menus.PasswordString2));
     if (Menus.PasswordString3 != m_InitialPasswords[2]) server->SetRefereePassword(ToUtf8(Menus.PasswordString3));
-    AcceptMenuSettings(*Menus.Network);
+    AcceptEditedServerSettings(*Menus.Network);
     Menus.Network->Kept->AreMaxCountsConfirmed = true;
     auto* const settings = GetOwnGameSettings();
     if (!settings) return true;
@@ -192,8 +192,8 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnStart()
 {
     if (!MenuMultiPlayerNetworkCreate_SaveToProfile()) return;
     m_HasGoneToMaps = true;
-    SMenuChooseChallengeParams choice;
+    SMenuChooseChallengeParams params;
     if (Menus.App && Menus.App->Flow)
-        choice.MapTypeNames = LoadModeScriptInfo(*Menus.App, Menus.App->Flow->NetworkModeScriptName).Info.MapTypes;
-    Menus.Part<CMapBrowserOpener>().MenuChooseChallenge_Open(CMapBrowserOpener::EPurpose::Server, std::move(choice));
+        params.MapTypeNames = LoadModeScriptInfo(*Menus.App, Menus.App->Flow->NetworkModeScriptName).Info.MapTypes;
+    Menus.Part<CMapBrowserOpener>().MenuChooseChallenge_Open(CMapBrowserOpener::EPurpose::Server, std::move(params));
 }

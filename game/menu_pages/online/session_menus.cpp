@@ -40,13 +40,13 @@ CSessionMenus::CMenusLentToSession::~CMenusLentToSession()
 
 // Finding a game.
 
-bool CSessionMenus::IsOnInternet()
+bool CSessionMenus::IsInternetPlayChosen()
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     return server && server->IsPlayingOnline;
 }
 
-void CSessionMenus::ShowServers() { IsOnInternet() ? ShowInternetPage(false) : ShowLanPage(); }
+void CSessionMenus::ShowServers() { IsInternetPlayChosen() ? ShowInternetPage(false) : ShowLanPage(); }
 
 void CSessionMenus::SetResultToJoinServer(CGameNetServerInfo& server)
 {
@@ -60,9 +60,9 @@ void CSessionMenus::ForgetResult()
     Menus.MenuResult = EMenuResult::None;
 }
 
-void CSessionMenus::ShowInternetPage(bool searchesAnew)
+void CSessionMenus::ShowInternetPage(bool startsAtInitialZones)
 {
-    Menus.Part<CInternetPage>().MenuInternetLeague_Init(searchesAnew);
+    Menus.Part<CInternetPage>().MenuInternetLeague_Init(startsAtInitialZones);
 }
 void CSessionMenus::ShowLanPage() { Menus.Part<CLanPage>().MenuMultiPlayerNetworkLan(); }
 void CSessionMenus::SetSearching(bool) { OnServersChanged(); }
@@ -85,7 +85,7 @@ void CSessionMenus::ForgetNewServerSettings()
 CMwRoutineOf<EMenuResult> CSessionMenus::ShowServerInfoCard()
 {
     const CMwNodRef<CGameCtnMenus> menus = &Menus;
-    if (const auto search = std::exchange(SearchDialog, {})) co_await WaitForAnswer(menus, search);
+    if (const auto search = std::exchange(SearchAnswer, {})) co_await WaitForAnswer(menus, search);
     co_return TakeResult();
 }
 

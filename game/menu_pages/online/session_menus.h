@@ -25,14 +25,14 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
 
     // Whether servers are looked for on the Internet, or else in the local network. Players who are online can do
     // either.
-    static bool IsOnInternet();
+    static bool IsInternetPlayChosen();
     void ShowServers(); // returns to the page with the servers
 
     void SetResultToJoinServer(CGameNetServerInfo& server);
     void ForgetResult();
-    CGameCtnMenus::CAnswer SearchDialog; // the answer to the search dialog; ShowServerInfoCard waits for it
+    CGameCtnMenus::CAnswer SearchAnswer; // ShowServerInfoCard waits for this answer
 
-    void ShowInternetPage(bool searchesAnew) override;
+    void ShowInternetPage(bool startsAtInitialZones) override;
     void ShowLanPage() override;
     void SetSearching(bool isSearching) override;
     void OnServersChanged() override;

@@ -28,7 +28,7 @@ static FRankedZones ZoneRankings_CollectZones()
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     const CGameLeagueManager* const told = server ? server->LeaguesManager.Get() : nullptr;
-    const CGameLeagueManager* const known = CurrentGame().Zones.Get();
+    const CGameLeagueManager* const known = CurrentGame().WorldZones.Get();
     const auto* const account = GetSignedInOrCurrentAccount();
     FRankedZones zones = told ? told->FindLeaguesWithPath({}) : FRankedZones();
     if (known && account && account->League) {

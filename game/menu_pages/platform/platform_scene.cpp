@@ -72,8 +72,8 @@ CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
     if (mood) ApplyMood(*mood, *MenuScene.GetScene());
     m_PageLayouts = resources.MenuDrovalink3dFid.GetOrLoad();
     const CMwNodRef<CGameDrovalink3dStyle> usual = resources.MenuDrovalink3d_DefaultStyleFid.GetOrLoad();
-    CMenuSceneStyle::Ensure(m_DefaultStyle, *MenuScene.GetScene(), usual);
-    CMenuSceneStyle::Ensure(m_PageStyle, *MenuScene.GetScene(), GetPageStyle(usual));
+    CMenuBoxModels::Ensure(m_DefaultStyle, *MenuScene.GetScene(), usual);
+    CMenuBoxModels::Ensure(m_PageStyle, *MenuScene.GetScene(), GetPageStyle(usual));
 
     m_BoxCases = &MenuScene.AddGroup("BoxCases");
     m_BoxCases->View = MenuScene.GetView(0);
@@ -91,16 +91,16 @@ CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
     FillBoxCases();
     FillStations();
 
-    m_Menu->AttachHook = [this](CGameMenuFrame& frame) { AttachFrame(frame); };
-    m_Menu->DetachHook = [this](CGameMenuFrame& frame) { DetachFrame(frame); };
-    // Also takes in the page that the menu shows already, because AttachHook is only called for later ones.
-    if (CGameMenuFrame* const shown = m_Menu->GetCurrentFrame(); shown && shown->GetIsVisible()) AttachFrame(*shown);
+    m_Menu->CustomAttachFrame = [this](CGameMenuFrame& frame) { OnFrameShown(frame); };
+    m_Menu->CustomDetachFrame = [this](CGameMenuFrame& frame) { OnFrameHidden(frame); };
+    // Also takes in the page that the menu shows already, because CustomAttachFrame is only called for later ones.
+    if (CGameMenuFrame* const shown = m_Menu->GetCurrentFrame(); shown && shown->GetIsVisible()) OnFrameShown(*shown);
 }
 
 CPlatformScene::~CPlatformScene()
 {
-    m_Menu->AttachHook = m_Menu->DetachHook = nullptr;
-    for (SPage* page : { &m_Page, &m_FormerPage }) DropPage(*page);
+    m_Menu->CustomAttachFrame = m_Menu->CustomDetachFrame = nullptr;
+    for (SPage* page : { &m_Page, &m_FormerPage }) RemovePageGroup(*page);
     const std::vector<CMwNodRef<CGameMenuFrame>> frames(m_Menu->GetFrames().begin(), m_Menu->GetFrames().end());
     for (const auto& frame : frames)
         if (frame->Scene == MenuScene.GetScene()) GiveBack(*frame);
@@ -116,11 +116,11 @@ void CPlatformScene::GiveBack(CGameMenuFrame& frame) const
 
 void CPlatformScene::FillBoxCases()
 {
-    const auto* const titles = m_Menus.Platform->GetTitles();
+    const auto* const titles = m_Menus.Platform->GetKnownTitles();
     const CGameStations* const stations = m_Menus.Platform->GetStations();
     const auto isInstalled = [stations](const CGameDrovaTitle& title) {
         return stations && std::ranges::any_of(*stations, [&title](const auto& station) {
-                   return station->HasTitle() && station->Desc->TitleId == title.Id;
+                   return station->HasTitle() && station->ProfileRecord->TitleId == title.Id;
                });
     };
     std::vector<SMenuSceneItem> items;
@@ -138,7 +138,7 @@ void CPlatformScene::FillStations()
 {
     CGameStations* const stations = m_Menus.Platform->GetStations();
     if (!stations) return;
-    PlaceStations(*stations);
+    ArrangeStationsWithoutGaps(*stations);
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const auto* const chunk = profile ? profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>() : nullptr;
     const CFastStringInt hint =
@@ -146,7 +146,7 @@ void CPlatformScene::FillStations()
     std::vector<SMenuSceneItem> items;
     for (const auto& station : *stations) {
         const CMwNodRef<CGameDrovaTitle> title =
-            station->HasTitle() ? m_Menus.Platform->FindTitle(station->Desc->TitleId) : nullptr;
+            station->HasTitle() ? m_Menus.Platform->FindTitle(station->ProfileRecord->TitleId) : nullptr;
         const SStationPlace place = GetStationPlace(*station);
         items.push_back({ .X = float(place.X),
                           .Y = float(place.Y),
@@ -173,7 +173,7 @@ bool CPlatformScene::IsInFrontOfScene(const CGameMenuFrame& frame)
            frame.Id == CMwId("FrameSoloCampaign") || frame.Id == CMwId("FrameSolo");
 }
 
-bool CPlatformScene::IsPageFocused() const
+bool CPlatformScene::IsMenuPageInView() const
 {
     const CMenuSceneGroup* const current = MenuScene.GetCurrentGroup();
     return current && (current == m_Page.Group || current == m_FormerPage.Group);
@@ -187,7 +187,7 @@ static void MoveTo(CScene& scene, CGameMenuFrame& frame)
     scene.AddObject(frame);
 }
 
-void CPlatformScene::AttachFrame(CGameMenuFrame& frame)
+void CPlatformScene::OnFrameShown(CGameMenuFrame& frame)
 {
     if (IsInFrontOfScene(frame)) {
         MoveTo(*m_Menu->Overlay, frame);
@@ -200,7 +200,7 @@ void CPlatformScene::AttachFrame(CGameMenuFrame& frame)
     MenuScene.FocusGroup(m_Page.Group);
 }
 
-void CPlatformScene::DetachFrame(CGameMenuFrame& frame)
+void CPlatformScene::OnFrameHidden(CGameMenuFrame& frame)
 {
     for (SPage* page : { &m_Page, &m_FormerPage })
         if (page->Card.Get() == &frame) return void(page->IsHidden = true);
@@ -212,13 +212,13 @@ void CPlatformScene::ShowPage(CGameMenuFrame* card)
     if (card == m_Page.Card.Get()) return void(m_Page.IsHidden = false);
     SPage next;
     if (card && card == m_FormerPage.Card.Get()) next = std::exchange(m_FormerPage, {});
-    DropPage(m_FormerPage);
+    RemovePageGroup(m_FormerPage);
     m_FormerPage = std::exchange(m_Page, {});
     m_Page = { card, next.Group };
     if (card && !m_Page.Group) m_Page.Group = BuildPageGroup(card);
 }
 
-void CPlatformScene::DropPage(SPage& page)
+void CPlatformScene::RemovePageGroup(SPage& page)
 {
     if (page.Card && page.IsHidden) page.Card->RemoveFromScene();
     MenuScene.RemoveGroup(page.Group);
@@ -253,7 +253,7 @@ static void HideBackground(CControlContainer& container)
 
 void CPlatformScene::AddBoards(CMenuSceneGroup& group, CGameMenuFrame& card)
 {
-    const auto findBox = [this](CMwId style) { return m_PageStyle ? m_PageStyle->FindBox(style) : -1; };
+    const auto findBoxStyle = [this](CMwId style) { return m_PageStyle ? m_PageStyle->FindBoxStyle(style) : -1; };
     using SPageLayout = CGameDudavuvud3uVozuv::SPage;
     const SPageLayout* page = nullptr;
     if (m_PageLayouts)
@@ -262,7 +262,7 @@ void CPlatformScene::AddBoards(CMenuSceneGroup& group, CGameMenuFrame& card)
 
     std::vector<SMenuSceneItem> items;
     if (!page)
-        items.push_back({ .BoxStyle = findBox(CMwId("Box")), .VisibilityControl = &card });
+        items.push_back({ .BoxStyle = findBoxStyle(CMwId("Box")), .VisibilityControl = &card });
     else {
         group.View.Desc.Location.Transl.x -= 10 * page->Camera.Location.Transl.x;
         for (const auto& frame : page->Frames) {
@@ -271,7 +271,7 @@ void CPlatformScene::AddBoards(CMenuSceneGroup& group, CGameMenuFrame& card)
             if (control->IsContainer()) HideBackground(static_cast<CControlContainer&>(*control));
             const GmVec2 center = (frame.Min + frame.Max) * 0.5f;
             items.push_back(
-                { .X = center.x, .Y = center.y, .BoxStyle = findBox(frame.Style), .VisibilityControl = control });
+                { .X = center.x, .Y = center.y, .BoxStyle = findBoxStyle(frame.Style), .VisibilityControl = control });
         }
     }
     MenuScene.SetItems(group, std::move(items));

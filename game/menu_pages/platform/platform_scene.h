@@ -22,7 +22,7 @@ public:
 
     CMenuSceneGroup* GetBoxCases() const { return m_BoxCases; }
     CMenuSceneGroup* GetStations() const { return m_Stations; }
-    bool IsPageFocused() const;
+    bool IsMenuPageInView() const;
     void FillBoxCases();
     void FillStations();
     void ShowStationsOrBoxCases(); // shows the stations, unless the titles are in view
@@ -33,12 +33,12 @@ private:
     struct SPage {
         CMwNodRef<CGameMenuFrame> Card = {};
         CMenuSceneGroup* Group = nullptr;
-        bool IsHidden = false; // the menu has hidden the page; DropPage takes it out of the scene
+        bool IsHidden = false; // the menu has hidden the page; RemovePageGroup takes it out of the scene
     };
-    void AttachFrame(CGameMenuFrame& frame);
-    void DetachFrame(CGameMenuFrame& frame);
+    void OnFrameShown(CGameMenuFrame& frame);
+    void OnFrameHidden(CGameMenuFrame& frame);
     void ShowPage(CGameMenuFrame* card); // null: shows no page
-    void DropPage(SPage& page);
+    void RemovePageGroup(SPage& page);
     CMenuSceneGroup* BuildPageGroup(CGameMenuFrame* card);
     void AddBoards(CMenuSceneGroup& group, CGameMenuFrame& card);
     void GiveBack(CGameMenuFrame& frame) const;
@@ -48,7 +48,7 @@ private:
     const CMwNodRef<CGameMenu> m_Menu;
     // names, for some pages, the controls that stand on boards of their own in the scene
     CMwNodRef<CGameDudavuvud3uVozuv> m_PageLayouts;
-    std::shared_ptr<CMenuSceneStyle> m_DefaultStyle, m_PageStyle;
+    std::shared_ptr<CMenuBoxModels> m_DefaultStyle, m_PageStyle;
     CMenuSceneGroup *m_BoxCases, *m_Stations, *m_Empty;
     SPage m_Page, m_FormerPage;
 };

@@ -32,7 +32,7 @@
 #include "system/paths.h"
 
 // clang-format off
-MW_PART_TABLE(CPlayerProfileDialog, MenusPart<CPlayerProfileDialog>) = { 0xA20, {
+MW_PART_TABLE(CSessionPlayersDialog, MenusPart<CSessionPlayersDialog>) = { 0xA20, {
     ACTION(DialogPlayerProfile),
     ACTION(DialogPlayerProfile_OnOk),
     ACTION(DialogPlayerProfile_OnPrevPlayer),
@@ -47,9 +47,9 @@ MW_PART_TABLE(CPlayerProfileDialog, MenusPart<CPlayerProfileDialog>) = { 0xA20, 
 
 static constexpr u32 kPatience = 60000; // ms, for an answer
 
-CControlBase* CPlayerProfileDialog::Find(const char* name) const { return FindControlByName(m_Frame.Get(), name); }
+CControlBase* CSessionPlayersDialog::Find(const char* name) const { return FindControlByName(m_Frame.Get(), name); }
 
-CMwRoutine CPlayerProfileDialog::Run()
+CMwRoutine CSessionPlayersDialog::Run()
 {
     const CMwNodRef<CGameCtnNetwork> session = Menus.Network.Get();
     m_Frame = Menus.FindDialog("FramePlayerProfile");
@@ -66,17 +66,17 @@ CMwRoutine CPlayerProfileDialog::Run()
                        { "ButtonValidate", "", { .IsHidden = true } } });
     SetControlText(Find("ButtonKick"), Translated(session->IsHosting ? u"Kick" : u"CallVote kick"));
     SetControlText(Find("ButtonBan"), Translated(session->IsHosting ? u"Ban" : u"CallVote ban"));
-    m_Icons.Bind(FindNamed<CControlContainer>(m_Frame.Get(), "FrameAvatarControlBig"));
+    m_AvatarAndTags.Bind(FindNamed<CControlContainer>(m_Frame.Get(), "FrameAvatarControlBig"));
 
     const CShownMenuDialog shown(Menus, Menus.ShowDialog(m_Frame.Get()));
     const struct SEnd {
         ~SEnd()
         {
             Dialog.m_Preview = nullptr;
-            Dialog.m_VehicleScene = nullptr;
+            Dialog.m_PreviewGameScene = nullptr;
             Dialog.m_Shown = Dialog.m_Target = nullptr;
         }
-        CPlayerProfileDialog& Dialog;
+        CSessionPlayersDialog& Dialog;
     } end{ *this };
     m_Request = ERequest::None;
     m_Start = MwGetTime(EMwClock::Computer);
@@ -101,10 +101,10 @@ CMwRoutine CPlayerProfileDialog::Run()
 
 // Carries out `request` for `player`, who was shown at the click: somebody else may be shown by the time of the answer.
 // Returns true if the dialog has to close then.
-CMwRoutineOf<bool> CPlayerProfileDialog::HandleRequest(ERequest request, CMwNodRef<CGamePlayerInfo> player)
+CMwRoutineOf<bool> CSessionPlayersDialog::HandleRequest(ERequest request, CMwNodRef<CGamePlayerInfo> player)
 {
     if (request == ERequest::Kick || request == ERequest::Ban)
-        co_return co_await KickOrBan(player, request == ERequest::Ban);
+        co_return co_await KickOrBanIfConfirmed(player, request == ERequest::Ban);
     if (request == ERequest::ReportAbuse)
         co_await AskReasonAndSendAbuse(Menus.Network.Get(), player->GetLogin());
     else {
@@ -117,7 +117,7 @@ CMwRoutineOf<bool> CPlayerProfileDialog::HandleRequest(ERequest request, CMwNodR
     co_return false;
 }
 
-CMwRoutineOf<bool> CPlayerProfileDialog::KickOrBan(CMwNodRef<CGamePlayerInfo> player, bool isForGood)
+CMwRoutineOf<bool> CSessionPlayersDialog::KickOrBanIfConfirmed(CMwNodRef<CGamePlayerInfo> player, bool isForGood)
 {
     const CMwNodRef<CGameCtnNetwork> session = Menus.Network.Get();
     if (!session) co_return true;
@@ -145,14 +145,14 @@ CMwRoutineOf<bool> CPlayerProfileDialog::KickOrBan(CMwNodRef<CGamePlayerInfo> pl
 
 // The card of the selected player.
 
-void CPlayerProfileDialog::SetFirstShownPlayer(const CGamePlayerInfo& player)
+void CSessionPlayersDialog::SetFirstShownPlayer(const CGamePlayerInfo& player)
 {
     const CGameCtnNetwork* const session = Menus.Network.Get();
     for (u32 i = 0; session && i < session->PlayerInfos.size(); ++i)
         if (session->PlayerInfos[i].Get() == &player) m_Index = s32(i);
 }
 
-void CPlayerProfileDialog::ShowPlayer(s32 index, s32 step)
+void CSessionPlayersDialog::ShowPlayer(s32 index, s32 step)
 {
     const CGameCtnNetwork* const session = Menus.Network.Get();
     if (!session || !m_Frame || !m_Preview) return;
@@ -170,7 +170,7 @@ void CPlayerProfileDialog::ShowPlayer(s32 index, s32 step)
         SetControlVisible(Find(button), false);
 }
 
-void CPlayerProfileDialog::FillCard(CGamePlayerInfo& player)
+void CSessionPlayersDialog::FillCard(CGamePlayerInfo& player)
 {
     const CGameCtnNetwork& session = *Menus.Network;
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
@@ -194,12 +194,12 @@ void CPlayerProfileDialog::FillCard(CGamePlayerInfo& player)
     BindControlMember(Find("EntryDescription"), &player, "Description");
     BindControlMember(Find("EntryLogin"), &player, "Login");
     Menus.Part<COfficialTags>().OfficialTags_Bind(m_Frame.Get(), &player, true);
-    m_Icons.Show(g_PlayerServices.ShowsAvatars() ? &player : nullptr, 0, true);
+    m_AvatarAndTags.Show(g_PlayerServices.ShowsAvatars() ? &player : nullptr, 0, true);
     ShowZoneAndLadder(player);
     ShowVehicle(player);
 }
 
-void CPlayerProfileDialog::ShowZoneAndLadder(CGamePlayerInfo& player)
+void CSessionPlayersDialog::ShowZoneAndLadder(CGamePlayerInfo& player)
 {
     BindControlMember(Find("EntryCountryTown"), &player, "ZonePath");
     SetControlVisible(Find("EntryCountryTown"), true);
@@ -221,7 +221,7 @@ void CPlayerProfileDialog::ShowZoneAndLadder(CGamePlayerInfo& player)
         SetControlVisible(Find(name), isRanked && !player.Ladder.LadderTeamName.empty());
 }
 
-void CPlayerProfileDialog::DialogPlayerProfile_OnHorn()
+void CSessionPlayersDialog::DialogPlayerProfile_OnHorn()
 {
     // CollectSkinPacks adds only the pack of the horn, because no vehicle is given.
     std::vector<CSystemPackDesc*> packs;
@@ -232,7 +232,7 @@ void CPlayerProfileDialog::DialogPlayerProfile_OnHorn()
 
 // The vehicle.
 
-void CPlayerProfileDialog::ShowVehicle(CGamePlayerInfo& player)
+void CSessionPlayersDialog::ShowVehicle(CGamePlayerInfo& player)
 {
     m_Preview->SetVehicle(nullptr, {});
     const CGameCtnChallenge* const map = CurrentGame().Map.Get();
@@ -241,32 +241,32 @@ void CPlayerProfileDialog::ShowVehicle(CGamePlayerInfo& player)
     if (!map || !Menus.App) return;
     const SGameCtnIdentifier vehicle = map->GetEffectiveVehicle();
     const CMwNodRef<CGameCtnObjectInfo> info = Menus.App->MobilFactory->GetVehicleObjectInfo(vehicle);
-    m_VehicleScene = new CGameScene;
-    m_VehicleScene->Setup(m_Preview->GetScene(), {}, Menus.App->Viewport);
+    m_PreviewGameScene = new CGameScene;
+    m_PreviewGameScene->Setup(m_Preview->GetScene(), {}, Menus.App->Viewport);
     SGameMobilSkinDesc desc = { .Identifier = vehicle, .Usage = kMobilInPreview };
     if (skin) desc.SkinPacks.push_back(skin);
-    const CMwNodRef<CSceneMobil> mobil = Menus.App->MobilFactory->CreateVehicleFromMobilDesc(desc, *m_VehicleScene);
+    const CMwNodRef<CSceneMobil> mobil = Menus.App->MobilFactory->CreateVehicleFromMobilDesc(desc, *m_PreviewGameScene);
     if (!mobil || !info) return;
-    CGameCtnMenuProfileScene::SViewSettings viewSettings = CGameCtnMenuProfileScene::GetViewSettings(*info);
-    if (viewSettings.CameraDistance <= 0) viewSettings.CameraDistance = 6;
-    m_Preview->SetVehicle(mobil.Get(), viewSettings);
-    m_Stand = mobil->GetLocation();
-    m_Stand.Transl.y -= 0.05f * viewSettings.CameraDistance;
+    CGameCtnMenuProfileScene::SCameraSettings cameraSettings = CGameCtnMenuProfileScene::GetCameraSettings(*info);
+    if (cameraSettings.CameraDistance <= 0) cameraSettings.CameraDistance = 6;
+    m_Preview->SetVehicle(mobil.Get(), cameraSettings);
+    m_UnturnedVehicleLocation = mobil->GetLocation();
+    m_UnturnedVehicleLocation.Transl.y -= 0.05f * cameraSettings.CameraDistance;
 }
 
-float CPlayerProfileDialog::GetTurntableAngle(u32 elapsedMs)
+float CSessionPlayersDialog::GetTurntableAngle(u32 elapsedMs)
 {
     constexpr u32 kPeriod = 20000; // the time for a whole turn, in ms
     return 2 * kPi * float(elapsedMs % kPeriod) / kPeriod;
 }
 
-void CPlayerProfileDialog::TurnVehicle()
+void CSessionPlayersDialog::TurnVehicle()
 {
     const u32 now = MwGetTime(EMwClock::Computer);
     if (CSceneMobil* const vehicle = m_Preview->GetVehicle()) {
         GmIso4 place;
         place.RotateY(GetTurntableAngle(now - m_Start));
-        vehicle->SetLocation(place.MultLeft(m_Stand));
+        vehicle->SetLocation(place.MultLeft(m_UnturnedVehicleLocation));
     }
     m_Preview->GetScene()->Update(now, 0);
 }

@@ -7,8 +7,8 @@
 
 // The dialog that shows the players of a network game one by one, each with a vehicle. Here the player can make friends
 // of others, report them, or have them sent away.
-class CPlayerProfileDialog : public CGameMenusPart {
-    MW_PART(CPlayerProfileDialog, CGameCtnMenus)
+class CSessionPlayersDialog : public CGameMenusPart {
+    MW_PART(CSessionPlayersDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     void DialogPlayerProfile() { m_Task.Start(Run()); }
@@ -26,8 +26,9 @@ private:
     void DialogPlayerProfile_OnHorn();
 
     CMwRoutine Run();
-    CMwRoutineOf<bool> HandleRequest(ERequest request, CMwNodRef<CGamePlayerInfo> player); // true: the dialog ends
-    CMwRoutineOf<bool> KickOrBan(CMwNodRef<CGamePlayerInfo> player, bool isForGood);
+    // true: the dialog ends
+    CMwRoutineOf<bool> HandleRequest(ERequest request, CMwNodRef<CGamePlayerInfo> player);
+    CMwRoutineOf<bool> KickOrBanIfConfirmed(CMwNodRef<CGamePlayerInfo> player, bool isForGood);
     void ShowPlayer(s32 index, s32 step);
     void FillCard(CGamePlayerInfo& player);
     void ShowZoneAndLadder(CGamePlayerInfo& player);
@@ -40,11 +41,11 @@ private:
     s32 m_Index = 0;
     CMwNodRef<CGamePlayerInfo> m_Shown, m_Target;
     ERequest m_Request = ERequest::None;
-    SPlayerTagIcons m_Icons;
+    SPlayerTagIcons m_AvatarAndTags;
 
     std::unique_ptr<CGameCtnMenuProfileScene> m_Preview;
-    CMwNodRef<CGameScene> m_VehicleScene;
-    GmIso4 m_Stand;   // the place of the vehicle before the preview turns it
+    CMwNodRef<CGameScene> m_PreviewGameScene;
+    GmIso4 m_UnturnedVehicleLocation;
     u32 m_Start = 0;  // when the vehicle began to turn, in ms
     CGameTask m_Task; // must be destroyed first, because its end clears other members
 };

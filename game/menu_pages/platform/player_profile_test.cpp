@@ -39,7 +39,7 @@ struct PlayerProfiles : testing::Test, SGameMenus {
     ~PlayerProfiles() override { Menus->RunAction("DialogPlayerProfile_OnOk"); }
     CFastString GetPlayer() const
     {
-        const CGamePlayerInfo* const player = Menus->Part<CPlayerProfileDialog>().GetShownPlayer();
+        const CGamePlayerInfo* const player = Menus->Part<CSessionPlayersDialog>().GetShownPlayer();
         return player ? player->GetLogin() : "";
     }
     void Press(const char* button)
@@ -82,7 +82,7 @@ TEST_F(PlayerProfiles, KickingAppliesToThePlayerShownAtTheClick)
 TEST_F(PlayerProfiles, ShowTheirFlag)
 {
     const CMwNodRef<CGameLeagueManager> zones = new CGameLeagueManager;
-    Game->Game.Zones = zones.Get();
+    Game->Game.WorldZones = zones.Get();
     const CMwNodRef<CPlugFileImg> flag = new CPlugFileImg;
     for (const char16_t* path : { u"World", u"World|France", u"World|France|Bretagne" }) {
         const CMwNodRef<CGameLeague> zone = new CGameLeague;
@@ -109,6 +109,6 @@ TEST_F(PlayerProfiles, ShowTheirFlag)
 
 TEST(PlayerProfile, VehicleTurnsOnceInTwentySeconds)
 {
-    EXPECT_FLOAT_EQ(CPlayerProfileDialog::GetTurntableAngle(5000), kPi / 2);
-    EXPECT_FLOAT_EQ(CPlayerProfileDialog::GetTurntableAngle(25000), kPi / 2);
+    EXPECT_FLOAT_EQ(CSessionPlayersDialog::GetTurntableAngle(5000), kPi / 2);
+    EXPECT_FLOAT_EQ(CSessionPlayersDialog::GetTurntableAngle(25000), kPi / 2);
 }

@@ -42,10 +42,10 @@ static void FillMapRows(CControlListCard* list, const FMaps& maps)
     list->Draw();
 }
 
-static CGameDrovaTitle::List GetTitles(const CGameCtnMenus& menus)
+static CGameDrovaTitle::List GetKnownTitles(const CGameCtnMenus& menus)
 {
     const auto* const ours = NodAs<CGameCtnMenusDrovaSphere>(&menus);
-    const auto* const titles = ours && ours->Platform ? ours->Platform->GetTitles() : nullptr;
+    const auto* const titles = ours && ours->Platform ? ours->Platform->GetKnownTitles() : nullptr;
     return titles ? CGameDrovaTitle::List(*titles) : CGameDrovaTitle::List();
 }
 
@@ -58,7 +58,7 @@ static void ShowTitle(CControlContainer* card, CMwId id, CGameDrovaTitle::List t
 }
 
 void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menus, CControlContainer* card,
-                        bool withLadder)
+                        bool withLadderLevel)
 {
     const auto toText = [](u32 number) { return Widen(std::to_string(number)); };
     const auto& places = server.Places;
@@ -77,7 +77,7 @@ void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menu
     for (const auto& [control, text] : texts) SetControlText(FindControlByName(card, control), text);
     SetControlUserText(FindControlByName(card, "LabelServerName"), server.ServerName);
     SetControlUserText(FindControlByName(card, "LabelComments"), server.Comment);
-    ShowTitle(card, server.TitleIdName.empty() ? CMwId() : CMwId(server.TitleIdName), GetTitles(menus));
+    ShowTitle(card, server.TitleIdName.empty() ? CMwId() : CMwId(server.TitleIdName), GetKnownTitles(menus));
     const std::pair<const char*, u32> values[] = {
         { "EnumIsPrivate", server.IsPrivate() },  { "EnumIsPrivateForSpectators", server.IsPrivateForSpectator() },
         { "EnumIsFavorite", server.IsFavourite }, { "EnumIsTeam", server.IsTeamMode },
@@ -85,7 +85,7 @@ void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menu
     };
     for (const auto& [control, value] : values)
         if (auto* const shown = FindNamed<CControlEnum>(card, control)) shown->SetEnumIndex(value);
-    SetControlVisible(FindControlByName(card, "LabelLevelText"), withLadder);
+    SetControlVisible(FindControlByName(card, "LabelLevelText"), withLadderLevel);
     SetControlVisible(FindControlByName(card, "FrameOfficialTags"), false);
     ShowZoneFlags(FindNamed<CControlContainer>(card, "FrameZone"), server.Description);
     FillMapRows(FindNamed<CControlListCard>(card, "ListChallenges"), GetMaps(server));

@@ -2,7 +2,7 @@
 
 #include "core/class_ids.h"
 
-// Shows what is known of a server, before the player joins it. `withLadder`: also shows for which level of players the
-// server is.
+// Shows what is known of a server, before the player joins it. `withLadderLevel`: also shows for which level of players
+// the server is.
 void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menus, CControlContainer* card,
-                        bool withLadder);
+                        bool withLadderLevel);

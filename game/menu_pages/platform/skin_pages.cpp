@@ -60,7 +60,7 @@ static std::vector<SGameVehicleSkin> GetSkinsOfProfile(const SGameCtnIdentifier&
     if (!profile) return skins;
     for (const auto& each : profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->Vehicles)
         if (each.Model.Id == vehicle.Id && each.Model.Collection == vehicle.Collection)
-            skins.push_back({ each.Model, FindOwnContent(each.Skin.Checksum, each.Skin.Name) });
+            skins.push_back({ each.Model, GetOrCreateOwnPackDesc(each.Skin.Checksum, each.Skin.Name) });
     return skins;
 }
 
@@ -125,9 +125,10 @@ void CSkinPages::MenuSkinChooser()
                                         .HideBackground = [&menus = Menus](bool isHidden) {
                                             menus.Part<CMenuBackground>().HideOrUndoHide(isHidden);
                                         } };
-    m_Chooser = new CGameMenuSkinChooser(
-        *Menus.App, context, frame,
-        { .ChosenSkins = m_ChosenSkins, .FirstShownVehicle = m_FirstShownVehicle, .AnySkin = !m_IsOpenedFromProfile });
+    m_Chooser = new CGameMenuSkinChooser(*Menus.App, context, frame,
+                                         { .ChosenSkins = m_ChosenSkins,
+                                           .FirstShownVehicle = m_FirstShownVehicle,
+                                           .IsForPainter = !m_IsOpenedFromProfile });
     WatchedMenu = Menus.Menus.Get();
     s_Current = this;
     Menus.ShowPageFrame(frame);
@@ -215,10 +216,10 @@ void CSkinPages::MenuPaintVehicle_OnBackConfirm()
     DoAskConsent(*Menus.BasicDialogs,
                  { .Message = Translated(u"You have modified this skin.\nDo you really want to exit without saving?"),
                    .OnYes = { *this, &CSkinPages::MenuPaintVehicle_OnBack },
-                   .OnNo = { *this, &CSkinPages::OnStayInPainter } });
+                   .OnNo = { *this, &CSkinPages::StayAndDropPendingActions } });
 }
 
-void CSkinPages::OnStayInPainter() { DropPendingActions(*Menus.App); }
+void CSkinPages::StayAndDropPendingActions() { DropPendingActions(*Menus.App); }
 
 // Shows the chooser again, with the painted skin, which may have been saved as a new one.
 void CSkinPages::MenuPaintVehicle_OnBack()

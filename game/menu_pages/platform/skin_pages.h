@@ -27,7 +27,7 @@ private:
     void MenuPaintVehicle(CGameCtnArticle& article, CSystemPackDesc& skin);
     void MenuPaintVehicle_OnBackConfirm();
     void MenuPaintVehicle_OnBack();
-    void OnStayInPainter();
+    void StayAndDropPendingActions();
 
     static CMwRoutine Run(CMwNodRef<CGameCtnMenus> menus, bool isOpenedFromProfile);
     void CloseChooser();

@@ -152,11 +152,12 @@ void CStartPage::ShowStationsOrTitles()
     const CGameDrovaTitle* const loaded = CurrentGame().Title.Get();
     if (isFirst && profile) {
         auto& chunk = *profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
-        const s32 own = find([](const auto& station) { return station->IsOwnedByPlatform(); });
+        const s32 own = find([](const auto& station) { return station->HasFixedTitle(); });
         if (std::exchange(chunk.IsFirstLaunch, false) && own != -1) index = own + 1;
     } else if (loaded)
-        index =
-            find([loaded](const auto& station) { return station->HasTitle() && station->Desc->TitleId == loaded->Id; });
+        index = find([loaded](const auto& station) {
+            return station->HasTitle() && station->ProfileRecord->TitleId == loaded->Id;
+        });
     if (m_Scene->MenuScene.GetCurrentGroup() && !isFirst)
         m_Scene->MenuScene.FocusGroup(m_Scene->GetStations(), index);
     else
@@ -188,7 +189,7 @@ bool CStartPage::GoBack(bool canQuit)
     else if (isOnTitles || IsOnStations()) {
         if (canQuit) m_Request = { ERequest::Quit };
     } else
-        return m_Scene->IsPageFocused() && Menus.Menus->Back();
+        return m_Scene->IsMenuPageInView() && Menus.Menus->Back();
     return true;
 }
 
@@ -290,15 +291,15 @@ CMwRoutine CStartPage::Handle(SRequest request)
     case ERequest::None:
         return {};
     case ERequest::Quit:
-        return Quit();
+        return QuitIfConfirmed();
     case ERequest::EditTitles:
         if (!IsLocked() && m_Scene && m_Scene->MenuScene.GetCurrentGroup() == m_Scene->GetBoxCases())
             Menus.MenuResult = EMenuResult::EditPacks;
         return {};
     case ERequest::Unload:
-        return Unload(as(kStation));
+        return UnloadIfConfirmed(as(kStation));
     case ERequest::UseStation:
-        return UseStation(as(kStation));
+        return LaunchOrChooseTitle(as(kStation));
     case ERequest::OfferToLoadTitle:
         return OfferToLoadTitle(as(kTitle));
     }
@@ -307,7 +308,7 @@ CMwRoutine CStartPage::Handle(SRequest request)
 
 static constexpr const char16_t* kQuitQuestion = u"Are you sure you want to quit?";
 
-CMwRoutine CStartPage::Quit()
+CMwRoutine CStartPage::QuitIfConfirmed()
 {
     if (!IsLocked() && co_await AskYesNo(Menus.BasicDialogs, { .Message = kQuitQuestion })) QuitNow();
 }
@@ -317,12 +318,12 @@ void CStartPage::SaveProfile() const
     if (Menus.App) Menus.App->SaveCurrentProfile();
 }
 
-CMwRoutine CStartPage::Unload(CMwNodRef<CGameStation> station)
+CMwRoutine CStartPage::UnloadIfConfirmed(CMwNodRef<CGameStation> station)
 {
     if (!station->HasTitle()) co_return;
     const CMwNodRef<CGameDialogs> dialogs = Menus.BasicDialogs;
-    if (station->IsOwnedByPlatform()) co_return co_await ShowMessage(dialogs, u"This station cannot be unloaded.");
-    const auto* const titles = GetPlatform()->GetTitles();
+    if (station->HasFixedTitle()) co_return co_await ShowMessage(dialogs, u"This station cannot be unloaded.");
+    const auto* const titles = GetPlatform()->GetKnownTitles();
     const CFastStringInt name = station->GetTitleDisplayText(titles ? *titles : CGameDrovaTitle::List());
     const CFastStringInt warning =
         FormatArgs(Translated(u"$oWARNING:$o\n\nAll of your progression, rankings, medals, and any persistent data for "
@@ -331,7 +332,7 @@ CMwRoutine CStartPage::Unload(CMwNodRef<CGameStation> station)
     for (const CFastStringInt& question :
          { CFastStringInt(u"Do you want to unload the title from this station?"), warning })
         if (!co_await AskConsent(dialogs, { .Message = question, .Yes = u"Unload", .No = u"Keep" })) co_return;
-    if (co_await GetPlatform()->UnloadTitleInStation(station)) {
+    if (co_await GetPlatform()->RemoveTitleFromStation(station)) {
         GetPlatform()->RefreshStations();
         RefillScene();
     }
@@ -350,16 +351,16 @@ CMwRoutine CStartPage::Launch(CMwNodRef<CGameStation> station, CMwNodRef<CGameDr
     Menus.MenuResult = EMenuResult::UseTitle;
 }
 
-CMwRoutine CStartPage::UseStation(CMwNodRef<CGameStation> station)
+CMwRoutine CStartPage::LaunchOrChooseTitle(CMwNodRef<CGameStation> station)
 {
     if (station->HasTitle()) {
-        CMwNodRef<CGameDrovaTitle> title = GetPlatform()->FindTitle(station->Desc->TitleId);
+        CMwNodRef<CGameDrovaTitle> title = GetPlatform()->FindTitle(station->ProfileRecord->TitleId);
         if (!title) { // the title's pack is not here, so an empty title stands in for it
             title = new CGameDrovaTitle;
-            title->Id = station->Desc->TitleId;
+            title->Id = station->ProfileRecord->TitleId;
             title->Name = Widen(title->Id.GetText());
             title->Pack.IsWithoutContent = true;
-            if (auto* const titles = GetPlatform()->GetTitles()) titles->push_back(title);
+            if (auto* const titles = GetPlatform()->GetKnownTitles()) titles->push_back(title);
         }
         co_return co_await Launch(station, title);
     }
@@ -377,14 +378,14 @@ CMwRoutine CStartPage::OfferToLoadTitle(CMwNodRef<CGameDrovaTitle> title)
 {
     const CGameStations* const stations = GetPlatform()->GetStations();
     const auto holdsIt = [&title](const auto& station) {
-        return station->HasTitle() && station->Desc->TitleId == title->Id;
+        return station->HasTitle() && station->ProfileRecord->TitleId == title->Id;
     };
     const bool hasStations = stations && !stations->empty();
     const bool canLoad =
         (m_StationForNextTitle || !hasStations) && !(hasStations && std::ranges::any_of(*stations, holdsIt));
     const u32 answer = co_await WaitForAnswer(&Menus, Menus.Part<CTitleDialog>().DialogDrovaTitle(*title, canLoad));
     if (answer != CDialogLayer::kOk) co_return;
-    if (!co_await GetPlatform()->LoadTitleInStation(title, m_StationForNextTitle)) co_return;
+    if (!co_await GetPlatform()->InstallTitleInStation(title, m_StationForNextTitle)) co_return;
     GetPlatform()->RefreshStations();
     m_StationForNextTitle = nullptr;
     RefillScene();
@@ -424,9 +425,9 @@ void CStartPage::HomePage_Open()
 
 // Inside the scene, the header shows the game's logo instead of texts.
 void CGameCtnMenusDrovaSphere::SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title,
-                                               const CFastStringInt& subtitle, const CFastString& entry)
+                                               const CFastStringInt& subtitle, const CFastString& iconName)
 {
-    CGameCtnMenus::SetupCardHeader(frame, title, subtitle, entry);
+    CGameCtnMenus::SetupCardHeader(frame, title, subtitle, iconName);
     CControlBase* const header = FindControlByName(frame, "CardHeader");
     const bool hasTexts = !Part<CStartPage>().GetScene() || (frame && CPlatformScene::IsInFrontOfScene(*frame));
     for (const char* name : { "EnumNat1", "EntryStrInt1", "EntryStrInt2", "QuadBg", "QuadBgHeaderTitle" })

@@ -57,9 +57,9 @@ private:
     CMwRoutine Run();
     SRequest TakeRequest();
     CMwRoutine Handle(SRequest request);
-    CMwRoutine Quit();
-    CMwRoutine Unload(CMwNodRef<CGameStation> station);
-    CMwRoutine UseStation(CMwNodRef<CGameStation> station);
+    CMwRoutine QuitIfConfirmed();
+    CMwRoutine UnloadIfConfirmed(CMwNodRef<CGameStation> station);
+    CMwRoutine LaunchOrChooseTitle(CMwNodRef<CGameStation> station);
     CMwRoutine OfferToLoadTitle(CMwNodRef<CGameDrovaTitle> title);
     CMwRoutine Launch(CMwNodRef<CGameStation> station, CMwNodRef<CGameDrovaTitle> title);
     void SaveProfile() const;

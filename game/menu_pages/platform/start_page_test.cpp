@@ -31,8 +31,8 @@ struct CTestPlatform : SGameMenusPlatform {
         }
         for (s32 i = 0; i < 3; ++i) {
             const CMwNodRef<CGameStation> station = new CGameStation;
-            station->Desc = std::make_shared<SGameStationDesc>();
-            if (i == 0) station->Desc->State = 1, station->Desc->TitleId = CMwId("Forest");
+            station->ProfileRecord = std::make_shared<SGameStationDesc>();
+            if (i == 0) station->ProfileRecord->State = 1, station->ProfileRecord->TitleId = CMwId("Forest");
             SetStationPlace(*station, { i, 0 });
             Stations.push_back(station);
         }
@@ -54,18 +54,18 @@ struct CTestPlatform : SGameMenusPlatform {
     void AddFavourite(const CFastString&) override {}
 
     CGameCoverFlowDesc* GetCoverFlowDesc() const override { return Desc.Get(); }
-    CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetTitles() override { return &Titles; }
+    CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetKnownTitles() override { return &Titles; }
     CFastBuffer<CMwNodRef<CGameStation>>* GetStations() override { return &Stations; }
-    CMwRoutineOf<bool> LoadTitleInStation(CMwNodRef<CGameDrovaTitle> title, CMwNodRef<CGameStation> station) override
+    CMwRoutineOf<bool> InstallTitleInStation(CMwNodRef<CGameDrovaTitle> title, CMwNodRef<CGameStation> station) override
     {
         Log += "load " + title->GetTitleId() + ' ';
-        station->Desc->TitleId = title->Id;
+        station->ProfileRecord->TitleId = title->Id;
         co_return true;
     }
-    CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation> station) override
+    CMwRoutineOf<bool> RemoveTitleFromStation(CMwNodRef<CGameStation> station) override
     {
-        Log += "unload " + station->Desc->TitleId.GetText() + ' ';
-        station->Desc->TitleId = {};
+        Log += "unload " + station->ProfileRecord->TitleId.GetText() + ' ';
+        station->ProfileRecord->TitleId = {};
         co_return true;
     }
     bool OffersOnlyOneTitle() const override { return IsForOneTitle; }
@@ -141,7 +141,7 @@ TEST_F(StartPage, PutsATitleIntoAStation)
     SGameMenus::Press(Menus->Dialogs, "ButtonLoad");
     Play();
     EXPECT_EQ(Platform.Log, "load Desert ");
-    EXPECT_EQ(Platform.Stations[1]->Desc->TitleId, CMwId("Desert"));
+    EXPECT_EQ(Platform.Stations[1]->ProfileRecord->TitleId, CMwId("Desert"));
     EXPECT_EQ(GetScene().MenuScene.GetCurrentGroup(), GetScene().GetStations());
 }
 
@@ -158,7 +158,7 @@ TEST_F(StartPage, HintAtEmptyStationsEndsAfterSixUses)
 
 TEST_F(StartPage, AsksTwiceBeforeAStationIsEmptied)
 {
-    Platform.Stations[1]->Desc->TitleId = CMwId("Desert");
+    Platform.Stations[1]->ProfileRecord->TitleId = CMwId("Desert");
     const auto clear = [this](s32 station) {
         GetScene().MenuScene.FocusGroup(GetScene().GetStations(), station);
         Press(SInputKey("DELETE"));
@@ -184,7 +184,7 @@ TEST_F(StartPage, MouseWheelEnlargesTheFocusedStation)
     for (u32 i = 0; i < 2; ++i) Menus->Menus->OnInputEvent(RealInput(::Input("_MouseZ"), 1));
     Menus->Menus->OnInputEvent({ ::Input("_LControl"), 0 });
     Play(8);
-    for (const auto& each : Platform.Stations) EXPECT_EQ(each->Desc->Size, each == station ? 3u : 1u);
+    for (const auto& each : Platform.Stations) EXPECT_EQ(each->ProfileRecord->Size, each == station ? 3u : 1u);
 }
 
 // If a title cannot be started, the player comes back to the start page, and can choose again.
@@ -196,7 +196,7 @@ TEST_F(StartPage, WorksAgainAfterAFailedLaunch)
         Play(100);
         EXPECT_EQ(Result, EMenuResult::UseTitle);
         EXPECT_EQ(Menus->TitleToLaunch, Platform.Titles[0]);
-        EXPECT_FALSE(Menus->Menus->AttachHook);
+        EXPECT_FALSE(Menus->Menus->CustomAttachFrame);
         Start();
         EXPECT_EQ(GetShown(Menus->Menus), "FrameDrovaSphereMain");
     }

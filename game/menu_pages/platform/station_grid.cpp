@@ -5,19 +5,19 @@
 void SStationPlace::Clamp()
 {
     Size = std::clamp(Size, 1, 3);
-    X = std::clamp(X, 0, kColumns - Size);
+    X = std::clamp(X, 0, kReachableColumns - Size);
     Y = std::clamp(Y, 0, kRows - Size);
 }
 
 // `Order` is the column, counted from 1, because a 0 would become 1 when the profile is loaded.
 SStationPlace GetStationPlace(const CGameStation& station)
 {
-    const SGameStationDesc& desc = *station.Desc;
+    const SGameStationDesc& desc = *station.ProfileRecord;
     return { std::max(desc.Order, 1) - 1, std::max(desc.Offset, 0), desc.Size <= 3 ? std::max(s32(desc.Size), 1) : 1 };
 }
 void SetStationPlace(CGameStation& station, const SStationPlace& place)
 {
-    SGameStationDesc& desc = *station.Desc;
+    SGameStationDesc& desc = *station.ProfileRecord;
     desc.Order = place.X + 1;
     desc.Offset = place.Y;
     desc.Size = u32(place.Size);
@@ -52,7 +52,7 @@ private:
 };
 } // namespace
 
-void PlaceStations(CGameStations& stations, CGameStation* fixed)
+void ArrangeStationsWithoutGaps(CGameStations& stations, CGameStation* fixed)
 {
     CFreeCells cells;
     if (fixed) {
@@ -84,5 +84,5 @@ void MoveStation(CGameStations& stations, CGameStation& moved, const SStationPla
         other.Clamp();
         SetStationPlace(*station, other);
     }
-    PlaceStations(stations, &moved);
+    ArrangeStationsWithoutGaps(stations, &moved);
 }

@@ -6,9 +6,9 @@
 // The place of a station on the start page: its first cell, and its width and height in cells. The grid has three rows
 // and grows to the right.
 struct SStationPlace {
-    // The cells to which the player can move a station. If there are many stations, PlaceStations also uses columns
-    // further to the right.
-    static constexpr s32 kRows = 3, kColumns = 50;
+    // The cells to which the player can move a station. If there are many stations, ArrangeStationsWithoutGaps also
+    // uses columns further to the right.
+    static constexpr s32 kRows = 3, kReachableColumns = 50;
 
     s32 X = 0, Y = 0, Size = 1;
 
@@ -25,7 +25,7 @@ void SetStationPlace(CGameStation& station, const SStationPlace& place);
 using CGameStations = CFastBuffer<CMwNodRef<CGameStation>>;
 // Sorts the stations by column and row. In that order, each takes the first place that is free. `fixed` keeps its
 // place.
-void PlaceStations(CGameStations& stations, CGameStation* fixed = nullptr);
+void ArrangeStationsWithoutGaps(CGameStations& stations, CGameStation* fixed = nullptr);
 // Moves the station `moved`. Stations whose first cell it covers go the opposite way. Then all stations but `moved`
 // close the gaps.
 void MoveStation(CGameStations& stations, CGameStation& moved, const SStationPlace& to);

@@ -9,7 +9,7 @@ CMwNodRef<CGameStation> NewStation(const char* name, const SStationPlace& place)
 {
     const CMwNodRef<CGameStation> station = new CGameStation;
     station->Id = CMwId(name);
-    station->Desc = std::make_shared<SGameStationDesc>();
+    station->ProfileRecord = std::make_shared<SGameStationDesc>();
     SetStationPlace(*station, place);
     return station;
 }
@@ -35,7 +35,7 @@ TEST(StationGrid, StationsMakeRoomForOneThatIsMoved)
     stations.push_back(NewStation("D", { 2, 0 }));
     stations.push_back(NewStation("E", { 2, 1 }));
     MoveStation(stations, *a, { 2, 0, 2 });
-    PlaceStations(stations);
+    ArrangeStationsWithoutGaps(stations);
     EXPECT_EQ(Print(stations), "D00 E01 B02 C10 A11 ");
 }
 
@@ -63,6 +63,6 @@ TEST(StationGrid, IsWideEnoughForAllStations)
 {
     CGameStations stations;
     for (u32 i = 0; i < 40; ++i) stations.push_back(NewStation("S", { 0, 0, 3 }));
-    PlaceStations(stations);
+    ArrangeStationsWithoutGaps(stations);
     EXPECT_EQ(GetStationPlace(*stations.back()).X, 117);
 }

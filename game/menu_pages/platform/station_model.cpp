@@ -35,11 +35,11 @@ CMwNodRef<CPlugSolid> BuildStationModel(const CGameStation& station, const CGame
                                         const CFastStringInt& hint)
 {
     CGameResources* const resources = CurrentGame().Resources.Get();
-    if (!resources || !station.Desc) return {};
+    if (!resources || !station.ProfileRecord) return {};
     constexpr u32 kServer = 3;
-    CSystemFid* const file = (station.IsOwnedByPlatform()      ? resources->StationGoldFid
-                              : station.Desc->State == kServer ? resources->StationServerFid
-                                                               : resources->StationBronzeFid)
+    CSystemFid* const file = (station.HasFixedTitle()                   ? resources->StationGoldFid
+                              : station.ProfileRecord->State == kServer ? resources->StationServerFid
+                                                                        : resources->StationBronzeFid)
                                  .Fid.Get();
     if (!file) return {};
     CSystemFidParameters look;
@@ -47,7 +47,8 @@ CMwNodRef<CPlugSolid> BuildStationModel(const CGameStation& station, const CGame
     const CSystemFidParameters::CPush dressed(look);
     const CMwNodRef<CPlugSolid> solid = CPlugSolid::CreateFromModel(CSystemArchiveNod::LoadNodFromFid(*file).Get());
     if (!solid) return {};
-    KeepSize(*solid, station.Desc->Size >= 1 && station.Desc->Size <= 3 ? station.Desc->Size : 1);
+    KeepSize(*solid,
+             station.ProfileRecord->Size >= 1 && station.ProfileRecord->Size <= 3 ? station.ProfileRecord->Size : 1);
     if (!hint.empty() && resources->InterfaceFont) AddHint(*solid, *resources->InterfaceFont, hint);
     return solid;
 }

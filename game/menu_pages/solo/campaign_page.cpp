@@ -151,7 +151,7 @@ void CCampaignPage::MenuCampaign_Update()
     if (!IsShown()) return;
     ShowGroups();
     ShowMaps();
-    PlacePage(0);
+    SlideToCurrentPage(0);
 }
 
 void CCampaignPage::Clean()
@@ -297,16 +297,17 @@ void CCampaignPage::TurnPage(bool isForth)
     if (isForth ? window.Page + 1 >= window.PageCount : window.Page == 0) return;
     m_Page = isForth ? window.Page + 1 : window.Page - 1;
     ShowMaps();
-    PlacePage(isForth ? -1 : 1);
+    SlideToCurrentPage(isForth ? -1 : 1);
 }
 
-void CCampaignPage::PlacePage(s32 from)
+void CCampaignPage::SlideToCurrentPage(s32 startPageOffset)
 {
     constexpr float kSlideTime = 0.3f; // seconds
     CControlFrameAnimated* const slide = FindSlide(Menus);
     CGameControlGridCard* const grid = FindGrid();
     if (!slide || !grid) return;
-    if (from == 0 && slide->IsScrolling()) return; // the maps are only shown anew, so the page goes on sliding
+    if (startPageOffset == 0 && slide->IsScrolling())
+        return; // the maps are only shown anew, so the page goes on sliding
     const SMapWindow window(grid->GetItemsPerPage(), u32(GetMaps().size()), m_Page);
     slide->ResetScroll();
     const CGameControlCard *const first = grid->GetCard(0), *const next = grid->GetCard(window.MapsPerPage);
@@ -316,9 +317,10 @@ void CCampaignPage::PlacePage(s32 from)
         return;
     // The movement that brings the next page to where the first one is.
     const GmVec3 step = firstPlace.Transl - nextPlace.Transl;
-    const float place = float(s32(window.GetSeenPageInGrid()) + from);
+    const float place = float(s32(window.GetSeenPageInGrid()) + startPageOffset);
     slide->OffsetChildren(place * step.x, place * step.y);
-    if (from != 0) slide->StartScroll(float(-from) * step.x, float(-from) * step.y, kSlideTime);
+    if (startPageOffset != 0)
+        slide->StartScroll(float(-startPageOffset) * step.x, float(-startPageOffset) * step.y, kSlideTime);
 }
 
 void CCampaignPage::MenuCampaign_OnMapClicked()

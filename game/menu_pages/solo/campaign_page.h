@@ -41,9 +41,9 @@ private:
     void ShowMaps();
     void UpdateCardOptions();
     void TurnPage(bool isForth);
-    // Shows the present page. If `from` is 1 or -1, it slides there from that neighbour. If it is 0, it is there at
-    // once, unless it is still sliding.
-    void PlacePage(s32 from);
+    // Shows the present page. If `startPageOffset` is 1 or -1, it slides there from that neighbour. If it is 0, it is
+    // there at once, unless it is still sliding.
+    void SlideToCurrentPage(s32 startPageOffset);
     void Mark(CGameCtnChallengeInfo* map);
     void Play(CGameCtnChallengeInfo& map);
     void AskToRemoveMap();

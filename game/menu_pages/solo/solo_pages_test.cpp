@@ -36,7 +36,7 @@ struct SoloPages : testing::Test, SOnlineMenus {
         Campaign->AddChallengeGroup();
         Game->OfficialCampaigns = { Campaign };
         Grid = &AddGrid(Menus->FindPage("FrameSolo"), "GridChallenges");
-        Grid->SetPageSize(3, 5);
+        Grid->TryToSetPageSize(3, 5);
         Campaigns = &AddGrid(Menus->FindPage("FrameSoloCampaign"), "GridCampaigns");
         Groups = &AddGrid(Menus->FindPage("FrameGroupCampaign"), "GridCampaigns");
     }

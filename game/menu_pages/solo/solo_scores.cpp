@@ -120,9 +120,9 @@ void CSoloScores::Clean()
     m_Page = {};
 }
 
-// Shows the player's medals or skill points if the master server ranks them, and with `showsLadders` also how players
+// Shows the player's medals or skill points if the master server ranks them, and with `withLadders` also how players
 // rank by them. If it ranks both, the player can switch.
-void CSoloScores::MenuSolo_UpdateScoreFrames(bool showsLadders)
+void CSoloScores::MenuSolo_UpdateScoreFrames(bool withLadders)
 {
     bool& showsSkills = MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;
     const bool hasMedals = AreMedalsRanked(), hasSkills = AreSkillPointsRanked();
@@ -132,15 +132,15 @@ void CSoloScores::MenuSolo_UpdateScoreFrames(bool showsLadders)
         showsSkills = false;
     const bool isAny = hasMedals || hasSkills;
     SetControlVisible(Find(kMedalScoresFrame), isAny && !showsSkills);
-    SetControlVisible(Find(kMedalLadder), isAny && showsLadders && !showsSkills);
+    SetControlVisible(Find(kMedalLadder), isAny && withLadders && !showsSkills);
     SetControlVisible(Find(kSkillScoresFrame), isAny && showsSkills);
-    SetControlVisible(Find(kSkillLadder), isAny && showsLadders && showsSkills);
+    SetControlVisible(Find(kSkillLadder), isAny && withLadders && showsSkills);
 }
 
-void CSoloScores::ToggleBetweenMedalsAndSkills(bool showsLadders)
+void CSoloScores::ToggleBetweenMedalsAndSkills(bool withLadders)
 {
     MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = !MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;
-    MenuSolo_UpdateScoreFrames(showsLadders);
+    MenuSolo_UpdateScoreFrames(withLadders);
 }
 
 // The ladder of medals.
@@ -277,7 +277,7 @@ void CSoloScores::MenuSolo_SetupAchievementsGrid(const CControlListItem& player)
                   { *this, &CSoloScores::MenuSolo_OnAchievementSelected });
     grid->ClearRemotePool();
     grid->SetDataMode(CGameControlGrid::kRemoteItems);
-    grid->SetPageSize(10, 1);
+    grid->TryToSetPageSize(10, 1);
     grid->ForceHideArrows = grid->ForceHidePageCounter = false;
     grid->SetRemoteParams({ { "t", "4" }, { "st", "-1||-1" }, { "f", player.Str1 }, { "b", "1" } });
     grid->SetRemotePool(server ? server->GetRemotePool("Rankings") : nullptr);

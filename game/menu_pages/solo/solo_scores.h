@@ -12,12 +12,12 @@ class CSoloScores : public CGameMenusPart {
     void OnScoresChanged() override;
 
     void MenuSolo_InitScores(CGameMenuFrame* page);
-    // Shows the player's medals or skill points, if the master server ranks them. With `showsLadders`, also shows how
+    // Shows the player's medals or skill points, if the master server ranks them. With `withLadders`, also shows how
     // players rank by them.
-    void MenuSolo_UpdateScoreFrames(bool showsLadders);
-    // Changes from medals to skill points, or back, if the master server ranks both. With `showsLadders`, also shows
+    void MenuSolo_UpdateScoreFrames(bool withLadders);
+    // Changes from medals to skill points, or back, if the master server ranks both. With `withLadders`, also shows
     // how players rank by them.
-    void ToggleBetweenMedalsAndSkills(bool showsLadders);
+    void ToggleBetweenMedalsAndSkills(bool withLadders);
 
     // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.
     struct SRecordToBeat {

@@ -19,9 +19,9 @@
 // clang-format off
 MW_PART_TABLE(CMapDialogs, MenusPart<CMapDialogs>) = { 0x0E0, {
     VALUE(EMapDifficulty, ChallengeDifficulty, GET(GetDifficulty), SET(SetDifficulty)),
-    FIELD(CreateObjectives_GoldTime, SET(OfferMedal<0>)),
-    FIELD(CreateObjectives_SilverTime, SET(OfferMedal<1>)),
-    FIELD(CreateObjectives_BronzeTime, SET(OfferMedal<2>)),
+    FIELD(CreateObjectives_GoldTime, SET(TryToSetMedalTime<0>)),
+    FIELD(CreateObjectives_SilverTime, SET(TryToSetMedalTime<1>)),
+    FIELD(CreateObjectives_BronzeTime, SET(TryToSetMedalTime<2>)),
     NODE(ModBitmap, CPlugBitmap),
     MENUS_ACTION(DialogSetDifficulty, OpenDifficulty),
     ANSWER_AND_CLOSE(DialogSetDifficulty_OnOk, CDialogLayer::kOk),
@@ -90,7 +90,7 @@ CGameCtnMenus::CAnswer CMapDialogs::DialogCreateObjectives()
     return Menus.ShowDialog(frame);
 }
 
-template <u32 Medal> void CMapDialogs::OfferMedal(u32 time)
+template <u32 Medal> void CMapDialogs::TryToSetMedalTime(u32 time)
 {
     CParameters* const objectives = GetMap() ? GetMap()->ChallengeParameters.Get() : nullptr;
     u32* const shown[] = { &CreateObjectives_GoldTime, &CreateObjectives_SilverTime, &CreateObjectives_BronzeTime };

@@ -24,7 +24,7 @@ private:
     void SetDifficulty(EMapDifficulty difficulty);
     void DialogCreateObjectives_OnValidate();
     void DialogAskPassword_OnCancel();
-    template <u32 Medal> void OfferMedal(u32 time);
+    template <u32 Medal> void TryToSetMedalTime(u32 time);
     void OpenDifficulty() { DialogSetDifficulty(); }
     void OpenObjectives() { DialogCreateObjectives(); }
     void OpenCard() { DialogDisplayChallengeCard(); }

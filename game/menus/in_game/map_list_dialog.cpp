@@ -52,6 +52,6 @@ void CMapListDialog::OnSelect(u32 index)
     m_Selected = index;
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogMapList");
     SetControlUserText(FindControlByName(frame, "LabelMapName"), m_Maps[index].Name);
-    SetControlUserText(FindControlByName(frame, "LabelAuthor"), Widen(m_Maps[index].Author));
+    SetControlUserText(FindControlByName(frame, "LabelAuthor"), Widen(m_Maps[index].AuthorLogin));
     if (auto* const list = FindNamed<CControlListCard>(frame, "ListCard")) list->SelectCard(index);
 }

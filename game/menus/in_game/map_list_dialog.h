@@ -6,7 +6,7 @@
 
 struct SServerMap {
     CFastStringInt Name;
-    CFastString Author;
+    CFastString AuthorLogin;
 };
 
 // Lets the player choose the next map of a server, or a map to jump to. The buttons say whether the player decides

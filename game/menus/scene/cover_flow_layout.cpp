@@ -92,7 +92,7 @@ GmIso4 PlaceOnTable(const SLayout& layout, const SCoverFlowItem& item)
     const float way = 2 * EaseInOut(item.Focus), lifted = std::min(way, 1.0f), held = std::max(way - 1, 0.0f);
     const GmVec3 onTable{ -layout.StepX * item.XFromMiddle, -layout.StepY * item.YFromMiddle, -2 * lifted };
     const GmVec3 before{ -layout.OffsetX, -layout.OffsetY + layout.StepZ0,
-                         -layout.OffsetZ - item.ExtraDepth + layout.StepZ1 };
+                         -layout.OffsetZ - item.GroupExtraDepth + layout.StepZ1 };
     GmIso4 place;
     place.RotateX((1 - held) * kPi / 2);
     place.Transl = onTable + (before - onTable) * held;

@@ -20,11 +20,11 @@ struct SCoverFlowZoom {
 };
 
 struct SCoverFlowItem {
-    float XFromMiddle = 0,
-          YFromMiddle = 0; // how far the item is from the middle, in steps; in the arrangement Free: in scene units
-    float Focus = 0;       // 1 if the item has the focus, else 0; changes gradually
-    SCoverFlowZoom Zoom;   // its Kind is None while this item does not zoom
-    float ExtraDepth = 0;  // how much farther than usual the item's group is from the camera
+    // in steps; in the arrangement Free: in scene units
+    float XFromMiddle = 0, YFromMiddle = 0;
+    float Focus = 0;           // 1 if the item has the focus, else 0; changes gradually
+    SCoverFlowZoom Zoom;       // its Kind is None while this item does not zoom
+    float GroupExtraDepth = 0; // how much farther than usual the item's group is from the camera
 };
 GmIso4 GetCoverFlowLocation(u32 arrangement, const CGameCoverFlowDesc::SLayout& layout, const SCoverFlowItem& item);
 s32 GetCoverFlowMiddleRow(u32 arrangement);

@@ -131,13 +131,13 @@ void CGameMenuSceneDrovaSphere::ResetGroup(CMenuSceneGroup& group, s32 focusedIn
     group.m_Scroll = { item.MiddleX, item.MiddleY };
 }
 
-void CGameMenuSceneDrovaSphere::SetCurrentGroup(CMenuSceneGroup& group, s32 focusedIndex, bool isFromDepth)
+void CGameMenuSceneDrovaSphere::SetCurrentGroup(CMenuSceneGroup& group, s32 focusedIndex, bool isFromFarAway)
 {
     for (const auto& each : m_Groups) ResetGroup(*each, each.get() == &group ? focusedIndex : -1);
-    if (isFromDepth && group.HasFocusableItems) group.m_ExtraDepth = 12;
+    if (isFromFarAway && group.HasFocusableItems) group.m_ExtraDepth = 12;
     m_Transition = 0;
     m_Current = m_Former = &group;
-    StartZoom(SCoverFlowZoom::In, &group, isFromDepth ? -1 : focusedIndex);
+    StartZoom(SCoverFlowZoom::In, &group, isFromFarAway ? -1 : focusedIndex);
 }
 
 void CGameMenuSceneDrovaSphere::FocusGroup(CMenuSceneGroup* group, s32 focusedIndex)

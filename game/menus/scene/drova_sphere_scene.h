@@ -49,7 +49,7 @@ public:
     CMwNodRef<CControlBase> PageCard; // the page that stands at the place of the group; null: there is none
     bool IsEditable = false;
     bool HasFocusableItems = false; // true: the player can move the focus from item to item
-    std::shared_ptr<CMenuSceneStyle> Style;
+    std::shared_ptr<CMenuBoxModels> Style;
     CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // the groups that Page Down and Page Up lead to
 
 private:
@@ -110,8 +110,8 @@ public:
 
     CMenuSceneGroup* GetCurrentGroup() const { return m_Current; }
     // The camera jumps to the group. In a list, the item `focusedIndex` gets the focus; with -1, the list opens at its
-    // middle. With `isFromDepth`, the items of a list come from far away.
-    void SetCurrentGroup(CMenuSceneGroup& group, s32 focusedIndex = -1, bool isFromDepth = false);
+    // middle. With `isFromFarAway`, the items of a list come from far away.
+    void SetCurrentGroup(CMenuSceneGroup& group, s32 focusedIndex = -1, bool isFromFarAway = false);
     // The camera flies to the group. In a list, the item `focusedIndex` gets the focus; with -1, the focus stays where
     // it is.
     void FocusGroup(CMenuSceneGroup* group, s32 focusedIndex = -1);
@@ -138,7 +138,7 @@ private:
 
     bool OnEditKey(CMenuSceneGroup& group, const SInputValue& event);
     bool MoveFocus(CMenuSceneGroup& group, s32 directionX, s32 directionY) const;
-    bool OnClick();
+    bool ClickHoveredItem();
     void DropItem(CMenuSceneGroup& group);
     void PushEdit(const CMenuSceneGroup& group, s32 dx, s32 dy, s32 growth);
     void PushEvent(SMenuSceneEvent::EKind kind, CMenuSceneGroup& group, u32 item);
@@ -176,6 +176,6 @@ private:
 
     bool m_EditsWhileCtrlIsHeld = false; // editing began with the left Control key, and ends when the key is released
     GmVec2 m_EditedItemShift;            // how far the edited item was moved, in cells
-    bool m_IsPressActive = false;
+    bool m_IsScenePressed = false;
     GmVec2 m_PressPosition;
 };

@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-CMenuSceneStyle::CMenuSceneStyle(CScene3d& scene, const CMwNodRef<CGameDrovalink3dStyle>& style)
+CMenuBoxModels::CMenuBoxModels(CScene3d& scene, const CMwNodRef<CGameDrovalink3dStyle>& style)
     : Style(style), m_Scene(&scene)
 {
     CGameResources* const resources = CurrentGame().Resources.Get();
@@ -21,29 +21,29 @@ CMenuSceneStyle::CMenuSceneStyle(CScene3d& scene, const CMwNodRef<CGameDrovalink
     }
 }
 
-CMenuSceneStyle::~CMenuSceneStyle()
+CMenuBoxModels::~CMenuBoxModels()
 {
     if (!m_Scene) return;
     for (const auto& model : m_Models)
         if (model) m_Scene->GetDefaultZone()->GetMgrVisDyna().ReleaseModel(*model);
 }
 
-void CMenuSceneStyle::Ensure(std::shared_ptr<CMenuSceneStyle>& handle, CScene3d& scene,
-                             const CMwNodRef<CGameDrovalink3dStyle>& style)
+void CMenuBoxModels::Ensure(std::shared_ptr<CMenuBoxModels>& handle, CScene3d& scene,
+                            const CMwNodRef<CGameDrovalink3dStyle>& style)
 {
     if (handle && handle->Style == style && handle->m_Scene.Get() == &scene) return;
-    handle = style ? std::make_shared<CMenuSceneStyle>(scene, style) : nullptr;
+    handle = style ? std::make_shared<CMenuBoxModels>(scene, style) : nullptr;
 }
 
-s32 CMenuSceneStyle::FindBox(CMwId name) const
+s32 CMenuBoxModels::FindBoxStyle(CMwId name) const
 {
     const auto box = std::ranges::find(Style->BoxStyles, name, &CGameDrovalink3dStyle::SBoxStyle::Name);
     return box == Style->BoxStyles.end() ? -1 : s32(box - Style->BoxStyles.begin());
 }
 
-u32 CMenuSceneStyle::AddBox(s32 box) const
+u32 CMenuBoxModels::AddBox(s32 boxStyle) const
 {
-    const auto model = u32(box) < m_Models.size() ? m_Models[u32(box)] : nullptr;
+    const auto model = u32(boxStyle) < m_Models.size() ? m_Models[u32(boxStyle)] : nullptr;
     return model && m_Scene ? m_Scene->GetDefaultZone()->GetMgrVisDyna().AddInstanceOfModel(*model, {}) : kNoPlace;
 }
 

@@ -4,20 +4,20 @@
 #include "game/menus/drovalink3d_style.h"
 
 // A style in the scene that uses it. As long as the object lives, the scene holds the models of the style's boxes.
-class CMenuSceneStyle {
+class CMenuBoxModels {
 public:
-    CMenuSceneStyle(CScene3d& scene, const CMwNodRef<CGameDrovalink3dStyle>& style);
-    CMenuSceneStyle(const CMenuSceneStyle&) = delete;
-    ~CMenuSceneStyle();
+    CMenuBoxModels(CScene3d& scene, const CMwNodRef<CGameDrovalink3dStyle>& style);
+    CMenuBoxModels(const CMenuBoxModels&) = delete;
+    ~CMenuBoxModels();
 
     // Makes `handle` hold this style for this scene. Keeps the present object if it fits. Without a style, `handle`
     // becomes null.
-    static void Ensure(std::shared_ptr<CMenuSceneStyle>& handle, CScene3d& scene,
+    static void Ensure(std::shared_ptr<CMenuBoxModels>& handle, CScene3d& scene,
                        const CMwNodRef<CGameDrovalink3dStyle>& style);
 
-    s32 FindBox(CMwId name) const; // -1: none
-    // Adds a box that FindBox has found. Returns its number in the scene, or kNoPlace if the box has no model.
-    u32 AddBox(s32 box) const;
+    s32 FindBoxStyle(CMwId name) const; // -1: none
+    // Adds a box that FindBoxStyle has found. Returns its number in the scene, or kNoPlace if the box has no model.
+    u32 AddBox(s32 boxStyle) const;
     const CMwNodRef<CGameDrovalink3dStyle> Style;
 
 private:

@@ -58,13 +58,13 @@ void CGameCtnMenuProfileScene::SetRemapping(CGameCtnPainterSetting* setting)
     m_Remapping = std::make_unique<CSystemFidParameters::CPush>(parameters);
 }
 
-CGameCtnMenuProfileScene::SViewSettings CGameCtnMenuProfileScene::GetViewSettings(const CGameCtnObjectInfo& vehicle)
+CGameCtnMenuProfileScene::SCameraSettings CGameCtnMenuProfileScene::GetCameraSettings(const CGameCtnObjectInfo& vehicle)
 {
     return { vehicle.GroundPoint, vehicle.OrbitalCenterHeightFromGround, vehicle.OrbitalRadiusBase,
              vehicle.OrbitalPreviewAngle };
 }
 
-void CGameCtnMenuProfileScene::SetVehicle(CSceneMobil* vehicle, const SViewSettings& viewSettings)
+void CGameCtnMenuProfileScene::SetVehicle(CSceneMobil* vehicle, const SCameraSettings& cameraSettings)
 {
     const CMwNodRef<CSceneMobil> held = vehicle;
     if (m_Vehicle) m_Vehicle->RemoveFromScene();
@@ -75,16 +75,16 @@ void CGameCtnMenuProfileScene::SetVehicle(CSceneMobil* vehicle, const SViewSetti
     vehicle->GetBBox(&box);
     const GmVec3 size = box.HalfDiag * 2;
     GmIso4 place;
-    place.Transl = -viewSettings.GroundPoint;
+    place.Transl = -cameraSettings.GroundPoint;
     GetScene()->AddObject(*vehicle, { place });
     vehicle->SetLocation(place); // puts the vehicle's visuals there, too
 
     if (!GetCamera()) return;
-    m_CameraTarget = { 0, viewSettings.CenterHeight, 0 };
-    const float distance = viewSettings.CameraDistance > 0
-                               ? viewSettings.CameraDistance
+    m_CameraTarget = { 0, cameraSettings.CenterHeight, 0 };
+    const float distance = cameraSettings.CameraDistance > 0
+                               ? cameraSettings.CameraDistance
                                : 2 * std::sqrt(size.x * size.x + 0.01f * size.y * size.y + size.z * size.z);
-    const GmVec3 eye = { m_CameraTarget.x, m_CameraTarget.y + std::tan(viewSettings.CameraPitch) * distance,
+    const GmVec3 eye = { m_CameraTarget.x, m_CameraTarget.y + std::tan(cameraSettings.CameraPitch) * distance,
                          -distance };
     GetCamera()->SetLocation(GmIso4().SetLookAt(eye, m_CameraTarget));
 }

@@ -18,14 +18,14 @@ public:
     // Lets `setting` replace files that are loaded from now on, until the scene is unloaded. Null ends that at once.
     void SetRemapping(CGameCtnPainterSetting* setting);
 
-    struct SViewSettings {
+    struct SCameraSettings {
         GmVec3 GroundPoint; // this point of the vehicle stands in the middle of the scene
         float CenterHeight = 0;
         float CameraDistance = 0; // 0: by the size of the vehicle
         float CameraPitch = 0;
     };
-    static SViewSettings GetViewSettings(const CGameCtnObjectInfo& vehicle);
-    void SetVehicle(CSceneMobil* vehicle, const SViewSettings& viewSettings);
+    static SCameraSettings GetCameraSettings(const CGameCtnObjectInfo& vehicle);
+    void SetVehicle(CSceneMobil* vehicle, const SCameraSettings& cameraSettings);
     CSceneMobil* GetVehicle() const { return m_Vehicle.Get(); }
     const GmVec3& GetCameraTarget() const { return m_CameraTarget; }
 

@@ -89,7 +89,7 @@ bool CGameMenuSceneDrovaSphere::OnEditKey(CMenuSceneGroup& group, const SInputVa
 
     bool isTaken = false;
     if (IsEditing && hasFocus) {
-        const float wheel = event.Input == Input("_MouseZ") ? event.AsReal() : 0;
+        const float wheel = event.Input == Input("_MouseZ") ? event.BitsAsReal() : 0;
         const bool grows = wheel > 0 || IsKey(event, SInputKey("ADD")) || IsKey(event, SInputKey("RBRACKET"));
         const bool shrinks = wheel < 0 || IsKey(event, SInputKey("SUBTRACT")) || IsKey(event, SInputKey("LBRACKET"));
         if (grows || shrinks) PushEdit(group, 0, 0, grows ? 1 : -1), isTaken = true;
@@ -144,25 +144,25 @@ bool CGameMenuSceneDrovaSphere::OnPointer(const SInputValue& event)
     if (IsKey(event, SInputKey("DELETE")) && group->IsEditable && group->m_Focused != -1 &&
         group->m_Items[u32(group->m_Focused)].IsEditable)
         return PushEvent(SMenuSceneEvent::Clear, *group, u32(group->m_Focused)), true;
-    if (event.Input == Input("_MouseZ") && event.AsReal() != 0 && group->HasFocusableItems) {
+    if (event.Input == Input("_MouseZ") && event.BitsAsReal() != 0 && group->HasFocusableItems) {
         group->m_Focused = -1;
-        group->m_ExtraDepthTarget -= event.AsReal();
+        group->m_ExtraDepthTarget -= event.BitsAsReal();
     }
-    if (AsClick(event).Input != Input("_MouseButLeft")) return false;
+    if (AsSingleClick(event).Input != Input("_MouseButLeft")) return false;
 
     CInputDeviceMouse* const mouse = m_InputPort ? m_InputPort->Mouse : nullptr;
     if (event.Value != 0) {
-        m_IsPressActive = true;
+        m_IsScenePressed = true;
         if (mouse) {
             mouse->BeginKineticDrag();
             m_PressPosition = mouse->PosInViewport;
         }
-        return IsEditing && OnClick();
+        return IsEditing && ClickHoveredItem();
     }
-    return !IsEditing && m_IsPressActive && (!mouse || mouse->IsTap) && OnClick();
+    return !IsEditing && m_IsScenePressed && (!mouse || mouse->IsTap) && ClickHoveredItem();
 }
 
-bool CGameMenuSceneDrovaSphere::OnClick()
+bool CGameMenuSceneDrovaSphere::ClickHoveredItem()
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     const CSceneMobil* const picked = picker ? picker->GetHoveredMobil() : nullptr;

@@ -141,7 +141,7 @@ void CGameMenuSceneDrovaSphere::UpdateGroup(CMenuSceneGroup& group, float second
                                  .YFromMiddle = item.MiddleY + shift.y -
                                                 float(GetCoverFlowMiddleRow(group.Arrangement)) - group.m_Scroll.y,
                                  .Focus = item.Focus,
-                                 .ExtraDepth = group.m_ExtraDepth };
+                                 .GroupExtraDepth = group.m_ExtraDepth };
         if (m_Zoom.Group == &group && m_Zoom.Item == s32(i))
             place.Zoom = { m_Zoom.Kind, SCoverFlowZoom::GetProgress(layout, m_Zoom.Kind, m_Now - *m_Zoom.Start) };
         item.Location = GetCoverFlowLocation(group.Arrangement, layout, place).MultLeft(group.m_Location);
@@ -189,7 +189,7 @@ void CGameMenuSceneDrovaSphere::UpdateScroll(float seconds)
     if (seconds < 0.0001f) return;
     const SLayout& layout = GetLayout(*m_Current);
     CInputDeviceMouse* const mouse = m_InputPort ? m_InputPort->Mouse : nullptr;
-    const bool isDragging = m_IsPressActive && mouse && m_InputPort->IsKeyDown(SInputKey("XXXMouseLeft"));
+    const bool isDragging = m_IsScenePressed && mouse && m_InputPort->IsKeyDown(SInputKey("XXXMouseLeft"));
     UpdateDrag(*m_Current, isDragging);
     const float push = mouse ? mouse->KineticScrollVel.x : 0;
     if (!isDragging && !IsEditing && m_Current->HasFocusableItems && layout.AutoSnapFocus &&
@@ -212,7 +212,7 @@ void CGameMenuSceneDrovaSphere::UpdateScroll(float seconds)
     if (!isScrolled) group.m_Scroll.y = ApproachSpring(layout.SpeedMove, seconds, 0, group.m_Scroll.y);
     group.m_ExtraDepthTarget = std::clamp(group.m_ExtraDepthTarget, 0.0f, 5.0f);
     group.m_ExtraDepth = ApproachSpring(m_Desc->SpeedZ, seconds, group.m_ExtraDepthTarget, group.m_ExtraDepth);
-    if (!isDragging) m_IsPressActive = false;
+    if (!isDragging) m_IsScenePressed = false;
 }
 
 // Lets the mouse move the focused item while the player edits. Otherwise, dragging far enough up or down leads to
@@ -237,7 +237,7 @@ void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDraggi
     group.m_Scroll.y = layout.StepY != 0 ? GetSceneUnits({ 0, beyond }).y / layout.StepY : 0;
     if (!group.HasFocusableItems || std::fabs(way.y) <= kLeaves) return;
     FocusGroup(way.y > 0 ? group.Next : group.Previous);
-    m_IsPressActive = false;
+    m_IsScenePressed = false;
 }
 
 // Gives the focus to the nearest item. In the direction of `push`, a quarter of the way to the next item is enough.

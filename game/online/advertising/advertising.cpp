@@ -44,7 +44,7 @@ MW_CLASS_TABLE(CGameAdvertising) = {
     .Chunks = {
         {0x000, kReadOnly, STORES(CFastString(), CFastString())},
         {0x001, kSaved, RUNS(DoList(archive, it.Files))},
-        {0x002, kReadOnly, RUNS(SkipNods(archive, ReadField<u32>(archive)))},
+        {0x002, kReadOnly, RUNS(DoUnusedNods(archive, ReadField<u32>(archive)))},
         {0x003, kSaved, STORES(it.Mode)},
         {0x004, kSaved, STORES(it.Radial_Config)},
         {0x005, kSavedExceptR, STORES(it.EditonDummyImage)},
@@ -91,7 +91,7 @@ void CGameAdvertising::Destroy()
     std::exchange(m_UpdateCmd, {})->Stop();
     std::exchange(m_StartUpCmd, {})->AbortRun();
     m_Service = nullptr;
-    if (m_Viewport) m_Viewport->OnRenderTree = nullptr;
+    if (m_Viewport) m_Viewport->BeforeDrawingEachTree = nullptr;
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->ContentHook = nullptr;
 }
 

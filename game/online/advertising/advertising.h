@@ -29,10 +29,10 @@ class CGameAdvertising : public CGameNod {
     static bool IsAllowed();
 
     // The place where advertising is shown. Environments and vehicles have advertising of their own. If Name (for
-    // vehicles: VehicleName) is empty, or if the Suffix is "none", no advertising is chosen or counted.
+    // vehicles: VehicleName) is empty, or PlaceNameSuffix is "none", no advertising is chosen or counted.
     struct SPlace {
         CFastString Name = {}, Author = {}, VehicleName = {}, VehicleAuthor = {};
-        CFastString Host = {}, Login = {}, Suffix = {};
+        CFastString ServerHostName = {}, PlayerLogin = {}, PlaceNameSuffix = {};
     };
     void SetZone(const SPlace& place);
     void RegisterTree(CPlugTree& root); // finds the advertising images in a tree of the scene or of a menu
@@ -58,7 +58,7 @@ private:
         u32 Id = 0;
         CMwNodRef<CGameAdvertisingElement> Element = {};
         // UseRenderBefore was off before the advertisement was shown, so that ForgetScene turns it off again
-        bool HasTurnedOnRenderBefore = false;
+        bool HasSetUseRenderBefore = false;
     };
 
     CMwRoutine MainLoop();
@@ -77,7 +77,7 @@ private:
 
     void AddFile(CMwNod* nod);
     void RemoveFile(u32 index);
-    const CFastString& GetZoneName() const { return m_Zone.Name; }
+    const CFastString& GetZoneName() const { return m_Zone.ZoneName; }
     void SetZoneName(const CFastString& name);
     CFastString GetReportServer() const { return m_Service ? m_Service->ReportServer : CFastString(); }
     CFastString GetReportPath() const { return m_Service ? m_Service->ReportPath : CFastString(); }

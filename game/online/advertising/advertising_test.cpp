@@ -167,7 +167,7 @@ TEST_F(Advertising, CountsOnlyAdsThatAreSeenLongEnough)
     const CMwNodRef<CPlugTree> other = NewPanel(Bitmap);
     Ads->RegisterTree(*other);
     EXPECT_FALSE(other->Flags.UseRenderBefore);
-    Ads->SetZone({ .Name = "Z1", .Suffix = "none" });
+    Ads->SetZone({ .Name = "Z1", .PlaceNameSuffix = "none" });
     EXPECT_TRUE(Member<CFastBuffer<CMwNodRef<CGameAdvertisingElement>>>(*Ads, "ZoneElements").empty());
     EXPECT_FALSE(Panel.GetTree()->GetChilds()[0]->Flags.UseRenderBefore);
 

@@ -155,9 +155,9 @@ bool CGameAdvertisingElement::ShowContent(u64 contentId)
     return false;
 }
 
-bool CGameAdvertisingElement::StoreContent(u64 contentId, std::string_view bytes, std::u16string_view fileName)
+bool CGameAdvertisingElement::StoreContent(u64 contentId, std::string_view bytes, std::u16string_view sourceName)
 {
-    const u32 classId = ClassIdFromFileName(fileName);
+    const u32 classId = ClassIdFromFileName(sourceName);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!packs || std::ranges::find(kContentClasses, classId) == std::end(kContentClasses)) return false;
     const CFastStringInt name = MakeDynAdName(contentId, classId);

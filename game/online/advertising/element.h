@@ -58,8 +58,8 @@ class CGameAdvertisingElement : public CGameNod {
     void DisplayOrig() { DisplayContent(*BaseFile, 0); }
     bool ShowContent(u64 contentId); // returns false if the content is not in the cache
     // Stores the content in the cache, and shows it if it can be read. Returns false if it cannot be stored, or if
-    // files with the ending of `fileName` are not accepted.
-    bool StoreContent(u64 contentId, std::string_view bytes, std::u16string_view fileName);
+    // files with the ending of `sourceName` are not accepted.
+    bool StoreContent(u64 contentId, std::string_view bytes, std::u16string_view sourceName);
 
     CImpressionCollector Impressions;
     float Tavok_MaxImpression = 0; // the image's average share of the screen during a recent impression

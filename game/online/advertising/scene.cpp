@@ -55,7 +55,7 @@ void CGameAdvertising::RegisterDynamicAdvertLabels(CControlContainer& frame)
 void CGameAdvertising::OnRenderTree(const CHmsViewport::STraversal& view)
 {
     constexpr float kSmallestCosine = 0.05f, kSmallestSize = 0.005f;
-    const SInstance* const instance = m_Zone.Name.empty() ? nullptr : m_Instances.Find(view.Tree);
+    const SInstance* const instance = m_Zone.ZoneName.empty() ? nullptr : m_Instances.Find(view.Tree);
     const CPlugBitmapApply* const sampler = instance ? FindAdSampler(*view.Tree) : nullptr;
     if (!sampler) return;
     CPlugVisual* const visual = view.Tree->Visual.Get();
@@ -110,7 +110,7 @@ void CGameAdvertising::Flush()
 void CGameAdvertising::ForgetScene()
 {
     m_Instances.ForEach([](CPlugTree& tree, const SInstance& instance) {
-        if (instance.HasTurnedOnRenderBefore) tree.Flags.UseRenderBefore = false;
+        if (instance.HasSetUseRenderBefore) tree.Flags.UseRenderBefore = false;
     });
     m_Instances.Clear();
     if (!ZoneElements.empty()) Flush();
@@ -120,10 +120,10 @@ void CGameAdvertising::ForgetScene()
 void CGameAdvertising::SetZone(const SPlace& place)
 {
     const bool isOfVehicle = Mode == EMode::Vehicle;
-    const CFastString& suffix = place.Suffix.empty() ? DefaultAdvertisingSuffix : place.Suffix;
+    const CFastString& suffix = place.PlaceNameSuffix.empty() ? DefaultAdvertisingSuffix : place.PlaceNameSuffix;
     CFastString name = isOfVehicle ? place.VehicleName : place.Name;
     if (!name.empty() && !suffix.empty()) name = suffix == "none" ? CFastString() : name + '.' + suffix;
-    if (name == m_Zone.Name) return;
+    if (name == m_Zone.ZoneName) return;
 
     for (const auto& element : ZoneElements) element->Impressions.EndRuns();
     CollectImpressions();
@@ -132,7 +132,7 @@ void CGameAdvertising::SetZone(const SPlace& place)
     ImpressionHelpers_Update();
     m_Surfaces.Clear();
     if (name.empty()) ForgetScene();
-    m_Zone = { name, isOfVehicle ? place.VehicleAuthor : place.Author, place.Host, place.Login };
+    m_Zone = { name, isOfVehicle ? place.VehicleAuthor : place.Author, place.ServerHostName, place.PlayerLogin };
     TellZone();
 }
 
@@ -159,10 +159,10 @@ void CGameAdvertising::ImpressionHelpers_Update()
     if (!ImpressionHelpers_Enable || !m_HelperZone || helpers.empty()) return;
     const CMwNodRef<CPlugVisualIndexedLines> lines = new CPlugVisualIndexedLines;
     for (const SHelper& helper : helpers) {
-        const GmVec3 center = GmVec3(helper.Face.Box.Center).MultMat3(helper.Face.Frame).MultIso4(helper.Location);
+        const GmVec3 center = GmVec3(helper.Face.Box.Center).MultMat3(helper.Face.Rotation).MultIso4(helper.Location);
         const GmVec3 normal = GmVec3(helper.Face.Normal).MultMat3(helper.Location);
         lines->AddLineDir(center, normal * kNormalLength, kBlue);
-        lines->AddAlignedBox(helper.Face.Box, GmIso4().SetMult(helper.Face.Frame, helper.Location),
+        lines->AddAlignedBox(helper.Face.Box, GmIso4().SetMult(helper.Face.Rotation, helper.Location),
                              helper.IsSeenLongEnough ? kGreen : kRed);
     }
     ImpressionHelpers_Mobil = new CHmsItem;

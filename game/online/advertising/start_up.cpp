@@ -124,5 +124,5 @@ CMwRoutine CGameAdvertising::MainLoop()
     if (!IsAllowed()) co_return;
     m_Service = std::make_unique<CGameAdvertisingTavok>(settings, m_MasterServer.Get());
     TellZone();
-    if (m_Viewport) m_Viewport->OnRenderTree = [this](const auto& view) { OnRenderTree(view); };
+    if (m_Viewport) m_Viewport->BeforeDrawingEachTree = [this](const auto& view) { OnRenderTree(view); };
 }

@@ -65,7 +65,7 @@ std::array<GmVec3, 2> FindMainDirections(std::span<const FTriangle> triangles)
 void Grow(SAdSurface::SFace& face, const FTriangle& triangle)
 {
     for (GmVec3 corner : triangle) {
-        corner.MultMat3Transposed(face.Frame);
+        corner.MultMat3Transposed(face.Rotation);
         face.Box.SetMinMax(face.IsThere() ? Min(face.Box.Min(), corner) : corner,
                            face.IsThere() ? Max(face.Box.Max(), corner) : corner);
     }
@@ -80,7 +80,7 @@ SAdSurface FindAdSurface(const CPlugVisual& visual, const CPlugBitmapAddress& sa
     const std::vector<FTriangle> triangles = GetUprightTriangles(visual, sampler);
     if (triangles.empty()) return surface;
     const std::array<GmVec3, 2> directions = FindMainDirections(triangles);
-    for (u32 i = 0; i < 2; ++i) surface.Faces[i].Frame.SetFromDir(directions[i], true);
+    for (u32 i = 0; i < 2; ++i) surface.Faces[i].Rotation.SetFromDir(directions[i], true);
     for (const FTriangle& triangle : triangles) {
         const GmVec3 normal = GetNormal(triangle);
         Grow(surface.Faces[Dot(normal, directions[1]) >= Dot(normal, directions[0])], triangle);
@@ -91,28 +91,28 @@ SAdSurface FindAdSurface(const CPlugVisual& visual, const CPlugBitmapAddress& sa
     return surface;
 }
 
-SScreenCoverage ComputeScreenCoverage(const GmBoxAligned& box, const GmFrustum& view)
+SScreenCoverage ComputeScreenCoverage(const GmBoxAligned& boxInView, const GmFrustum& view)
 {
     constexpr float kNearest = 0.1f, kSmallest = 0.001f;
-    if (box.Min().z < kNearest) return {};
-    const float depth = box.Center.z;
+    if (boxInView.Min().z < kNearest) return {};
+    const float depth = boxInView.Center.z;
     const GmRect window = view.GetWindowAtDepth(depth);
     const GmVec3 middle = { (window.XMin + window.XMax) / 2, (window.YMin + window.YMax) / 2, depth };
     const GmVec3 half = { (window.XMax - window.XMin) / 2, (window.YMax - window.YMin) / 2, 0.01f };
     const auto share = [&](const GmBoxAligned& part) {
         return 2 * part.HalfDiag.x / half.x * (2 * part.HalfDiag.y / half.y);
     };
-    const float whole = share(box);
-    GmBoxAligned visible = box;
+    const float whole = share(boxInView);
+    GmBoxAligned visible = boxInView;
     if (whole < kSmallest || !visible.Intersect({ middle, half })) return {};
     return { share(visible), std::min(share(visible) / whole, 1.f) };
 }
 
-SAdMeasure MeasureAdSurface(const SAdSurface& surface, const GmIso4& location, const GmFrustum* view)
+SAdMeasure MeasureAdSurface(const SAdSurface& surface, const GmIso4& toView, const GmFrustum* view)
 {
     constexpr float kMostlyInside = 0.95f, kFacing = 0.01f, kSmallest = 0.001f;
     const auto place = [&](const SAdSurface::SFace& face) {
-        return GmBoxAligned(face.Box).Transform(GmIso4().SetMult(face.Frame, location));
+        return GmBoxAligned(face.Box).Transform(GmIso4().SetMult(face.Rotation, toView));
     };
     if (!surface.Faces[0].IsThere()) return {};
     if (!view) {
@@ -124,7 +124,7 @@ SAdMeasure MeasureAdSurface(const SAdSurface& surface, const GmIso4& location, c
         const SAdSurface::SFace& face = surface.Faces[i];
         if (!face.IsThere()) continue;
         const GmBoxAligned box = place(face);
-        const float facing = -Dot(box.Center, GmVec3(face.Normal).MultMat3(location));
+        const float facing = -Dot(box.Center, GmVec3(face.Normal).MultMat3(toView));
         if (facing <= kFacing) continue;
         const SScreenCoverage coverage = ComputeScreenCoverage(box, *view);
         if (coverage.Size < kSmallest || coverage.Inside < kMostlyInside) continue;

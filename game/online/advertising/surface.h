@@ -9,8 +9,8 @@ class CPlugVisual;
 struct SAdSurface {
     struct SFace {
         GmVec3 Normal;
-        GmIso4 Frame;     // only a rotation: its z axis points where most of the face looks
-        GmBoxAligned Box; // around the face, in the axes of `Frame`; empty if there is no such face
+        GmIso4 Rotation;  // its z axis points where most of the face looks
+        GmBoxAligned Box; // around the face, in the axes of `Rotation`; empty if there is no such face
 
         bool IsThere() const { return !Box.IsEmpty(); }
     };
@@ -29,11 +29,11 @@ struct SAdMeasure {
 
 // Measures how well the surface is seen from the origin along the z axis. Faces that are not almost whole in view do
 // not count. Without `view`, the surface lies on the screen, which is 2 x 1.5, and always counts as seen.
-SAdMeasure MeasureAdSurface(const SAdSurface& surface, const GmIso4& location, const GmFrustum* view);
+SAdMeasure MeasureAdSurface(const SAdSurface& surface, const GmIso4& toView, const GmFrustum* view);
 
 // How much of the window a box covers. `Size` is four times the share of the window that the visible part fills.
 // `Inside` is the share of the box that is visible. Both are 0 for a box that is tiny or comes too near to the camera.
 struct SScreenCoverage {
     float Size = 0, Inside = 0;
 };
-SScreenCoverage ComputeScreenCoverage(const GmBoxAligned& box, const GmFrustum& view);
+SScreenCoverage ComputeScreenCoverage(const GmBoxAligned& boxInView, const GmFrustum& view);

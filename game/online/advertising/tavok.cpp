@@ -63,13 +63,13 @@ bool CGameAdvertisingTavok::SItem::Fits(std::string_view elementName, const SAdZ
     const auto matches = [](const CFastString& text, const CFastString& pattern) {
         return pattern.empty() || MatchWildcard(text, pattern, false);
     };
-    return ElementName == elementName && matches(zone.Name, Zone) && matches(zone.Author, Author) &&
+    return ElementName == elementName && matches(zone.ZoneName, Zone) && matches(zone.Author, Author) &&
            matches(zone.Host, Host);
 }
 
 void CGameAdvertisingTavok::SetZone(const SAdZone& zone)
 {
-    if (zone.Name != m_Zone.Name && !m_Zone.Name.empty()) SendReport();
+    if (zone.ZoneName != m_Zone.ZoneName && !m_Zone.ZoneName.empty()) SendReport();
     m_Zone = zone;
 }
 
@@ -77,7 +77,7 @@ void CGameAdvertisingTavok::SetZone(const SAdZone& zone)
 // player's own downloads.
 void CGameAdvertisingTavok::ChooseContent(CGameAdvertisingElement& element)
 {
-    if (m_Zone.Name.empty() || element.Tavok_ContentId != CGameAdvertisingElement::kNotChosen) return;
+    if (m_Zone.ZoneName.empty() || element.Tavok_ContentId != CGameAdvertisingElement::kNotChosen) return;
     std::vector<const SItem*> fitting;
     for (const SItem& item : m_Items)
         if (item.Fits(element.GetIdName(), m_Zone)) fitting.push_back(&item);
@@ -116,7 +116,7 @@ CFastString CGameAdvertisingTavok::BuildReport() const
     add("host", m_Zone.Host);
     add("author", m_Zone.Author);
     add("login", m_Zone.Login);
-    report += "&zone=" + encode(m_Zone.Name);
+    report += "&zone=" + encode(m_Zone.ZoneName);
     u32 count = 0;
     for (const SRecord& record : m_Records)
         if (record.TimeMs != 0)

@@ -8,7 +8,7 @@
 // The place for which advertising is chosen and counted: an environment, a vehicle or the menus. `Author` has made the
 // map or the vehicle.
 struct SAdZone {
-    CFastString Name = {}, Author = {}, Host = {}, Login = {};
+    CFastString ZoneName = {}, Author = {}, Host = {}, Login = {};
 };
 
 // A secret of 128 bits that the ad server and its clients share. ParseAdKey puts the last byte of the text first.

@@ -64,9 +64,9 @@ CGameMasterServer::FRequest CGameMasterServer::MoveFromLeague(const CFastStringI
     return new CGameMasterServerRequest("MoveFromLeague", { { "cp", PlayerZonePath }, { "np", path }, { "cm", 1 } },
                                         [path](const CGameMasterAnswer& answer) {
                                             answer.Server.PlayerZonePath = answer.Server.OnlineProfile.Zone = path;
-                                            // LadderZonePath and BrowseZonePath belong to the player's former zone: the
-                                            // master server has told them at the sign-in.
-                                            answer.Server.LadderZonePath.clear();
-                                            answer.Server.BrowseZonePath.clear();
+                                            // InitialLadderZonePath and InitialBrowseZonePath belong to the player's
+                                            // former zone: the master server has told them at the sign-in.
+                                            answer.Server.InitialLadderZonePath.clear();
+                                            answer.Server.InitialBrowseZonePath.clear();
                                         });
 }

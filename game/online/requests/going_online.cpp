@@ -24,11 +24,11 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
     IsEnabled = IsAdmitted = false;
     if (m_UsualSecurePort) ServerSecurePort = *std::exchange(m_UsualSecurePort, std::nullopt);
     KnowsNoMasterServer = Servers.empty();
-    for (SNetMasterServerEntry& server : Servers) server.TriedMark = 0;
+    for (SNetMasterServerEntry& server : Servers) server.IsMarkedAsTried = 0;
     CFastStringInt error;
     for (s32 index; self && (index = FindLastUnmarkedServer()) != -1;) {
         SNetMasterServerEntry& server = Servers[size_t(index)];
-        server.TriedMark = 1;
+        server.IsMarkedAsTried = 1;
         SetServer(server.Address, server.Path);
         auto asking = AskMasterServer(FRequest(new CGameMasterServerRequest(
             "GetConnectionAndGameParams", { { "dr", downloadRate }, { "ur", uploadRate } }, [](const auto& answer) {
@@ -124,7 +124,7 @@ CGameMasterServer::FRequest CGameMasterServer::Connect(const CFastString& sessio
 
 // Signs in again, which brings new keys. Begins with OpenSession, because the master server may have lost the session
 // and its key.
-void CGameMasterServer::RenewKeys()
+void CGameMasterServer::SignInAgain()
 {
     m_LastSignInAttempt = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     const FRequest opening = RequestOpenSession();
@@ -141,7 +141,7 @@ void CGameMasterServer::RenewKeys()
                 server.RequestLiveUpdate(); // a host may have left the list with its former session
             if (const CFastString address = answer.Text("ip"); !address.empty()) server.ReturnedIP = address;
             server.m_RenewalRefusal.clear();
-            server.ReadCertificateAndKeys(answer);
+            server.ReadCertificateAndPublicKeys(answer);
         };
         const CScopedValue session(opened.Server.Session, "1");
         opened.Server.SendRequest(*request);
@@ -173,26 +173,26 @@ static std::vector<SGameCustomFile> ReadCustomFiles(const CGameMasterAnswer& ans
     return files;
 }
 
-void CGameMasterServer::ReadCertificateAndKeys(const CGameMasterAnswer& answer)
+void CGameMasterServer::ReadCertificateAndPublicKeys(const CGameMasterAnswer& answer)
 {
     Base64Decode(answer.Text("cs"), &CertificateSignature);
     CertificateKeyId = u8(answer.Number("ki", 1));
-    ReadKeys(answer);
+    ReadPublicKeys(answer);
 }
 
 void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
 {
     if (const CFastString login = NormalizeLogin(answer.Text("l"), false); !login.empty()) SetLogin(login);
     Session = answer.Text("s");
-    ReadCertificateAndKeys(answer);
+    ReadCertificateAndPublicKeys(answer);
     ReadNamedValues(answer);
     ReturnedIP = answer.Text("ip");
     ReturnedProfileName = answer.Text("it");
     AccountLabel = answer.Text("al");
     if (const CFastString address = answer.Text("em"); !address.empty()) SubscribeEMail = address;
     PlayerZonePath = answer.TextInt("z");
-    LadderZonePath = answer.TextInt("zl");
-    BrowseZonePath = answer.TextInt("zb");
+    InitialLadderZonePath = answer.TextInt("zl");
+    InitialBrowseZonePath = answer.TextInt("zb");
     IsLadderEnabled = answer.Flag("la");
     MayHostLadderMatches = answer.Flag("ls");
     ConnectionMessage = answer.TextInt("m1");
@@ -201,7 +201,7 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
     GroupInvitations = ReadInvitations(answer, "gi");
     CustomFiles = ReadCustomFiles(answer);
     CustomFilesNotice = answer.TextInt("cn");
-    UpdaterList = answer.Request.Attachments.empty() ? CFastString() : answer.Request.Attachments[0];
+    UpdaterListXml = answer.Request.Attachments.empty() ? CFastString() : answer.Request.Attachments[0];
     m_LastSignInAttempt = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     m_TitlesWithUnknownChunks.clear(); // titles of the former session stay in the list until now
 
@@ -219,7 +219,7 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
 
 // Reads the public keys that check what the master server has signed, such as the certificate that proves a player's
 // login. Each key is valid for some time from now on.
-void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
+void CGameMasterServer::ReadPublicKeys(const CGameMasterAnswer& answer)
 {
     constexpr u32 kMaxKeys = 16, kSmallest = 128, kLargest = 256; // the sizes of keys are in bytes
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
@@ -230,7 +230,7 @@ void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
         const CXmlShortNameChildFields fields(*entry);
         CRsaKey key;
         if (!key.Import(fields.Text("k"), CRsaKey::PublicKey)) continue;
-        if (key.GetKeySize() < kSmallest || key.GetKeySize() > kLargest || ++count > kMaxKeys) continue;
+        if (key.GetKeySizeInBytes() < kSmallest || key.GetKeySizeInBytes() > kLargest || ++count > kMaxKeys) continue;
         const u64 time = u64(fields.Number("t")) * 1000;
         shortest = std::min(shortest, time);
         AddKey(std::move(key), u32(std::min<u64>(now + time, 0xFFFFFFFF)), u8(fields.Number("i")));
@@ -254,12 +254,12 @@ CMwRoutine CGameMasterServer::Disconnect()
 
 bool CGameMasterServer::RequestLiveUpdate(SLiveUpdateWish wish)
 {
-    if (!wish.IsForced && !(IsConnected && ServerInfo && ServerInfo->IsKindValid())) return false;
+    if (!wish.EvenIfSignedOut && !(IsConnected && ServerInfo && ServerInfo->IsKindValid())) return false;
     const bool wasNeeded = std::exchange(LiveUpdate_Needed, true);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (wish.IsImmediate)
         LiveUpdate_Last = now - std::min(now, GetLiveUpdatePeriod());
-    else if (wish.IsForced && !wasNeeded)
+    else if (wish.EvenIfSignedOut && !wasNeeded)
         LiveUpdate_Last = now;
     return true;
 }
@@ -269,19 +269,19 @@ void CGameMasterServer::SendLiveUpdate()
     LiveUpdate_Needed = false;
     LiveUpdate_Last = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     const FRequest request(new CGameMasterServerRequest("LiveUpdate", {}, [](const auto& answer) {
-        if (!answer.Server.OnlineSession) return;
+        if (!answer.Server.GameSession) return;
         for (const TiXmlElement* const entry : answer.List("pl")) {
             const CXmlShortNameChildFields fields(*entry);
             CFastStringInt name = fields.TextInt("n");
             NormalizePlayerName(name);
-            answer.Server.OnlineSession->OnPlayerOnlineInfos(
+            answer.Server.GameSession->OnPlayerOnlineInfos(
                 { NormalizeLogin(fields.Text("l"), false), name, fields.TextInt("z"), fields.Number("r", 0xFFFFFFFF),
                   fields.Number("v"), fields.Text("tu"), fields.Text("ts"), u8(fields.Number("ti")) });
         }
     }));
     if (ServerInfo) ServerInfo->WriteXml(request->AddElement("h"), IsPlayingOnline);
-    if (OnlineSession)
-        request->AddList("pl", OnlineSession->GetPlayerLogins(), [](const CFastString& login) {
+    if (GameSession)
+        request->AddList("pl", GameSession->GetPlayerLogins(), [](const CFastString& login) {
             return CGameMasterServerRequestParams{ { "l", login } };
         });
     SendRequest(*request);

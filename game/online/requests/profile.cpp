@@ -61,10 +61,10 @@ bool CGameMasterServer::AreChunksKnown(std::string_view title) const
 // Returns a request that asks which chunks of the player's profile the master server has for a title. If the answer is
 // empty, that stays unknown.
 CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos>
-CGameMasterServer::AskForChunks(const char* name, CFastString title, u32 startPageNumber)
+CGameMasterServer::AskForChunks(const char* name, CFastString title, u32 lastOpenedStartPage)
 {
     if (AreChunksKnown(title)) m_TitlesWithUnknownChunks.push_back(title);
-    CGameMasterServerRequestParams params{ { "pv", startPageNumber } };
+    CGameMasterServerRequestParams params{ { "pv", lastOpenedStartPage } };
     if (!title.empty()) params.Set("ti", title);
     const FRequestFor<FChunkInfos> request = new CGameMasterServerRequestFor<FChunkInfos>(name, params, nullptr);
     request->Read = [request = request.Get(), title](const CGameMasterAnswer& answer) {
@@ -76,9 +76,10 @@ CGameMasterServer::AskForChunks(const char* name, CFastString title, u32 startPa
     return request;
 }
 
-CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer::GetOnlineProfile(u32 startPageNumber)
+CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos>
+CGameMasterServer::GetOnlineProfile(u32 lastOpenedStartPage)
 {
-    const FRequestFor<FChunkInfos> request = AskForChunks("GetOnlineProfile", {}, startPageNumber);
+    const FRequestFor<FChunkInfos> request = AskForChunks("GetOnlineProfile", {}, lastOpenedStartPage);
     request->Read = [read = request->Read](const CGameMasterAnswer& answer) {
         read(answer);
         if (answer.Content.FirstChildElement()) answer.Server.ReadOnlineProfile(answer);
@@ -150,7 +151,7 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
     if (isTold("em")) SubscribeEMail = answer.Text("em");
     if (const CFastStringInt zone = answer.TextInt("z"); !zone.empty()) PlayerZonePath = zone;
     ProfileMessage = answer.TextInt("m");
-    IsZoneRequested = answer.Flag("zr");
+    MustChooseZone = answer.Flag("zr");
     ZoneMessage = answer.TextInt("zm");
     OnlineProfile = { .IsKnown = true, .NickName = answer.TextInt("nn"), .Zone = PlayerZonePath };
     NormalizePlayerName(OnlineProfile.NickName);
@@ -164,7 +165,7 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
         OnlineProfile.Stations.push_back(station);
     }
     OnlineProfile.Date = DateFromText(answer.Text("up"));
-    const bool takesHisName = account && account->Logins->Choices.NickName && OnlineProfile.NickName.empty();
+    const bool takesHisName = account && account->Logins->UnsentChoices.NickName && OnlineProfile.NickName.empty();
     OnlineProfile.HasOfflineChanges = takesHisName || (account && account->HasChangesToSend(OnlineProfile.Date));
 }
 
@@ -188,16 +189,16 @@ void CGameMasterServer::CopyOnlineProfile(CGamePlayerProfile& profile) const
     }
     for (const auto& station : OnlineProfile.Stations)
         CopyStation(*station, *profile.Get<CGamePlayerProfileChunk_DrovaSphereStations>(),
-                    account.Logins->Choices.UnsentStationIds);
+                    account.Logins->UnsentChoices.StationIds);
     if (!OnlineProfile.HasOfflineChanges) account.MarkAccountSynchronized(OnlineProfile.Date);
     if (Quenzars) account.OnlineQuenzars = *Quenzars;
     if (CGameLeague* const zone = LeaguesManager->FindLeagueByZonePath(OnlineProfile.Zone)) account.SetLeague(zone);
 }
 
 CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos>
-CGameMasterServer::GetTitlePlayerInfos(u32 startPageNumber)
+CGameMasterServer::GetTitlePlayerInfos(u32 lastOpenedStartPage)
 {
-    return AskForChunks("GetTitlePlayerInfos", Title, startPageNumber);
+    return AskForChunks("GetTitlePlayerInfos", Title, lastOpenedStartPage);
 }
 
 // Returns the chunk in the form that the master server takes: a 0 and the size, each in 32 bits, then the bytes.
@@ -255,7 +256,7 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     if (!SubscribePassword.empty()) params.Set("pw", SubscribePassword);
     const u32 parts = (change.NickName.empty() ? 0 : kNickNamePart) | (change.EMail ? kEMailPart : 0) |
                       (change.AcceptsNews ? kNewsPart : 0) | (SubscribePassword.empty() ? 0 : kPasswordPart);
-    OnlineProfile.UnansweredParts |= parts;
+    OnlineProfile.UnconfirmedPartsMask |= parts;
     WipeText(SubscribePassword);
 
     struct SSent {
@@ -266,12 +267,12 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     std::vector<SSent> sent;
     for (const auto& chunk : upload.Chunks) {
         sent.push_back({ chunk, chunk->Checksum, chunk->Buffer });
-        chunk->NoteSent();
+        chunk->NoteUnansweredUpload();
     }
     const auto read = [sent, change, removed = upload.Removed, parts,
                        profile = CMwNodLink<CGamePlayerProfile>(&profile)](const CGameMasterAnswer& answer) {
         SOnlineProfile& online = answer.Server.OnlineProfile;
-        online.UnansweredParts &= ~parts;
+        online.UnconfirmedPartsMask &= ~parts;
         const CFastStringInt former = online.NickName, accepted = answer.TextInt("nn");
         if (!accepted.empty() || !change.NickName.empty())
             // If the answer has no name, the master server has accepted the one that was sent.

@@ -40,7 +40,7 @@ CGameMasterServer::FRequest CGameMasterServer::SendMedals(std::span<const SGameM
     const FRequest request(new CGameMasterServerRequest("SendMedals"));
     request->AddList("m", medals, [](const SGameMedalCount& medal) {
         return CGameMasterServerRequestParams{
-            { "c", medal.Campaign },
+            { "c", medal.CampaignId },
             { "k", medal.MapTypeCode },
             { "b", medal.Counts.NbBronzeMedals },
             { "s", medal.Counts.NbSilverMedals },

@@ -96,7 +96,7 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     doOwn(m_OnlineValidationCode);
     doTold(AskForAccountConversion);
     doOwn(IsQueueRequired, IsQueuePassed);
-    DoFields(archive, LastProfileChange, LastBuddiesUpdate);
+    DoFields(archive, LastProfileChangeLocalTime, LastBuddiesUpdate);
     ArchiveBuddies(archive);
     DoFields(archive, DefaultGroupLogin, TagSelection);
     if (archive.HasStoppedInChunk) return; // the tags come from a newer program, so the rest cannot be read
@@ -142,12 +142,12 @@ static CFastString GetInstallation()
     return s_Host + '\n' + (folder ? ToUtf8(folder->GetFullDirName()) : CFastString());
 }
 
-void CGamePlayerProfileChunk_AccountSettings::MakeLocalLogin(bool isRandom)
+void CGamePlayerProfileChunk_AccountSettings::MakeLocalLogin(bool hasRandomSuffix)
 {
     constexpr size_t kLongestName = 16;
     Logins->LocalLoginStart = MakeLoginFromName(NickName).substr(0, kLongestName);
     if (Logins->LocalLoginStart.empty()) Logins->LocalLoginStart = "player";
-    if (isRandom) RandomBytes(Logins->LoginSuffixKey);
+    if (hasRandomSuffix) RandomBytes(Logins->LoginSuffixKey);
 }
 
 CFastString CGamePlayerProfileChunk_AccountSettings::GetLocalLogin()
@@ -167,12 +167,12 @@ CFastString CGamePlayerProfileChunk_AccountSettings::GetLogin()
                : local;
 }
 
-void CGamePlayerProfileChunk_AccountSettings::SetAccount(const CFastString& login)
+void CGamePlayerProfileChunk_AccountSettings::SetAccount(const CFastString& signedInLogin)
 {
-    OnlineLogin = login;
+    OnlineLogin = signedInLogin;
     LoginValidated = true;
     Logins->LocalLoginAtSignIn = GetLocalLogin();
-    Logins->Add(login);
+    Logins->Add(signedInLogin);
 }
 
 void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
@@ -185,7 +185,7 @@ void CGamePlayerProfileChunk_AccountSettings::AddLoginsOfOlderPrograms(const CFa
 {
     if (!Logins->LocalLoginStart.empty()) return;
     // older programs did not note which settings were still to be sent, so this one counts as unsent
-    Logins->Choices.ReceiveNews = true;
+    Logins->UnsentChoices.ReceiveNews = true;
     for (const CFastString& login : { fileName, MakeLoginFromName(NickName) }) Logins->Add(login);
 }
 
@@ -215,29 +215,29 @@ void CGamePlayerProfileChunk_AccountSettings::SetNickName(const CFastStringInt& 
 
 void CGamePlayerProfileChunk_AccountSettings::MarkUnsent(bool hasNickName, bool hasReceiveNews)
 {
-    Logins->Choices.NickName |= hasNickName;
-    Logins->Choices.ReceiveNews |= hasReceiveNews;
-    SetPackedTimeLocalNow(LastProfileChange);
+    Logins->UnsentChoices.NickName |= hasNickName;
+    Logins->UnsentChoices.ReceiveNews |= hasReceiveNews;
+    SetPackedTimeLocalNow(LastProfileChangeLocalTime);
 }
 
 void CGamePlayerProfileChunk_AccountSettings::MarkAccountSynchronized(const SPackedDateTime& accountChangeDate)
 {
-    Logins->Choices.NickName = Logins->Choices.ReceiveNews = false;
-    Logins->AccountChangeDate = LastProfileChange = accountChangeDate;
+    Logins->UnsentChoices.NickName = Logins->UnsentChoices.ReceiveNews = false;
+    Logins->AccountChangeDate = LastProfileChangeLocalTime = accountChangeDate;
     Logins->SentChangeDate = {};
-    PackedTimeUtcToLocal(LastProfileChange);
+    PackedTimeUtcToLocal(LastProfileChangeLocalTime);
 }
 
 // Returns true if the player's changes are still to be sent to the account, which was last changed at
 // `accountChangeDate`. If the account was changed on another computer in the meantime, the later change wins.
 bool CGamePlayerProfileChunk_AccountSettings::HasChangesToSend(const SPackedDateTime& accountChangeDate) const
 {
-    if (!Logins->Choices.NickName && !Logins->Choices.ReceiveNews) return false;
+    if (!Logins->UnsentChoices.NickName && !Logins->UnsentChoices.ReceiveNews) return false;
     const auto isIt = [&](const SPackedDateTime& known) {
         return !IsPackedTimeZero(known) && ComparePackedTimes(known, accountChangeDate) == 0;
     };
     if (isIt(Logins->AccountChangeDate) || isIt(Logins->SentChangeDate)) return true;
-    SPackedDateTime own = LastProfileChange;
+    SPackedDateTime own = LastProfileChangeLocalTime;
     own.Millisecond = 0;
     PackedTimeLocalToUtc(own);
     return ComparePackedTimes(own, accountChangeDate) > 0;

@@ -33,15 +33,15 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     // it is another one, until the player signs in there.
     CFastString GetLogin();
     // Makes the login that is used without an account. GetLogin calls this by itself if there is none yet. With
-    // `isRandom` false, every start of the program makes the same login.
-    void MakeLocalLogin(bool isRandom);
+    // `hasRandomSuffix` false, every start of the program makes the same login.
+    void MakeLocalLogin(bool hasRandomSuffix);
     bool IsOwnLogin(std::string_view login);
     std::vector<CFastString> GetOwnLogins(); // includes former logins and those of other computers
     void NoteLogins();                       // adds the present logins to `Logins`
     // adds the logins that older programs used for this profile: `fileName`, which is the name of its file, and one
     // made from the nickname
     void AddLoginsOfOlderPrograms(const CFastString& fileName);
-    void SetAccount(const CFastString& login); // the account with which the player has signed in
+    void SetAccount(const CFastString& signedInLogin);
 
     void SetNickName(const CFastStringInt& name);
     // Called when the player has changed the nickname, or the choice to get news: notes what is still to be sent to the
@@ -49,8 +49,8 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void MarkUnsent(bool hasNickName, bool hasReceiveNews);
     // called when this profile and the account agree
     void MarkAccountSynchronized(const SPackedDateTime& accountChangeDate);
-    bool HasChangesToSend(
-        const SPackedDateTime& accountChangeDate) const; // whether changes that were made here are to be sent
+    // whether changes that were made here are to be sent
+    bool HasChangesToSend(const SPackedDateTime& accountChangeDate) const;
     void SetLeague(CGameLeague* league);
     void AddQuenzars(s64 amount); // the sum stays between 0 and 0xFFFFFFFF
     bool HasOnlineAccount() const { return !OnlineLogin.empty(); }
@@ -88,9 +88,9 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     bool UnlockAllCheat = false, FriendsCheat = false;
     u32 EulaVersion = 0;
     bool AskForAccountConversion = false, IsQueueRequired = false, IsQueuePassed = false;
-    // LastProfileChange is in local time, as older programs have it. LastBuddiesUpdate is the date that came with the
-    // master server's last list of friends.
-    SPackedDateTime LastProfileChange, LastBuddiesUpdate;
+    // LastProfileChangeLocalTime is in local time, as older programs have it. LastBuddiesUpdate is the date that came
+    // with the master server's last list of friends.
+    SPackedDateTime LastProfileChangeLocalTime, LastBuddiesUpdate;
     CFastString DefaultGroupLogin;
     SPlayerTagSelection TagSelection;
 

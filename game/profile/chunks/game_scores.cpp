@@ -58,19 +58,19 @@ void CGamePlayerProfileChunk_GameScores::ArchiveScores(CClassicArchive& archive)
     DoFields(archive, SoloRecord, LadderRecord);
     archive.DoCount(&m_PlayerScores, 12);
     for (SPlayerScores& each : m_PlayerScores) {
-        DoFields(archive, each.Campaign, each.MapKind, each.Scores);
+        DoFields(archive, each.Campaign, each.MapTypeCode, each.Scores);
         if (!each.Scores) each.Scores = new CGamePlayerOfficialScores;
     }
     archive.DoUnversionedNodList(&m_Campaigns);
     std::erase(m_Campaigns, CMwNodRef<CGameCampaignPlayerScores>());
     DoList(archive, m_RecordsToFetch, 8);
     if (!IsArchivingOnlineForm())
-        DoList(archive, m_PendingRecords, 72); // scores on maps that the next Refresh will take over
+        DoList(archive, m_PendingRecords, 72); // scores on maps that MergePendingRecords will take over
 }
 
 u32 CGamePlayerProfileChunk_GameScores::GetGlobalSkillPoints() const
 {
-    return SoloRecord && SoloRecord->HasRecord() ? SoloRecord->Value.Current : 0;
+    return SoloRecord && SoloRecord->HasScore() ? SoloRecord->Value.Current : 0;
 }
 
 void CGamePlayerProfileChunk_GameScores::AddPendingRecords(std::span<const SGamePlayerMapScore> records)
@@ -104,18 +104,18 @@ void CGamePlayerProfileChunk_GameScores::RecordMapResult(const CGameCtnChallenge
     record->OfficialBestRecord = map.OfficialBestRecord;
 }
 
-CGamePlayerOfficialScores* CGamePlayerProfileChunk_GameScores::FindPlayerScores(CMwId campaign, u32 mapKind) const
+CGamePlayerOfficialScores* CGamePlayerProfileChunk_GameScores::FindPlayerScores(CMwId campaign, u32 mapTypeCode) const
 {
     const auto found = std::ranges::find_if(m_PlayerScores, [&](const SPlayerScores& each) {
-        return each.Campaign == campaign && each.MapKind == mapKind;
+        return each.Campaign == campaign && each.MapTypeCode == mapTypeCode;
     });
     return found == m_PlayerScores.end() ? nullptr : found->Scores.Get();
 }
 
-CGamePlayerOfficialScores& CGamePlayerProfileChunk_GameScores::GetPlayerScores(CMwId campaign, u32 mapKind)
+CGamePlayerOfficialScores& CGamePlayerProfileChunk_GameScores::GetPlayerScores(CMwId campaign, u32 mapTypeCode)
 {
-    if (CGamePlayerOfficialScores* const known = FindPlayerScores(campaign, mapKind)) return *known;
-    return *m_PlayerScores.emplace_back(SPlayerScores{ campaign, mapKind, new CGamePlayerOfficialScores }).Scores;
+    if (CGamePlayerOfficialScores* const known = FindPlayerScores(campaign, mapTypeCode)) return *known;
+    return *m_PlayerScores.emplace_back(SPlayerScores{ campaign, mapTypeCode, new CGamePlayerOfficialScores }).Scores;
 }
 
 CGameCampaignPlayerScores& CGamePlayerProfileChunk_GameScores::GetCampaignPlayerScores(CMwId campaign)

@@ -26,12 +26,12 @@ private:
 class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameScores, CGamePlayerProfileChunk)
 
-    void AddPendingRecords(std::span<const SGamePlayerMapScore> records); // takes effect with the next call of Refresh
+    void AddPendingRecords(std::span<const SGamePlayerMapScore> records); // MergePendingRecords makes them count
     void MergePendingRecords();
     void RecordMapResult(const CGameCtnChallengeInfo& map); // copies the official result from `map` into its record
 
-    CGamePlayerOfficialScores* FindPlayerScores(CMwId campaign, u32 mapKind) const;
-    CGamePlayerOfficialScores& GetPlayerScores(CMwId campaign, u32 mapKind);
+    CGamePlayerOfficialScores* FindPlayerScores(CMwId campaign, u32 mapTypeCode) const;
+    CGamePlayerOfficialScores& GetPlayerScores(CMwId campaign, u32 mapTypeCode);
     CGameCampaignPlayerScores& GetCampaignPlayerScores(CMwId campaign);
     void ResetPlayerScores();
     void ClearZoneEntries();
@@ -48,7 +48,7 @@ class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
 private:
     struct SPlayerScores {
         CMwId Campaign;
-        u32 MapKind = 0;
+        u32 MapTypeCode = 0;
         CMwNodRef<CGamePlayerOfficialScores> Scores; // never null
     };
     struct SRecordsToFetch {

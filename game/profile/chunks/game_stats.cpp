@@ -177,7 +177,7 @@ void CGamePlayerProfileChunk_GameStats::TakeUnsentStatsFrom(CGamePlayerProfileCh
     }
 }
 
-void CGamePlayerProfileChunk_GameStats::Refresh()
+void CGamePlayerProfileChunk_GameStats::MergeAddedStatsAndRefresh()
 {
     std::erase_if(m_StatsToAdd, [this](const SGamePlayerMapStats& pending) {
         SGamePlayerMapStats* const record = Maps.Get(pending.Map);

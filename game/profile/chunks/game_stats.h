@@ -59,23 +59,23 @@ private:
 class CGamePlayerProfileChunk_GameStats : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameStats, CGamePlayerProfileChunk)
 
-    void Add(const SGamePlayerMapStats& played); // the next `Refresh` counts `played`
+    void Add(const SGamePlayerMapStats& played); // the next `MergeAddedStatsAndRefresh` counts `played`
     // Called before an online copy takes the place of `maps`. What only this machine knows is added to that copy with
     // the next refresh.
     void TakeUnsentStatsFrom(CGamePlayerProfileChunk_ChallengesStats& maps);
-    void Refresh();
+    void MergeAddedStatsAndRefresh();
 
     u32 TotalTimeInEditReplay = 0, TotalTimeInEditSkin = 0, TotalTimeInDrovaLink = 0;
     u32 TotalNbChallenges = 0; // how many maps the player has made
     CMapRecords<CGamePlayerProfileChunk_ChallengesStats> Maps;
 
 private:
-    struct SSeries : SGamePlayCounts {
+    struct SStatsOverMaps : SGamePlayCounts {
         u32 Play = 0;
     };
     const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk_ChallengesStats>>& ListChunks() const { return Maps.Chunks; }
 
-    SSeries m_Total, m_AveragePerMap, m_MaxOfOneMap;
+    SStatsOverMaps m_Total, m_AveragePerMap, m_MaxOfOneMap;
     CFastStringInt MostPlayed, MostRaced, MostEdited, MostNetted;
     std::vector<SGamePlayerMapStats> m_StatsToAdd;
 };

@@ -6,7 +6,7 @@ class CGameCtnCampaign;
 class CInputBindingsConfig;
 class CScriptTraitsPersistent;
 
-// how much each container of a player's script variables may hold, as CScriptTraitStorage::GetUsed counts it
+// how much each container of a player's script variables may hold, as CScriptTraitStorage::GetTotalCost counts it
 inline constexpr u32 kTraitsContainerLimit = 10240;
 
 // Chunks that hold one object, or only its name.

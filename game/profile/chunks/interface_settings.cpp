@@ -34,14 +34,14 @@ void CGamePlayerProfileChunk_InterfaceSettings::ArchiveSettings(CClassicArchive&
 {
     DoFields(archive, MenuLeagueFilter, MenuInternetView, DynamicLoadScreenIndex, ClickedOnShare, WarnUserForAvatars,
              EditorHelp, RecentMapTypes, RecentMapStyles, PainterColors);
-    DoList(archive, m_Tips, 8);
+    DoList(archive, m_TipCounts, 8);
     DoList(archive, m_Pages, 12);
 }
 
 u32& CGamePlayerProfileChunk_InterfaceSettings::GetTipCount(CMwId tips)
 {
-    const auto found = std::ranges::find(m_Tips, tips, &STips::Id);
-    return (found == m_Tips.end() ? m_Tips.emplace_back(STips{ .Id = tips }) : *found).Count;
+    const auto found = std::ranges::find(m_TipCounts, tips, &STips::Id);
+    return (found == m_TipCounts.end() ? m_TipCounts.emplace_back(STips{ .Id = tips }) : *found).Count;
 }
 
 u32 CGamePlayerProfileChunk_InterfaceSettings::GetPage(CMwId campaign, u32 group) const

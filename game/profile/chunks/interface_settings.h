@@ -32,6 +32,6 @@ private:
     };
     void ArchiveSettings(CClassicArchive& archive);
 
-    std::vector<STips> m_Tips;
+    std::vector<STips> m_TipCounts;
     std::vector<SPage> m_Pages;
 };

@@ -20,11 +20,11 @@ void CGamePlayerProfileChunk_Logins::Add(const CFastString& login)
 void CGamePlayerProfileChunk_Logins::ArchiveLogins(CClassicArchive& archive, u32 version, bool isOnlineForm)
 {
     if (!isOnlineForm) DoFields(archive, LocalLoginStart, LoginSuffixKey, LocalLoginAtSignIn);
-    if (!isOnlineForm && version >= 1) DoFields(archive, Choices.NickName, Choices.ReceiveNews);
+    if (!isOnlineForm && version >= 1) DoFields(archive, UnsentChoices.NickName, UnsentChoices.ReceiveNews);
     std::vector<CFastString> logins = Own;
     DoList(archive, logins);
     for (const CFastString& login : logins) Add(login); // logins that are known here stay
     if (isOnlineForm || version < 2) return;
-    DoList(archive, Choices.UnsentStationIds);
+    DoList(archive, UnsentChoices.StationIds);
     DoFields(archive, AccountChangeDate, SentChangeDate);
 }

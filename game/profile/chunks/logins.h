@@ -22,8 +22,8 @@ class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     // Tells which choices of the player the master server has not confirmed. The next sign-in may send them.
     struct {
         bool NickName = true, ReceiveNews = false;
-        std::vector<s32> UnsentStationIds; // the ids of the stations that were changed
-    } Choices;
+        std::vector<s32> StationIds; // the ids of the stations that were changed
+    } UnsentChoices;
     // Dates in UTC. `AccountChangeDate` is the last change of the account that is known here. `SentChangeDate` is that
     // of a change that was sent from here, but not answered. If the account has any other date, it was changed
     // elsewhere.

@@ -29,7 +29,7 @@ static CPlugSolid* GetSolid(const CGameCtnObjectInfo& info)
     if (!meshes) return nullptr;
     const CSystemFidParameters& current = CSystemFidParameters::GetCurrent();
     const bool isKnown =
-        info.Look.Model.Nod() == model && info.Look.Parameters.IsEquivalentTo(current, ClassIdOf<CPlugMaterial>);
+        info.Look.SolidSource.Nod() == model && info.Look.Parameters.IsEquivalentTo(current, ClassIdOf<CPlugMaterial>);
     if (!isKnown) info.Look = { model, current, MakeSolid(info, *meshes) };
     return info.Look.Solid.Get();
 }

@@ -146,11 +146,11 @@ GmIso4 CMapStage::GetBlockPlace(const CGameCtnBlock& block) const
     return block.IsKind(EBlockKind::Pylon) ? GetPylonPlace(block, cells) : block.GetLocation(cells);
 }
 
-void CMapStage::RenewFogVolumes(const CGameCtnBlock& block) const
+void CMapStage::MarkFogForRebuild(const CGameCtnBlock& block) const
 {
     const CHmsZone* const zone = m_Game.GetZone();
     if (block.BlockInfo && block.BlockInfo->FogVolumeBox && zone && zone->VisVolumes)
-        zone->VisVolumes->NeedsRebuild = true;
+        zone->VisVolumes->AreVolumesOutdated = true;
 }
 
 static bool ConcernsBases(const CGameCtnBlock& block)
@@ -170,7 +170,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
     SBlock& shown = m_Blocks.emplace_back(SBlock{ &block });
     if (!block.BlockInfo) return;
     m_HaveBasesChanged |= ConcernsBases(block);
-    RenewFogVolumes(block);
+    MarkFogForRebuild(block);
     const CGameCtnCollection& collection = *m_Map->Collection;
     const bool castsShadow = block.IsKind(EBlockKind::Pylon) ? collection.BlocksShadow > EBlocksShadow::AllButLandscape
                                                              : collection.DoesBlockCastShadow(block);
@@ -255,7 +255,7 @@ void CMapStage::RemoveBlockFromScene(const SBlock& shown)
     block.SceneIndex = -1;
     m_PartsLeft += shown.PartsTaken;
     m_HaveBasesChanged |= ConcernsBases(block);
-    RenewFogVolumes(block);
+    MarkFogForRebuild(block);
     for (const SShown& mobil : shown.Mobils) RemoveMobilFromScene(mobil);
     for (SHmsCollItem* const item : shown.Triggers) RemoveCollItem(item);
     auto* const manager = m_Game.GetScene()->GetManager<CSceneSoundManager>();
@@ -447,7 +447,7 @@ const CMapStage::STakenAnimations& CMapStage::AddAnimations(const CMwNodRef<CPlu
         const CMwNodRef<CPlugSkel> copy = new CPlugSkel;
         copy->CopyFrom(*source.Skels[0]);
         copy->Name = name;
-        skel = file.TakeSkel(copy);
+        skel = file.AppendSkel(copy);
     }
     for (u32 i = 0; i < source.PhasedClips.size(); ++i) {
         SPlugAnimPhasedClip clip = source.PhasedClips[i];

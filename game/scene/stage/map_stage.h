@@ -76,7 +76,7 @@ private:
     void AddTriggers(SBlock& shown, const GmIso4& location);
     void AddSounds(SBlock& shown, const GmIso4& location);
     GmIso4 GetBlockPlace(const CGameCtnBlock& block) const;
-    void RenewFogVolumes(const CGameCtnBlock& block) const;
+    void MarkFogForRebuild(const CGameCtnBlock& block) const;
 
     SShown AddMobilToScene(CSceneMobil& mobil, const GmIso4& location, bool castsShadow, bool hasCollision);
     void RemoveMobilFromScene(const SShown& shown);

@@ -190,12 +190,12 @@ std::vector<CHmsMgrVisVolume::SStyle> GetStylesOfWeather(const CGameScene& scene
 
 } // namespace
 
-void BuildBlockVisVolumes(CGameScene& scene, const CGameCtnChallenge& map, bool force)
+void BuildBlockVisVolumes(CGameScene& scene, const CGameCtnChallenge& map, bool evenIfFogIsUnchanged)
 {
     const CHmsZone* const zone = scene.GetZone();
     CHmsMgrVisVolume* const volumes = zone ? zone->VisVolumes.Get() : nullptr;
-    if (!volumes || !(volumes->NeedsRebuild || force) || !map.Grid) return;
-    volumes->NeedsRebuild = false;
+    if (!volumes || !(volumes->AreVolumesOutdated || evenIfFogIsUnchanged) || !map.Grid) return;
+    volumes->AreVolumesOutdated = false;
     volumes->ClearVolumes();
     volumes->Styles = GetStylesOfWeather(scene);
 

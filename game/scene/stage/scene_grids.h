@@ -17,5 +17,5 @@ std::shared_ptr<const GmSurfMesh> BuildChallengeOffZone(CGameScene& scene, const
                                                         CGameResources* resources);
 
 // Builds the fog that belongs to blocks. Neighbours with the same fog share a box if this changes none of its faces.
-// Without `force`, this is only done after blocks with fog have come or gone.
-void BuildBlockVisVolumes(CGameScene& scene, const CGameCtnChallenge& map, bool force);
+// Without `evenIfFogIsUnchanged`, this is only done after blocks with fog have come or gone.
+void BuildBlockVisVolumes(CGameScene& scene, const CGameCtnChallenge& map, bool evenIfFogIsUnchanged);

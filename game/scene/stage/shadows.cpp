@@ -122,13 +122,13 @@ static void SetUpOwnShadow(CHmsItem& item, bool isCharacter, u32 quality)
     if (SPlugDeviceLevel::GetCurrent().Major < 2) group.GroupFlags.MaskBlurTexelCount = 0;
 }
 
-void SetupItemShadows(const CHmsViewport* viewport, CSceneMobil& object, u32 quality)
+void SetupItemShadows(const CHmsViewport* viewport, CSceneMobil& movingObject, u32 quality)
 {
     constexpr u32 kMoving = 1, kMovingAndScenery = 3, kReceived = 6;
-    CHmsItem& item = *object.Item;
+    CHmsItem& item = *movingObject.Item;
     if (!GetShadowGroups(viewport).empty()) {
         item.SetCastShadowGroups(s_HasSimpleShadows ? kMoving : kMovingAndScenery);
-        SetUpOwnShadow(item, object.IsKindOf(ClassIdOf<CSceneToyCharacter>), quality);
+        SetUpOwnShadow(item, movingObject.IsKindOf(ClassIdOf<CSceneToyCharacter>), quality);
     }
     item.SetRecvShadowGroups(kReceived);
     item.SetVIdFlags(WithVId(item.VIdFlags, kVIdVehicle, true));

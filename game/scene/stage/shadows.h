@@ -16,4 +16,4 @@ void SetupMapShadows(CHmsViewport& viewport, const CGameCtnChallenge& map, const
 void RenewSceneryShadows(const CHmsViewport* viewport);
 void ConfigureMenuShadowGroups(CHmsViewport& viewport);
 // `quality`: 0, 1 or 2, which is the best
-void SetupItemShadows(const CHmsViewport* viewport, CSceneMobil& object, u32 quality);
+void SetupItemShadows(const CHmsViewport* viewport, CSceneMobil& movingObject, u32 quality);

@@ -171,7 +171,7 @@ static void SetUpDecals(CScene3d& scene, const CGameCtnChallenge& map)
     const SCellGeometry& cells = map.Grid->GetCellGeometry();
     auto& decals = static_cast<CSceneDecalsManager&>(*scene.CreateManager(ClassIdOf<CSceneDecalsManager>));
     decals.SetGrid(GetDecalGrid(map.Size, cells));
-    decals.BlockSize = { cells.SquareSize, cells.SquareHeight, cells.SquareSize };
+    decals.MapBlockSize = { cells.SquareSize, cells.SquareHeight, cells.SquareSize };
 }
 
 void SetUpLightAndEffects(CScene3d& scene, const CGameCtnChallenge& map, CHmsLightMap* lightMap)
@@ -185,10 +185,10 @@ void SetUpLightAndEffects(CScene3d& scene, const CGameCtnChallenge& map, CHmsLig
     if (CPlugEngine::s_IsDedicatedServer) return;
 
     CHmsMgrVisDyna& moving = zone.GetMgrVisDyna();
-    moving.ShadowTexCounts[0] = u8(mood.ShadowCountCarHuman);
-    moving.ShadowTexCounts[1] = u8(mood.ShadowCountCarOpponent);
+    moving.OwnAndOthersShadowTexCounts[0] = u8(mood.ShadowCountCarHuman);
+    moving.OwnAndOthersShadowTexCounts[1] = u8(mood.ShadowCountCarOpponent);
     const GmVec3& tunnel = collection.Tech3TunnelSpecularExpScaleMax;
-    CGameCtnCollection::s_TunnelSpecular = { tunnel.x, tunnel.y, tunnel.z, 1 };
+    CGameCtnCollection::s_TunnelSpecularExpScaleMax = { tunnel.x, tunnel.y, tunnel.z, 1 };
     mood.PublishSpecular();
     zone.LightingState.EnvValues[25] = collection.WaterFogMaxDepth;
     zone.LightingState.EnvValues[26] = collection.WaterFogClampAboveDist;

@@ -350,7 +350,7 @@ TEST_F(ProfileChunks, AreRemovedWhenTheirTitleIsReplaced)
             if (chunk->IsKindOf(ClassIdOf<CEditor>)) games += chunk->GameName + " ";
         return games;
     };
-    for (const char* game : { "", "Kept", "Gone", "Replaced" }) Profile->Get<CEditor>({}, game)->TitleStamp = 3;
+    for (const char* game : { "", "Kept", "Gone", "Replaced" }) Profile->Get<CEditor>({}, game)->TitleStationValue = 3;
     if (auto* const stations = Profile->FindChunk(ClassIdOf<CStations>, {}, {})) Profile->RemoveChunk(*stations);
     CleanTitleProfileChunks(*Profile);
     EXPECT_EQ(list(), "DrovaSphere Kept Gone Replaced ");

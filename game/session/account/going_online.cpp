@@ -60,7 +60,7 @@ CMwRoutineOf<SGameMasterResult> AskToConnect(FDialogs dialogs, CFastString addre
     const CShownDialog shown(*dialogs, ShowConnecting(*dialogs, address));
     auto asking = AskMasterServer(request);
     while (asking.Resume()) {
-        if (shown.IsCancelled()) request->Cancel();
+        if (shown.IsWaitCancelled()) request->Cancel();
         co_await NextFrame();
     }
     co_return co_await std::move(asking);
@@ -79,7 +79,7 @@ CMwRoutineOf<bool> Pause(FDialogs dialogs, CFastString address)
     constexpr u32 kPause = 5000; // ms
     std::optional<CShownDialog> shown;
     if (dialogs) shown.emplace(*dialogs, ShowConnecting(*dialogs, address));
-    const auto isCancelled = [&] { return shown && shown->IsCancelled(); };
+    const auto isCancelled = [&] { return shown && shown->IsWaitCancelled(); };
     for (const u32 start = MwGetTime(EMwClock::Computer); MwGetTime(EMwClock::Computer) - start < kPause;) {
         if (isCancelled()) break;
         co_await NextFrame();
@@ -132,7 +132,7 @@ CMwRoutineOf<bool> WaitInMasterServerQueue(bool isSilent)
     if (dialogs)
         shown.emplace(*dialogs,
                       dialogs->DoWaitMessage({ .Message = message, .HasProgress = true, .Abort = u"Cancel" }));
-    const auto isCancelled = [&shown] { return shown && shown->IsCancelled(); };
+    const auto isCancelled = [&shown] { return shown && shown->IsWaitCancelled(); };
     const u32 start = MwGetTime(EMwClock::Computer);
     for (u64 passed = 0; passed < time && !isCancelled(); passed = MwGetTime(EMwClock::Computer) - start) {
         const u64 left = time - passed;

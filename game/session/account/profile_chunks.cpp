@@ -68,7 +68,7 @@ bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk,
     if (!copy->LoadFromBuffer(false)) return false;
     chunk.LoadIfNeeded();
     // The online copy was uploaded from here, but the answer was lost, and the player may have gone on since.
-    if (chunk.IsLoaded && chunk.HasSent(info.Checksum)) {
+    if (chunk.IsLoaded && chunk.HasUnansweredUpload(info.Checksum)) {
         chunk.IsSynchronizedFromMS = true;
         NoteChunkStored(chunk, bytes, info.Checksum, info.TimeStamp);
         return true;
@@ -114,7 +114,7 @@ bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo&
     if (chunk.TimeStamp < info.TimeStamp) {
         chunk.LoadIfNeeded();
         // older programs did not note what they had sent
-        if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent();
+        if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteUnansweredUpload();
         const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);
         // the online copy was uploaded from here, but the server's answer was lost
         if (isOwn) NoteChunkStored(chunk, {}, info.Checksum, info.TimeStamp);
@@ -182,8 +182,8 @@ void CleanTitleProfileChunks(CGamePlayerProfile& profile)
         if (place == -1) return false;
         const SGameStationDesc& station = *stations->GetStations()[u32(place)];
         if (station.State != kReplaced) return false;
-        if (chunk.TitleStamp == 0) chunk.TitleStamp = station.Value;
-        return chunk.TitleStamp < station.Value;
+        if (chunk.TitleStationValue == 0) chunk.TitleStationValue = station.Value;
+        return chunk.TitleStationValue < station.Value;
     };
     for (const FChunk& chunk : std::vector(profile.GetChunks().begin(), profile.GetChunks().end()))
         if (isGone(*chunk)) profile.RemoveChunk(*chunk);

@@ -50,12 +50,12 @@ void CGameNetDataDownload::Start()
     const CSystemFid* const old = GetFile();
     if (!CheckUpToDate || !old || !old->Exists()) return StartTransfer();
     if (PackDesc && PackDesc->IsValid) return End(0);
-    const bool isStarted =
-        m_Server->CheckFileUpToDate(&m_WebDateCheck, old, GetUrl(),
-                                    { .Priority = Tag, .AllowRedirect = true, .Restrictions = m_Source.Restrictions },
-                                    [self = CMwNodLink<CGameNetDataDownload>(this)](auto& check) {
-                                        if (self) self->OnChecked(check);
-                                    });
+    const bool isStarted = m_Server->CheckFileUpToDate(
+        &m_WebDateCheck, old, GetUrl(),
+        { .Priority = PriorityTag, .AllowRedirect = true, .Restrictions = m_Source.Restrictions },
+        [self = CMwNodLink<CGameNetDataDownload>(this)](auto& check) {
+            if (self) self->OnChecked(check);
+        });
     if (!isStarted) End(m_Server->LastError);
 }
 
@@ -65,7 +65,7 @@ void CGameNetDataDownload::StartTransfer()
     // files on this computer are no downloads, so their addresses are refused
     if (!IsWebUrl(GetUrl())) return End(kNetInvalidUrl);
     const bool isStarted = m_Server->StartGet(&m_Transfer, GetUrl(),
-                                              { .Priority = Tag,
+                                              { .Priority = PriorityTag,
                                                 .AllowRedirect = true,
                                                 .StopOnError = PauseOnError,
                                                 .HandOverParts = true,
@@ -100,7 +100,7 @@ void CGameNetDataDownload::OnTransferred(CNetMasterServerDownload& transfer)
     if (transfer.Finished) return End(!m_Incoming ? kNoContent : Install() ? 0 : kNotStored);
     if (!transfer.Stopped) return;
     transfer.ErrorCode = 0;
-    NotifyPaused();
+    SetPausedAndTell();
 }
 
 bool CGameNetDataDownload::Store(CNetMasterServerDownload& transfer)
@@ -137,7 +137,7 @@ static CSystemFid* MoveWithinCache(CSystemFid& file, const CFastStringInt& name)
 
 bool CGameNetDataDownload::Install()
 {
-    const SSha256 checksum = m_Incoming->GetChecksum();
+    const SSha256 checksum = m_Incoming->FinishChecksum();
     const bool isKnownByContent = PackDesc && !PackDesc->IsKnownByPlace() && !IsLightMapName(PackDesc->Name);
     // Content that is known by its checksum must come with just that checksum. Only if its file is here already, the
     // download may be a newer version, with another checksum.
@@ -176,7 +176,7 @@ void CGameNetDataDownload::Pause()
     if (IsPaused || IsFinished) return;
     if (m_Transfer && m_Server) return m_Server->StopDownload(*m_Transfer);
     StopAll();
-    NotifyPaused();
+    SetPausedAndTell();
 }
 
 void CGameNetDataDownload::Resume()
@@ -193,11 +193,11 @@ void CGameNetDataDownload::Cancel()
     if (!IsFinished) End(kNetCancelled);
 }
 
-void CGameNetDataDownload::EndIfOverdue(s32 ms)
+void CGameNetDataDownload::EndIfOverdue(s32 maxDurationMs)
 {
     // The time is compared as a signed number, because it can be below 0: CMwTimer::AdvanceBy may set the engine's
     // clock back a little.
-    if (m_Transfer && s32(m_Transfer->GetTransferTime()) >= ms) End(kNoContent);
+    if (m_Transfer && s32(m_Transfer->GetTransferTime()) >= maxDurationMs) End(kNoContent);
 }
 
 bool CGameNetDataDownload::SetUrl(const CFastString& url)
@@ -216,7 +216,7 @@ void CGameNetDataDownload::StopAll()
     if (transfer && m_Server) m_Server->CancelDownload(*transfer);
 }
 
-void CGameNetDataDownload::NotifyPaused()
+void CGameNetDataDownload::SetPausedAndTell()
 {
     IsPaused = true;
     Tell();
@@ -236,12 +236,12 @@ void CGameNetDataDownload::Tell()
 {
     const CMwNodRef<CGameNetDataDownload> held(this);
     FirstObserver(*this);
-    for (const FObserver& observer : std::vector(Observers)) observer(*this);
+    for (const FPauseOrEndObserver& observer : std::vector(Observers)) observer(*this);
 }
 
 u32 CGameNetDataDownload::CountCallers() const
 {
-    return m_WaiterCount + u32(std::ranges::count_if(Observers, &FObserver::operator bool));
+    return m_WaiterCount + u32(std::ranges::count_if(Observers, &FPauseOrEndObserver::operator bool));
 }
 bool CGameNetDataDownload::HasSeveralCallers() const { return CountCallers() > 1; }
 

@@ -22,7 +22,7 @@ struct SGameWebFile {
 class CGameNetDataDownload : public CMwNod {
     MW_CLASS(CGameNetDataDownload, CMwNod)
 
-    using FObserver = CMwNodCall<CGameNetDataDownload&>; // called when the download pauses or ends
+    using FPauseOrEndObserver = CMwNodCall<CGameNetDataDownload&>;
 
     CGameNetDataDownload();
     CGameNetDataDownload(CNetMasterServer& server, CSystemPackDesc& desc, SGameWebFile source);
@@ -33,9 +33,9 @@ class CGameNetDataDownload : public CMwNod {
     void Pause();
     void Resume();
     void Cancel();
-    // Ends the download if it has run for `ms` already. To be called again and again, because servers may send for
-    // ever.
-    void EndIfOverdue(s32 ms);
+    // Ends the download if it has run for `maxDurationMs` already. To be called again and again, because servers may
+    // send for ever.
+    void EndIfOverdue(s32 maxDurationMs);
     // Changes the address of a paused download: Resume then gets the rest of the file from there. Returns false if
     // `url` is no web address.
     bool SetUrl(const CFastString& url);
@@ -49,10 +49,10 @@ class CGameNetDataDownload : public CMwNod {
     CMwNodRef<CSystemPackDesc> PackDesc;
     CMwNodRef<CSystemFid> FidFile;
     // The priority: smaller numbers come first. The number also tells which part of the game wants the file.
-    u32 Tag = 0;
-    std::vector<FObserver> Observers;
+    u32 PriorityTag = 0;
+    std::vector<FPauseOrEndObserver> Observers;
     // This observer is told before all others. It is CGameDownloads, which lists all downloads.
-    FObserver FirstObserver;
+    FPauseOrEndObserver FirstObserver;
 
     enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // further errors, beside ENetMasterError
     s32 ReturnedError = 0;
@@ -80,7 +80,7 @@ private:
     bool Store(CNetMasterServerDownload& transfer);
     CSystemFid* GetTarget() const;
     bool Install();
-    void NotifyPaused();
+    void SetPausedAndTell();
     void End(s32 error);
     void Tell();
     u32 CountCallers() const;

@@ -43,7 +43,7 @@ CGameDownloads::FDownload CGameDownloads::CreatePackDescDataDownload(CSystemPack
     if (running != m_DownloadsByContent.end()) return Join(*running->second, options);
     const bool mayBePrivate = desc.MayUrlBeInPrivateNetwork || (App.Network && IsServerInLocalNetwork(*App.Network));
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    const u32 maxSize = packs ? std::min(options.MaxSize, packs->GetMaxFileSize()) : options.MaxSize;
+    const u32 maxSize = packs ? std::min(options.MaxSize, packs->GetMaxDownloadFileSize()) : options.MaxSize;
     const FDownload download = new CGameNetDataDownload(
         Server, desc, { .Restrictions = GetUntrustedUrlRestrictions(mayBePrivate), .MaxSize = maxSize });
     m_DownloadsByContent.emplace(&desc, download.Get());
@@ -70,17 +70,17 @@ CGameDownloads::FDownload CGameDownloads::Join(CGameNetDataDownload& running, co
 
 CGameDownloads::FDownload CGameDownloads::Begin(FDownload download, const SOptions& options)
 {
-    download->Tag = options.Tag;
+    download->PriorityTag = options.PriorityTag;
     download->CheckUpToDate = options.CheckUpToDate;
     download->PauseOnError = options.PauseOnError;
-    download->FirstObserver = { *this, &CGameDownloads::OnDownloadChanged };
+    download->FirstObserver = { *this, &CGameDownloads::OnDownloadPausedOrEnded };
     if (options.Observer) download->Observers.push_back(options.Observer);
     m_Downloads.push_back(download);
     download->Start();
     return download;
 }
 
-void CGameDownloads::OnDownloadChanged(CGameNetDataDownload& download)
+void CGameDownloads::OnDownloadPausedOrEnded(CGameNetDataDownload& download)
 {
     if (!download.IsFinished) return;
     m_DownloadsByContent.erase(download.PackDesc.Get());
@@ -89,7 +89,7 @@ void CGameDownloads::OnDownloadChanged(CGameNetDataDownload& download)
 
 static bool HasTag(const CGameNetDataDownload& download, u32 first, u32 end)
 {
-    return download.Tag >= first && download.Tag < end;
+    return download.PriorityTag >= first && download.PriorityTag < end;
 }
 
 // Returns whether only the pack manager still knows the content. Then the page that wanted it is gone, and the download
@@ -112,7 +112,7 @@ void CGameDownloads::CancelByTag(u32 first, u32 end)
         if (HasTag(*download, first, end)) download->Cancel();
 }
 
-void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag)
+void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 priorityTag)
 {
     constexpr u32 kLargest = 64 << 20, kMaxDoublings = 6;
     const u32 now = MwGetTime(EMwClock::Computer);
@@ -128,13 +128,13 @@ void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag)
         if (failed && now - time < kPageRetry << std::min(count - 1, kMaxDoublings)) return;
         if (!failed) m_PageFailures.erase(failure);
     }
-    CreatePackDescDataDownload(desc, { .Tag = tag,
+    CreatePackDescDataDownload(desc, { .PriorityTag = priorityTag,
                                        .CheckUpToDate = true,
-                                       .Observer = { *this, &CGameDownloads::OnPageDownloadChanged },
+                                       .Observer = { *this, &CGameDownloads::OnPageDownloadPausedOrEnded },
                                        .MaxSize = kLargest });
 }
 
-void CGameDownloads::OnPageDownloadChanged(CGameNetDataDownload& download)
+void CGameDownloads::OnPageDownloadPausedOrEnded(CGameNetDataDownload& download)
 {
     if (!download.IsFinished || download.ReturnedError == kNetCancelled) return;
     if (download.ReturnedError == 0) return void(m_PageFailures.erase(download.PackDesc.Get()));
@@ -183,7 +183,7 @@ public:
     {
     }
 
-    bool IsAborted() const { return m_Shown && m_Shown->IsCancelled(); }
+    bool IsAborted() const { return m_Shown && m_Shown->IsWaitCancelled(); }
     void Update(const CGameNetDataDownload& download)
     {
         const u32 now = MwGetTime(EMwClock::Computer);
@@ -225,7 +225,7 @@ CMwRoutineOf<SGameDownloadResult> CGameDownloads::CompleteDataDownloadOrUpdate(F
             co_await NextFrame();
             u32 done, total;
             download->GetProgress(&done, &total);
-            end.IsCancelled = shown && shown->IsCancelled();
+            end.IsCancelled = shown && shown->IsWaitCancelled();
             end.IsStuck = standstill.IsOver(done);
         }
     } else {
@@ -256,25 +256,25 @@ CMwRoutineOf<SGameDownloadResult> CGameDownloads::CompleteDataDownloadOrUpdate(F
 }
 
 CMwRoutineOf<SGameDownloadResult> CGameDownloads::DownloadOrUpdatePackDesc(CMwNodRef<CSystemPackDesc> desc,
-                                                                           CFastStringInt name, u32 tag,
+                                                                           CFastStringInt name, u32 priorityTag,
                                                                            SWaitOptions manner)
 {
     const CMwNodRef<CGameDownloads> held = Hold(this);
-    co_return co_await CompleteDataDownloadOrUpdate(CreatePackDescDataDownload(*desc, { .Tag = tag }),
+    co_return co_await CompleteDataDownloadOrUpdate(CreatePackDescDataDownload(*desc, { .PriorityTag = priorityTag }),
                                                     name.empty() ? desc->Name : name, manner);
 }
 
 CMwRoutineOf<SGameDownloadResult> CGameDownloads::DownloadOrUpdateFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
-                                                                       CFastStringInt name, u32 tag,
+                                                                       CFastStringInt name, u32 priorityTag,
                                                                        SWaitOptions manner)
 {
     const CMwNodRef<CGameDownloads> held = Hold(this);
-    co_return co_await CompleteDataDownloadOrUpdate(CreateFileDataDownload(*file, source, { .Tag = tag }), name,
-                                                    manner);
+    co_return co_await CompleteDataDownloadOrUpdate(
+        CreateFileDataDownload(*file, source, { .PriorityTag = priorityTag }), name, manner);
 }
 
 CMwRoutineOf<SGameDownloadResult> CGameDownloads::DownloadFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
-                                                               CFastStringInt name, u32 tag, bool isSilent)
+                                                               CFastStringInt name, u32 priorityTag, bool isSilent)
 {
     const CMwNodRef<CGameDownloads> held = Hold(this);
     const bool isCached = App.CacheFolder && App.CacheFolder->IsAncestorOrSelfOf(*file->Folder);
@@ -282,7 +282,7 @@ CMwRoutineOf<SGameDownloadResult> CGameDownloads::DownloadFile(CMwNodRef<CSystem
         file->Exists() && !isCached && !isSilent && !CurrentGame().IsDedicatedServer && App.BasicDialogs;
     if (isAsked && !co_await AskToOverwrite(App.BasicDialogs, file->GetFullFileName()))
         co_return SGameDownloadResult{ .IsCancelled = true };
-    co_return co_await DownloadOrUpdateFile(file, source, name, tag, { .IsSilent = isSilent });
+    co_return co_await DownloadOrUpdateFile(file, source, name, priorityTag, { .IsSilent = isSilent });
 }
 
 CMwRoutine CGameDownloads::CheckCustomFilesToDownload(bool isSilent)

@@ -28,9 +28,9 @@ public:
     ~CGameDownloads() override;
 
     struct SOptions {
-        u32 Tag = 0;
+        u32 PriorityTag = 0;
         bool CheckUpToDate = false, PauseOnError = false;
-        CGameNetDataDownload::FObserver Observer = {};
+        CGameNetDataDownload::FPauseOrEndObserver Observer = {};
         // In bytes: the largest content that may be downloaded. The pack manager may set a lower limit. Downloads of
         // files ignore this value, and obey SGameWebFile::MaxSize.
         u32 MaxSize = 0xFFFFFFFF;
@@ -45,7 +45,7 @@ public:
     void CancelAll() { CancelByTag(0, 0xFFFFFFFF); }
 
     // Downloads content for a page. Pages ask again and again for their pictures and sounds until the file is here.
-    void OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag);
+    void OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 priorityTag);
 
     // How to wait for a download: usually with a progress dialog that the player can cancel, and with a message if it
     // fails.
@@ -58,12 +58,12 @@ public:
     CMwRoutineOf<SGameDownloadResult> CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,
                                                                    SWaitOptions manner);
     CMwRoutineOf<SGameDownloadResult> DownloadOrUpdatePackDesc(CMwNodRef<CSystemPackDesc> desc, CFastStringInt name,
-                                                               u32 tag, SWaitOptions manner);
+                                                               u32 priorityTag, SWaitOptions manner);
     CMwRoutineOf<SGameDownloadResult> DownloadOrUpdateFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
-                                                           CFastStringInt name, u32 tag, SWaitOptions manner);
+                                                           CFastStringInt name, u32 priorityTag, SWaitOptions manner);
     // Asks before it replaces a file outside of the cache, unless `isSilent`.
     CMwRoutineOf<SGameDownloadResult> DownloadFile(CMwNodRef<CSystemFid> file, SGameWebFile source, CFastStringInt name,
-                                                   u32 tag, bool isSilent);
+                                                   u32 priorityTag, bool isSilent);
     // Downloads the files that the master server has for this player.
     CMwRoutine CheckCustomFilesToDownload(bool isSilent);
 
@@ -76,8 +76,8 @@ public:
 private:
     FDownload Begin(FDownload download, const SOptions& options);
     FDownload Join(CGameNetDataDownload& running, const SOptions& options);
-    void OnDownloadChanged(CGameNetDataDownload& download);
-    void OnPageDownloadChanged(CGameNetDataDownload& download);
+    void OnDownloadPausedOrEnded(CGameNetDataDownload& download);
+    void OnPageDownloadPausedOrEnded(CGameNetDataDownload& download);
 
     std::vector<FDownload> m_Downloads;
     // The downloads of content. They can be looked up by the content, because pages may ask for thousands of pictures

@@ -12,7 +12,7 @@ public:
     ~CGameIncomingFile();
 
     bool Append(std::string_view bytes);
-    SSha256 GetChecksum() { return m_Checksum.Finish(); } // to be called when all bytes are here
+    SSha256 FinishChecksum() { return m_Checksum.Finish(); } // to be called when all bytes are here
     bool Install(); // returns false, and leaves the old file in place, if it fails
     CSystemFid& GetTarget() const { return *m_Target; }
 

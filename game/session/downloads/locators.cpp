@@ -29,12 +29,12 @@ CMwRoutine CheckLocatorDatabase(CMwNodRef<CGameDownloads> downloads, CGameDialog
     const CSystemConfig* const config = downloads->App.Config.Get();
     if (!config || config->AutoUpdateLocatorDBUrl.empty()) co_return;
     SGameWebRequest request = { config->AutoUpdateLocatorDBUrl };
-    request.IsCancelled = [wait] { return CShownDialog::IsCancelled(wait); };
+    request.IsCancelled = [wait] { return CShownDialog::IsWaitCancelled(wait); };
     const CSystemFid* const old = CSystemEngine::s_Instance->FindConfigFile(kLocatorsName);
     u64 time = 0;
     if (old && GetFileLastWriteTime(old->GetFullFileName(), &time)) {
         const SGameWebDate date = co_await CheckDate(&downloads->Server, request, time);
-        if (date.Error != 0 || date.IsUpToDate) co_return;
+        if (date.Error != 0 || date.IsUpToDateOrUnknown) co_return;
     }
     const SGameWebDocument document = co_await FetchDocument(&downloads->Server, request);
     if (document.Error == 0) InstallLocatorDatabase(document.Content, document.Time);
@@ -58,11 +58,11 @@ CMwRoutineOf<SOutdated> VerifyPackDescToUpdateList(CMwNodRef<CGameDownloads> dow
         if (desc->GetFid()) GetFileLastWriteTime(desc->GetFid()->GetFullFileName(), &time);
         SGameWebRequest request = { .Url = desc->Url,
                                     .Restrictions = GetUntrustedUrlRestrictions(desc->MayUrlBeInPrivateNetwork) };
-        request.IsCancelled = [&] { return wait.IsCancelled(); };
+        request.IsCancelled = [&] { return wait.IsWaitCancelled(); };
         const SGameWebDate date = co_await CheckDate(&downloads->Server, request, time);
         outdated.IsCancelled = request.IsCancelled();
         if (outdated.IsCancelled) break;
-        if (!date.IsUpToDate) outdated.PackDescs.push_back(desc);
+        if (!date.IsUpToDateOrUnknown) outdated.PackDescs.push_back(desc);
     }
     co_return outdated;
 }

@@ -41,7 +41,7 @@ CMwRoutineOf<bool> UploadTitlePackage(CMwNodRef<CGameDownloads> downloads, CMwNo
         CMwRoutineOf<SGameMasterResult> answer = AskMasterServer(request);
         while (answer.Resume()) {
             co_await NextFrame();
-            if (wait->IsCancelled()) co_return false;
+            if (wait->IsWaitCancelled()) co_return false;
         }
         const SGameMasterResult end = co_await std::move(answer);
         if (end.Error == kIsComplete) break;

@@ -268,11 +268,11 @@ CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStri
 CMwRoutineOf<SGamePackagesResult> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDownloads> downloads,
                                                                 SGamePackages packages)
 {
-    if (!packages.Folder) packages.Folder = &GetPacksCacheFolder();
+    if (!packages.DefaultFolder) packages.DefaultFolder = &GetPacksCacheFolder();
     CPackagesProgress progress(packages);
     SGamePackagesResult end;
     for (SUpdaterFileStatus& file : packages.Files) {
-        if (!file.Folder) file.Folder = packages.Folder;
+        if (!file.Folder) file.Folder = packages.DefaultFolder;
         CPackage package(downloads, file, progress, packages.IsSilent);
         if (!file.UpToDate) {
             if (!co_await package.Download()) {

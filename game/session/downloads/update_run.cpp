@@ -91,7 +91,7 @@ CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloa
 
     CGameUpdaterList::SWanted wanted =
         update.List->CollectFilesToUpdate(update.Groups, app.CommandLine.GetOptionBool("/checkdataintegrity", false));
-    const SUpdateSizes sizes(wanted.Files);
+    const SUpdateSizes sizes(wanted.FilesToInstall);
     const CMwNodRef<CSystemConfig> config = app.Config;
     u32 quality = config ? config->SkinTextureDefinitionMode : 0;
     if (quality > kHigh) quality = 0;
@@ -123,13 +123,13 @@ CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloa
         } else if (quality == 0)
             quality = kLow;
     }
-    std::erase_if(wanted.Files, [&](const SUpdaterFileStatus& file) {
+    std::erase_if(wanted.FilesToInstall, [&](const SUpdaterFileStatus& file) {
         const bool isOther = quality != 0 && file.Quality != SUpdaterFileStatus::OnlyOne && file.Quality != quality;
         return isOther || (update.Mode == SGameUpdate::Local && (file.Optional || file.DontInstall || file.UserData));
     });
 
-    if (!wanted.Files.empty()) {
-        CSystemFids& folder = *wanted.Files.back().Folder;
+    if (!wanted.FilesToInstall.empty()) {
+        CSystemFids& folder = *wanted.FilesToInstall.back().Folder;
         folder.CreateOnDisk();
         while (GetFreeBytes(folder.GetFullDirName()) < sizes.GetTotal(quality)) {
             const CFastStringInt message =
@@ -137,9 +137,10 @@ CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloa
                                  "Please free some disk space, or reinstall the game on another drive.");
             if (!co_await ReportUpdaterError(dialogs, message, isSilent)) co_return kFailed;
         }
-        const SGamePackagesResult end = co_await DownloadOrUpdateTitlePackages(
-            downloads,
-            { .Files = std::move(wanted.Files), .IsSilent = isSilent, .DrovalinkUrl = update.List->GetDrovalinkUrl() });
+        const SGamePackagesResult end =
+            co_await DownloadOrUpdateTitlePackages(downloads, { .Files = std::move(wanted.FilesToInstall),
+                                                                .IsSilent = isSilent,
+                                                                .DrovalinkUrl = update.List->GetDrovalinkUrl() });
         if (!end.IsOk) co_return kFailed;
         wanted.NeedsRestart |= end.NeedsRestart;
     }

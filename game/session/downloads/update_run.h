@@ -22,8 +22,8 @@ inline CGameUpdatePage* g_UpdatePage = nullptr;
 // The checksum also becomes the name of a file that has none.
 struct SGamePackages {
     std::vector<SUpdaterFileStatus> Files;
-    CMwNodRef<CSystemFids> Folder; // for files that have no folder of their own; null: the packs cache
-    bool IsSilent = false;         // nobody is asked, errors go to the log
+    CMwNodRef<CSystemFids> DefaultFolder; // null: the packs cache
+    bool IsSilent = false;                // nobody is asked, errors go to the log
     CFastStringInt DrovalinkUrl = {};
 };
 struct SGamePackagesResult {
@@ -49,8 +49,8 @@ struct SGameUpdate {
     bool IsOfProgram = false;
 };
 struct SGameUpdateResult {
-    bool CanContinue = false; // the game can go on
-    bool IsAccepted = false;  // true unless the player has refused the update, now or earlier
+    bool CanContinue = false;  // the game can go on
+    bool IsNotRefused = false; // true unless the player has refused the update, now or earlier
 };
 CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update);
 

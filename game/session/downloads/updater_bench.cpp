@@ -16,7 +16,7 @@ static double CollectAmong(u32 count)
         if (i % 10 != 0) files.Disk.Write("user/PacksCache/" + name, "x");
     }
     CGameUpdaterList list;
-    list.LoadFileList(text + "</group></updater>");
+    list.LoadReceivedOrKeptList(text + "</group></updater>");
     const CFastString groups[] = { "Cars" };
     return MeasureProcessorTime([&] { list.CollectFilesToUpdate(groups, false); });
 }

@@ -20,7 +20,7 @@ constexpr char16_t kListName[] = u"updater_files.txt";
 
 // Reading a list.
 
-void CGameUpdaterList::LoadFileList(const CFastString& received)
+void CGameUpdaterList::LoadReceivedOrKeptList(const CFastString& received)
 {
     m_Received.clear();
     if (!received.empty() && m_Document.LoadFromMemory(received) && m_Document.FirstChildElement("updater")) {
@@ -86,7 +86,7 @@ static bool ParseChecksum(std::string_view text, SSha256* checksum)
 // subfolder "Config".
 static bool IsAcceptablePath(std::u16string_view path)
 {
-    return LeadsDown(path) && IsLegalPath(path) && !EqualsNoCase(path.substr(0, path.find(u'\\')), u"Config");
+    return LeadsDown(path) && HasOnlyLegalChars(path) && !EqualsNoCase(path.substr(0, path.find(u'\\')), u"Config");
 }
 
 static CSystemFids* FindUnzipFolder(std::u16string_view path)
@@ -269,7 +269,7 @@ CGameUpdaterList::SWanted CGameUpdaterList::CollectFilesToUpdate(std::span<const
             continue;
         file.Folder = file.UserData ? system.GetUserFolder() : &cache;
         wanted.NeedsRestart |= restarts && !file.ForceNoRestart;
-        wanted.Files.push_back(std::move(file));
+        wanted.FilesToInstall.push_back(std::move(file));
     }
     return wanted;
 }
@@ -309,16 +309,16 @@ static TiXmlElement& MakeFileElement(TiXmlElement& group, const SUpdaterEntry& e
 static void RegisterTitlePackage(const SUpdaterEntry& entry, const CFastStringInt& storedName,
                                  const CFastString& checksum)
 {
-    if (g_TitleRegistrationHost.empty())
+    if (g_PackageRegistrationHost.empty())
         return Log("No host is set at which to register " + ToUtf8(storedName) + " with");
     constexpr u32 kPatience = 30000; // in ms: how long the program waits for the title to be registered
     const CMwNodRef<CNetHttpClient> client = new CNetHttpClient;
     const SNumberStyle digits = { .MinWidth = 16, .ZeroPad = true, .Hex = true };
-    if (!client->Connect(g_TitleRegistrationHost, 443, {}, true)) return;
+    if (!client->Connect(g_PackageRegistrationHost, 443, {}, true)) return;
     client->RequestGet("game/register_title_package.php?title=" + UrlEncode(FromUtf8(entry.Group)) +
                        "&name=" + UrlEncode(storedName) + "&checksum=" + checksum +
-                       "&key=" + FormatNatural((*entry.RegistrationKey)[0], digits) +
-                       FormatNatural((*entry.RegistrationKey)[1], digits));
+                       "&key=" + FormatNatural((*entry.PackageRegistrationKey)[0], digits) +
+                       FormatNatural((*entry.PackageRegistrationKey)[1], digits));
     client->WaitForRequests(kPatience);
 }
 
@@ -350,6 +350,6 @@ bool PublishFileForUpdater(CSystemFid& file, const SUpdaterEntry& entry, CSystem
     AddTextElement(element, "relative_url", ToUtf8(storedName));
     CClassicBufferMemory text;
     if (!document.SaveToBuffer(text) || !list->WriteContent(text.Bytes)) return false;
-    if (entry.RegistrationKey) RegisterTitlePackage(entry, storedName, checksum);
+    if (entry.PackageRegistrationKey) RegisterTitlePackage(entry, storedName, checksum);
     return true;
 }

@@ -33,7 +33,7 @@ struct SUpdaterFileStatus {
 class CGameUpdaterList {
 public:
     // loads `received` or, if that is no list, the one that was kept last or came with the program
-    void LoadFileList(const CFastString& received);
+    void LoadReceivedOrKeptList(const CFastString& received);
     bool IsEmpty() const { return !m_Document.RootElement(); }
     bool HasGroup(std::string_view name) const { return FindGroup(name); }
     void KeepReceived() const;              // saves the received list for the next start
@@ -46,7 +46,7 @@ public:
     SVersions GetVersions() const;
 
     struct SWanted {
-        std::vector<SUpdaterFileStatus> Files;
+        std::vector<SUpdaterFileStatus> FilesToInstall;
         bool NeedsRestart = false;
     };
     SWanted CollectFilesToUpdate(std::span<const CFastString> groups, bool isFullCheck) const;
@@ -72,8 +72,7 @@ struct SUpdaterEntry {
     CFastString Quality = {}; // "LD", "HD" or none
     // If this makes a new group, players' programs ignore the sizes of its files when they look for outdated ones.
     bool NewGroupIgnoresSizes = false;
-    std::optional<std::array<u64, 2>> RegistrationKey = {}; // the key for registering the package; the upper half first
+    std::optional<std::array<u64, 2>> PackageRegistrationKey = {}; // the upper half first
 };
-// the host with which the packages of titles are registered; empty: none are
-inline CFastString g_TitleRegistrationHost;
+inline CFastString g_PackageRegistrationHost; // empty: no packages are registered
 bool PublishFileForUpdater(CSystemFid& file, const SUpdaterEntry& entry, CSystemFids& folder);

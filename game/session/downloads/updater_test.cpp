@@ -36,10 +36,13 @@ protected:
                     std::to_string(file.Size != 0 ? file.Size : file.Content.size()) +
                     "</size><lastupdate>27/12/2012 10:05</lastupdate></file>";
         const auto list = std::make_shared<CGameUpdaterList>();
-        list->LoadFileList(text + "</group></updater>");
+        list->LoadReceivedOrKeptList(text + "</group></updater>");
         List = list;
     }
-    std::vector<SUpdaterFileStatus> Collect() { return List->CollectFilesToUpdate(FGroups{ "cars" }, false).Files; }
+    std::vector<SUpdaterFileStatus> Collect()
+    {
+        return List->CollectFilesToUpdate(FGroups{ "cars" }, false).FilesToInstall;
+    }
     SGameUpdateResult Update(std::vector<const char*> buttons, SGameUpdate::EMode mode = SGameUpdate::Full)
     {
         Messages.clear();
@@ -142,7 +145,7 @@ TEST_F(Updater, KeepsWithinItsFolders)
               { "Gone.zip", "x", "", std::string(64, '0') } },
             "name='Titles'");
     const CGameUpdaterList::SWanted wanted = List->CollectFilesToUpdate(FGroups{ "titles" }, false);
-    for (const SUpdaterFileStatus& file : wanted.Files) ADD_FAILURE() << ToUtf8(file.Filename + file.UnzipTo);
+    for (const SUpdaterFileStatus& file : wanted.FilesToInstall) ADD_FAILURE() << ToUtf8(file.Filename + file.UnzipTo);
     EXPECT_FALSE(wanted.NeedsRestart);
     Files.Disk.Write("user/PacksCache/Gone.zip", "x");
     Files.Disk.Write("user/Skins/NotGone.zip", "x");
@@ -180,7 +183,7 @@ TEST_F(Updater, TriesAllAddresses)
     Offer("<i><u>" + broken.GetUrl() + "/a</u><n>2</n></i><i><u>" + broken.GetUrl() + "/b</u><n>2</n></i>");
     const SGameUpdateResult end = Update({ "ButtonAbort", "ButtonNo" }, SGameUpdate::Silent);
     EXPECT_FALSE(end.CanContinue);
-    EXPECT_TRUE(end.IsAccepted);
+    EXPECT_TRUE(end.IsNotRefused);
     EXPECT_EQ(broken.TakeRequests().size(), 4u);
 
     Offer(Address("/missing", 3) + Address("/c") + Address("/d"));
@@ -228,7 +231,7 @@ TEST_F(Updater, KeepsTheLastGoodListIfTheNewOneIsInvalid)
     const std::string good = "<updater version='1'><group name='Cars'/></updater>";
     const auto update = [&](const std::string& received) {
         const auto list = std::make_shared<CGameUpdaterList>();
-        list->LoadFileList(Client->UpdaterList = received);
+        list->LoadReceivedOrKeptList(Client->UpdaterListXml = received);
         const SGameUpdate run = { .List = list, .Groups = { "Cars" }, .IsOfProgram = true };
         EXPECT_TRUE(Run(DownloadOrUpdateFileGroup(Downloads, run)).CanContinue);
         return Files.Disk.Read("user/Config/updater_files.txt");
@@ -244,7 +247,7 @@ TEST_F(Updater, AsksOnlyOnceAboutARefusedUpdate)
     SetList({ { "Rock.zip", "rock", "optional='1'" } });
     SGameUpdateResult end = Update({ "ButtonNo" });
     EXPECT_TRUE(end.CanContinue);
-    EXPECT_FALSE(end.IsAccepted);
+    EXPECT_FALSE(end.IsNotRefused);
     EXPECT_EQ(Messages.size(), 1u);
     Update({ "ButtonNo" });
     EXPECT_TRUE(Messages.empty()) << "once is enough";
@@ -253,7 +256,7 @@ TEST_F(Updater, AsksOnlyOnceAboutARefusedUpdate)
     SetList({ { "Rock.zip", "rock" } });
     for (const size_t questions : { 1u, 0u }) {
         end = Update({ "ButtonNo" }, SGameUpdate::Local);
-        EXPECT_FALSE(end.CanContinue || end.IsAccepted);
+        EXPECT_FALSE(end.CanContinue || end.IsNotRefused);
         EXPECT_EQ(Messages.size(), questions);
     }
     EXPECT_EQ(CountGets(), 0u);

@@ -39,8 +39,7 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
         if (request.IsCancelled()) co_return SGameWebDocument{ .Error = kNetCancelled };
     }
     if (request.Restrictions.NoOtherHost && !request.Post && guard.GetError() != 0 && guard.Transfer &&
-        guard.Transfer
-            ->IsRedirectedToOtherHost) { // redirected to another host: the request is made again, without cookies
+        guard.Transfer->IsRedirectedToOtherHost) {
         request.Restrictions.NoOtherHost = false;
         request.Restrictions.NoCookies = true;
         co_return co_await FetchDocument(server, std::move(request));
@@ -62,5 +61,5 @@ CMwRoutineOf<SGameWebDate> CheckDate(CMwNodLink<CNetMasterServer> server, SGameW
         if (request.IsCancelled()) co_return SGameWebDate{ .Error = kNetCancelled };
     }
     if (!guard.Transfer || guard.GetError() != 0) co_return SGameWebDate{ .Error = guard.GetError() };
-    co_return SGameWebDate{ .IsUpToDate = guard.Transfer->UpToDate, .Time = guard.Transfer->RemoteTime };
+    co_return SGameWebDate{ .IsUpToDateOrUnknown = guard.Transfer->UpToDate, .Time = guard.Transfer->RemoteTime };
 }

@@ -24,7 +24,7 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
 
 struct SGameWebDate {
     s32 Error = 0;
-    bool IsUpToDate = true; // true unless the server has said that it is not
+    bool IsUpToDateOrUnknown = true;
     u64 Time = 0;
 };
 CMwRoutineOf<SGameWebDate> CheckDate(CMwNodLink<CNetMasterServer> server, SGameWebRequest request, u64 localTime);

@@ -10,7 +10,7 @@ void CGameNetFormBuddy::ArchiveFields(SNetFormCursor& fields)
     u8 kind = Kind;
     fields.DoNat8(&kind, NewFormat);
     Kind = EKind(kind);
-    if (Kind == NewFormat) fields.DoNat32(&Value);
+    if (Kind == NewFormat) fields.DoNat32(&UnusedValue);
     fields.DoText(&ReceiverLogin, 1, kMaxLogin);
     fields.DoTextInt(&NickName, 0, kMaxName);
     if (Kind == OldFormat) return;

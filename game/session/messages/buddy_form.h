@@ -15,5 +15,5 @@ class CGameNetFormBuddy : public CNetNod {
     CFastString ReceiverLogin; // the player who is to be told
     CFastString Login;         // the friend who has come online
     CFastStringInt NickName, Text;
-    u32 Value = 1;
+    u32 UnusedValue = 1;
 };

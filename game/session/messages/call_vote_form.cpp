@@ -51,14 +51,14 @@ void CGameNetFormCallVote::ArchiveFields(SNetFormCursor& fields)
         break;
     case Ballot:
     case Result:
-        fields.DoBool8(&IsYes);
+        fields.DoBool8(&IsYesOrPassed);
         break;
     case Tally:
         fields.DoNat8(&YesCount);
         fields.DoNat8(&NoCount);
         break;
     case Maps:
-        DoList(fields, MapList, 0xFFFF, [&](SMap& map) {
+        DoList(fields, MapList, 0xFFFF, [&](SMapInServerList& map) {
             DoTextCutToFit(fields, &map.Name, kMaxName);
             for (CFastString* const id : { &map.Uid, &map.Collection, &map.Author }) fields.DoText(id, 0, kMaxName);
         });
@@ -66,7 +66,7 @@ void CGameNetFormCallVote::ArchiveFields(SNetFormCursor& fields)
     case Settings: {
         u32 version = 1;
         fields.DoNatSizedByMax(&version, 1, 1);
-        DoList(fields, ScriptSettings, 0xFFFF, [&](CMwNodRef<CScriptSetting>& setting) {
+        DoList(fields, ServerScriptSettings, 0xFFFF, [&](CMwNodRef<CScriptSetting>& setting) {
             if (!fields.IsWriting) setting = new CScriptSetting;
             DoSetting(fields, *setting);
         });

@@ -23,14 +23,14 @@ class CGameNetFormCallVote : public CGameNetForm {
     CFastString Caller; // empty: a tool has called the vote
     u32 EndTime = 0;    // the game time at which the vote ends; 1: players see no time
     u8 AllowedVoters = 0;
-    bool IsYes = false; // in a ballot: the player is for it; in a result: the vote has passed
+    bool IsYesOrPassed = false; // in a ballot: the player is for it; in a result: the vote has passed
     u8 YesCount = 0, NoCount = 0;
 
-    struct SMap {
+    struct SMapInServerList {
         CFastStringInt Name;
         // Texts, because an id would stay in memory for good.
         CFastString Uid = "Unassigned", Collection = Uid, Author = Uid;
     };
-    std::vector<SMap> MapList;
-    CScriptSettings ScriptSettings;
+    std::vector<SMapInServerList> MapList;
+    CScriptSettings ServerScriptSettings;
 };

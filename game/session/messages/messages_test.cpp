@@ -269,12 +269,13 @@ TEST(GameMessages, CarryMapListsAndScriptSettings)
         const CMwNodRef<CScriptSetting> setting(new CScriptSetting);
         setting->Value = value;
         setting->DefaultValue.Type = value.Type;
-        settings.ScriptSettings.push_back(setting);
+        settings.ServerScriptSettings.push_back(setting);
     }
-    settings.ScriptSettings.back()->DefaultValue.Text = CFastStringInt(6000, u'a'); // texts that are too long are cut
+    settings.ServerScriptSettings.back()->DefaultValue.Text =
+        CFastStringInt(6000, u'a'); // texts that are too long are cut
     const auto readSettings = ReadBody(9, WriteBody(settings));
     ASSERT_TRUE(readSettings);
-    const CScriptSettings& read = static_cast<CGameNetFormCallVote&>(*readSettings).ScriptSettings;
+    const CScriptSettings& read = static_cast<CGameNetFormCallVote&>(*readSettings).ServerScriptSettings;
     ASSERT_EQ(read.size(), std::size(values));
     for (size_t i = 0; i < read.size(); ++i) {
         EXPECT_EQ(read[i]->Value, values[i]) << i;

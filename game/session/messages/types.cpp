@@ -19,7 +19,7 @@ std::span<const SNetFormType> GetGameFormTypes()
     static const std::vector<SNetFormType> s_Types = [] {
         std::vector<SNetFormType> types(kNetBasicFormTypes.begin(), kNetBasicFormTypes.end());
         types.push_back(kNetFileTransferType);
-        // columns: Class, Create, TypeNumber, HasChecksum, IsSequenced, IsSplittable, IsPacked
+        // columns: Class, Create, TypeNumber, HasChecksum, IsSequenced, IsSplittable, IsPackable
         types.insert(
             types.end(),
             {

@@ -23,9 +23,9 @@ static std::optional<ENext> GoOnByRules(CGameCtnNetwork& session, CModeRules& ru
 
 static void Decide(CGameCtnNetwork& session, EInGameAction action)
 {
-    if (action == EInGameAction::RestartMap) session.RunVotedCommand("RestartMap", {});
-    if (action == EInGameAction::NextMap) session.RunVotedCommand("NextMap", {});
-    if (action == EInGameAction::BalanceTeams) session.RunVotedCommand("AutoTeamBalance", {});
+    if (action == EInGameAction::RestartMap) session.RunVotableCommand("RestartMap", {});
+    if (action == EInGameAction::NextMap) session.RunVotableCommand("NextMap", {});
+    if (action == EInGameAction::BalanceTeams) session.RunVotableCommand("AutoTeamBalance", {});
 }
 
 // Shows the in-game menu whenever the player asks for it, until the player leaves. Behind the menu the game goes on, or

@@ -19,11 +19,11 @@ CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeScript() { return new CGam
 CModeRules::CModeRules(CGameCtnApp& app) : m_App(app), m_Session(GetSession(app)) {}
 CModeRules::~CModeRules()
 {
-    if (m_ServerSettingsToRestore && m_Session && m_Session->ServerInfo)
-        m_Session->GetCtnServerInfo().ScriptSettings = std::move(*m_ServerSettingsToRestore);
+    if (m_ServerSettingsBeforeLocalGame && m_Session && m_Session->ServerInfo)
+        m_Session->GetCtnServerInfo().ScriptSettings = std::move(*m_ServerSettingsBeforeLocalGame);
     if (m_Script) m_Script->LoadGhosts = {};
     if (!m_Session || !m_Script) return;
-    if (!m_Script->GetRuntimeError().empty()) m_Session->FailedMode = m_Script;
+    if (!m_Script->GetRuntimeError().empty()) m_Session->FailedModeForDebugging = m_Script;
     m_Session->ModeScript = nullptr;
 }
 
@@ -33,7 +33,7 @@ void CModeRules::PrepareModeSettings(const CFastStringInt& mode)
 {
     CScriptSettings& settings = m_Session->GetCtnServerInfo().ScriptSettings;
     if (!m_Session->IsInNetworkGame) {
-        if (!m_ServerSettingsToRestore) m_ServerSettingsToRestore = std::move(settings);
+        if (!m_ServerSettingsBeforeLocalGame) m_ServerSettingsBeforeLocalGame = std::move(settings);
         settings.clear();
     } else
         RestoreModeSettings(*m_Session, mode);
@@ -42,7 +42,8 @@ void CModeRules::PrepareModeSettings(const CFastStringInt& mode)
 CMwRoutineOf<bool> CModeRules::LoadScript(CFastStringInt name)
 {
     if (m_Session) {
-        m_Session->FailedMode = nullptr; // the author of the mode may have mended the script since it failed
+        m_Session->FailedModeForDebugging =
+            nullptr; // the author of the mode may have mended the script since it failed
         if (m_Session->ServerInfo) PrepareModeSettings(name);
     }
     const auto file = LoadScriptFile(m_App, u"Modes", name);

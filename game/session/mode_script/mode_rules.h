@@ -48,7 +48,7 @@ private:
     const CMwNodLink<CGameCtnNetwork> m_Session; // the session that goes by these rules. Tools find the script there
     CMwNodRef<CGamePlaygroundScript> m_Script;
     // the settings of the server's mode, to be restored after a local game
-    std::optional<CScriptSettings> m_ServerSettingsToRestore;
+    std::optional<CScriptSettings> m_ServerSettingsBeforeLocalGame;
     u32 m_LastRun = 0; // in ms of game time
     bool m_WantsMap = false, m_IsMapOver = false, m_MustRestart = false;
     std::optional<u32> m_EndDeadline; // until this time, in ms, the script may end the match by itself

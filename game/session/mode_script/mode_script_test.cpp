@@ -449,7 +449,7 @@ TEST_F(ModeScript, IgnoresPlayerVariablesOfAWrongType)
     CScriptTypes types;
     Run(1000);
     run();
-    CScriptTraitStorage& told = ann->PlayersUI->Variables.GetVariablesSharedWithServer()->Write;
+    CScriptTraitStorage& told = ann->PlayersUI->Variables.GetVariablesSharedWithServer()->WrittenHere;
     told.Set("Net_Speed", *types.Get(EScriptType::Real), { .Real = 0.5f });
     told.Set("Net_Laps", *types.Get(EScriptType::Boolean), { .Integer = 1 });
     run();
@@ -483,7 +483,7 @@ TEST_F(ModeScript, ShowsLayersToAllPlayers)
     run();
     EXPECT_EQ(count(Host), 2u);
     EXPECT_EQ(count(ann), 2u);
-    const auto* const points = ann->PlayersUI->Variables.GetVariablesSharedWithServer()->Read.Find("Net_Points");
+    const auto* const points = ann->PlayersUI->Variables.GetVariablesSharedWithServer()->ReadHere.Find("Net_Points");
     EXPECT_TRUE(points && points->Value.Integer == 7) << "what scripts of her interface read";
     EXPECT_FALSE(Run(100));
     run();

@@ -194,14 +194,14 @@ void CGamePlaygroundScript::StartScript()
     // Scripts on a server may reach services in its own network, because its owner has chosen the mode. Players who
     // host nothing may play modes of strangers.
     Http->ReachesPrivateHosts = m_Session && m_Session->IsHosting;
-    if (m_Session) SetModeRulesUI(*m_Session, true);
+    if (m_Session) LetModeScriptRuleUI(*m_Session, true);
 }
 
 void CGamePlaygroundScript::EndScript()
 {
     if (!std::exchange(m_IsRunning, false)) return;
     SetTeamMode(false);
-    if (m_Session) SetModeRulesUI(*m_Session, false);
+    if (m_Session) LetModeScriptRuleUI(*m_Session, false);
 }
 
 static CMwNodRef<CGamePlayerProfile> FindLocalProfile(const CGameCtnApp* app, const CGamePlayerInfo& player)
@@ -268,7 +268,7 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
     if (!m_Context || !m_Context->IsOver()) return m_Context;
     EndScript();
     if (m_Context->GetState() == EScriptExecState::Error && CurrentGame().IsDedicatedServer)
-        OnRuntimeError();
+        RestartAfterRuntimeError();
     else
         Request = ERequest::ScriptEnded;
     return false;
@@ -279,7 +279,7 @@ CFastStringInt CGamePlaygroundScript::GetRuntimeError() const
     return m_Context ? m_Context->GetErrorText() : CFastStringInt();
 }
 
-void CGamePlaygroundScript::OnRuntimeError()
+void CGamePlaygroundScript::RestartAfterRuntimeError()
 {
     m_ErrorTime = Now;
     Log("The mode has failed: " + ToUtf8(m_Context->GetErrorText()));
@@ -315,7 +315,7 @@ void CGamePlaygroundScript::UpdateLists()
 
 u32 CGamePlaygroundScript::GetNextMapIndex() const
 {
-    if (!m_Session || !m_Session->IsHosting) return NextMap.Index;
+    if (!m_Session || !m_Session->IsHosting) return NextMap.PlaylistIndex;
     const u32 count = u32(m_Session->Maps->Get().size());
     return count == 0 ? 0 : m_Session->Maps->GetNextIndex() % count;
 }
@@ -424,7 +424,7 @@ u32 CGamePlaygroundScript::Synchro_AddBarrier()
 {
     ++m_BarrierCount;
     m_BarrierTime = Now;
-    for (const CMwNodRef<CGamePlayerInfo>& player : Users) AnnounceBarrier(*player, m_BarrierCount);
+    for (const CMwNodRef<CGamePlayerInfo>& player : Users) TellPlayerOfNewBarrier(*player, m_BarrierCount);
     return m_BarrierCount;
 }
 
@@ -437,14 +437,14 @@ EMwParamResult CGamePlaygroundScript::Synchro_BarrierReached(bool& isReached, u3
     isReached = waited > g_GameNetTuning.BarrierTimeOut ||
                 std::ranges::all_of(Users, [&](const CMwNodRef<CGamePlayerInfo>& player) {
                     return HasReachedBarrier(*player, barrier) ||
-                           (waited > g_GameNetTuning.ShortBarrierTimeOut && MayMissBarrier(*player));
+                           (waited > g_GameNetTuning.ShortBarrierTimeOut && HasShortBarrierTimeOut(*player));
                 });
     return kParamDone;
 }
 
 // Returns whether a barrier waits for the player only for `ShortBarrierTimeOut`. For players who want to play, but are
 // still in the menus, it waits until `BarrierTimeOut`.
-bool CGamePlaygroundScript::MayMissBarrier(const CGamePlayerInfo& player) const
+bool CGamePlaygroundScript::HasShortBarrierTimeOut(const CGamePlayerInfo& player) const
 {
     return !m_Session || IsSyncState(player.State) || player.WishSpectator;
 }

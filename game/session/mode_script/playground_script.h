@@ -74,7 +74,7 @@ class CGamePlaygroundScript : public CMwNod {
     bool IsMapHiddenFromScript = false; // the script has not asked for the current map, or has let go of it
     bool MatchEndRequested = false, ServerShutdownRequested = false;
     struct SNextMap {
-        u32 Index = 0; // the index of the next map in the list of maps
+        u32 PlaylistIndex = 0;
         bool IsChosen = false;
     } NextMap;                    // not used while this machine hosts a game: servers have a list of their own
     bool HasCompileError = false; // the script's file has errors; reset when the editor is opened for it
@@ -94,7 +94,7 @@ class CGamePlaygroundScript : public CMwNod {
     EMwParamResult Synchro_BarrierReached(bool& isReached, u32 barrier);
 
 protected:
-    virtual void AnnounceBarrier(CGamePlayerInfo&, u32 /*barrier*/) {}
+    virtual void TellPlayerOfNewBarrier(CGamePlayerInfo&, u32 /*barrier*/) {}
     virtual bool HasReachedBarrier(const CGamePlayerInfo&, u32 /*barrier*/) const { return false; }
     virtual void BeforeRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
     virtual void AfterRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
@@ -130,8 +130,8 @@ private:
     void StartScript();
     void EndScript();
     void UpdateLists();
-    void OnRuntimeError();
-    bool MayMissBarrier(const CGamePlayerInfo& player) const;
+    void RestartAfterRuntimeError();
+    bool HasShortBarrierTimeOut(const CGamePlayerInfo& player) const;
 
     CMwNodRef<CPlugFileTextScript> Script;
     CFastStringInt m_ModeName;

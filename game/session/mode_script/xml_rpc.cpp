@@ -56,10 +56,10 @@ xmlrpc_value* CGamePlaygroundScriptXmlRpc::GetSettings(xmlrpc_env* fault) const
     return fault->fault_occurred ? nullptr : values.release();
 }
 
-bool CGamePlaygroundScriptXmlRpc::SetSettings(xmlrpc_env* fault, xmlrpc_value* values)
+bool CGamePlaygroundScriptXmlRpc::SetSettings(xmlrpc_env* fault, xmlrpc_value* variableValues)
 {
     CScriptTraitStorage told;
-    for (const auto& [name, value] : ReadScriptSettingValues(fault, values)) {
+    for (const auto& [name, value] : ReadScriptSettingValues(fault, variableValues)) {
         const CScriptTraitStorage::SVariable* const known = m_Variables.Local.Find(name);
         if (known && known->Type->Kind != value.Type) return RpcSetFault(fault, "Wrong setting type."), false;
         try {

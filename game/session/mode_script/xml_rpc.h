@@ -38,7 +38,7 @@ class CGamePlaygroundScriptXmlRpc : public CMwNod {
     // The caller releases the values that `GetSettings` returns. If one value does not fit, `SetSettings` reports a
     // fault and sets none.
     xmlrpc_value* GetSettings(xmlrpc_env* fault) const;
-    bool SetSettings(xmlrpc_env* fault, xmlrpc_value* values);
+    bool SetSettings(xmlrpc_env* fault, xmlrpc_value* variableValues);
     SScriptTraitsSet* GetScriptTraits() override { return &m_Variables; }
 
 private:

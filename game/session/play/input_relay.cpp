@@ -252,12 +252,12 @@ std::vector<CGameInputRelay::SEntry> CGameInputRelay::BuildSendList(const CGameN
         if (const CGameInputSource* const source = view ? SourceOf(*other) : nullptr)
             distanceBand = rates.GetBand(SquaredLength(source->GetPosition() - position));
         const u32 age = now - relayed.Time, period = rates.Period[distanceBand];
-        if (relayed.CarriedTime + age < period) continue;
-        relayed.CarriedTime = (relayed.CarriedTime + age) % period;
+        if (relayed.Lateness + age < period) continue;
+        relayed.Lateness = (relayed.Lateness + age) % period;
         entries.push_back({ other->GetPlayerId(), (period + age) / rates.UrgencyDivisor[distanceBand], distanceBand });
     }
     std::ranges::stable_sort(entries, [](const SEntry& a, const SEntry& b) {
-        return a.Priority != b.Priority ? a.Priority > b.Priority : a.DistanceBand < b.DistanceBand;
+        return a.Urgency != b.Urgency ? a.Urgency > b.Urgency : a.DistanceBand < b.DistanceBand;
     });
     return entries;
 }

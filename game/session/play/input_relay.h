@@ -32,7 +32,7 @@ public:
     // A player whose record is due to be sent to a certain receiver. BuildSendList returns a list of these.
     struct SEntry {
         u8 Player;
-        u32 Priority;     // players with the largest priority come first
+        u32 Urgency;      // players with the largest urgency come first
         u32 DistanceBand; // the distance to the player: one of the bands of `g_NetUpdateRates`
     };
     std::vector<SEntry> BuildSendList(const CGameNetPlayerInfo& receiver, u32 now);
@@ -61,9 +61,8 @@ private:
         // records to anybody, and how many bytes that time
         u32 LastSend = 0, LastBytes = 0;
         struct SRelayed {
-            // In ms. Time: when the last record was sent. Carry: how late that was; the next record is due so much
-            // earlier.
-            u32 Time = 0, CarriedTime = 0;
+            // In ms. Time: when the last record was sent. The next one is due earlier by `Lateness`.
+            u32 Time = 0, Lateness = 0;
         };
         // by the ids of other players: when their records were last sent to this player
         std::array<SRelayed, 256> RelayedFrom;

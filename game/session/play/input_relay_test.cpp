@@ -120,7 +120,7 @@ TEST(InputRelay, NearPlayersComeFirst)
     const auto build = [&] {
         CFastString list;
         for (const auto& entry : host.Do([&] { return host->InputRelay->BuildSendList(receiver, host.GetTime()); }))
-            list += std::to_string(entry.Player) + ":" + std::to_string(entry.Priority) + " ";
+            list += std::to_string(entry.Player) + ":" + std::to_string(entry.Urgency) + " ";
         return list;
     };
     RunFrames({ &host }, 110);

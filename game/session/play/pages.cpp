@@ -199,7 +199,8 @@ void CGameShownPages::Read(const SArrived& arrived)
     if (!ParsePages(arrived.Pages.Xml, &parsed, &error)) return;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, timeOut = arrived.Pages.TimeOut;
     const u32 end = timeOut != 0 ? now + timeOut : 0;
-    if (parsed.Hidden) m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTableHiding);
+    if (parsed.Hidden)
+        m_Session.UIConfigMgr->SetServerToolOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTableHiding);
     constexpr size_t kMaxPages = 255; // the most pages from a server's tools that a player sees at a time
     const std::shared_ptr<const CXmlTree> document(parsed.Document.get(),
                                                    [held = parsed.Document, textShare = arrived.TextShare](auto*) {});
@@ -231,7 +232,7 @@ void CGameShownPages::Hide()
     ShowWholeUI();
 }
 
-void CGameShownPages::ShowWholeUI() { m_Session.UIConfigMgr->SetLocalOverrides(0, 0); }
+void CGameShownPages::ShowWholeUI() { m_Session.UIConfigMgr->SetServerToolOverrides(0, 0); }
 
 void CGameShownPages::Update()
 {
@@ -247,7 +248,7 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
     if (action.Action.empty() || !action.Page) return;
     CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
     form.Answered.Answer = action.Action;
-    form.Answered.Revision = action.Page->GetParams().Revision;
+    form.Answered.Revision = action.Page->GetParams().ContentRevision;
     const auto isClicked = [&](const auto& page) { return page && page->IsSelfOrFormer(*action.Page); };
     const auto found = std::ranges::find_if(
         m_Pages, [&](const auto& page) { return isClicked(page->Shown) || isClicked(page->Former); });

@@ -16,7 +16,7 @@
 
 bool CGamePlayersUI::IsOnline() const { return m_Session.IsInNetworkGame || m_Session.IsHosting; }
 
-CGameNetPlayerInfo* CGamePlayersUI::GetPageViewer() const
+CGameNetPlayerInfo* CGamePlayersUI::GetFirstPlayerAtScreen() const
 {
     return IsOnline() || m_Session.PlayerInfos.empty() ? m_Session.LocalPlayer.Get() : m_Session.PlayerInfos[0].Get();
 }
@@ -68,7 +68,7 @@ void CGamePlayersUI::Update(u32 now)
     Pages.Update();
 }
 
-void SetModeRulesUI(CGameNetwork& session, bool on)
+void LetModeScriptRuleUI(CGameNetwork& session, bool on)
 {
     session.UIConfigMgr->SetMode(on);
     session.PlayersUI->Variables.ForgetMode();
@@ -78,7 +78,7 @@ void SetModeRulesUI(CGameNetwork& session, bool on)
 }
 
 // The message shows the name by which the friend is known here, whatever the sender says.
-void CGamePlayersUI::AnnounceFriend(const CFastString& login)
+void CGamePlayersUI::AnnounceOnlineFriend(const CFastString& login)
 {
     constexpr u32 kPause = 300'000; // in ms; a friend is not announced again within this time
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
@@ -96,7 +96,7 @@ void CGamePlayersUI::AnnounceFriend(const CFastString& login)
 void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
 {
     CGamePlayersUI& ui = *session.PlayersUI;
-    const CGameNetPlayerInfo* const reader = ui.IsOnline() ? nullptr : ui.GetPageViewer();
+    const CGameNetPlayerInfo* const reader = ui.IsOnline() ? nullptr : ui.GetFirstPlayerAtScreen();
     if (reader && form.Sender != CGameNetForm::kServer) form.Sender = reader->GetPlayerId();
     const bool isFromServer = form.Sender == CGameNetForm::kServer;
     const auto& notice = form.NoticeShown;
@@ -124,7 +124,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         if (isFromServer) ui.Pages.Take(form);
         break;
     case CGameNetFormPlayground::Buddy:
-        if (isFromServer) ui.AnnounceFriend(form.Friend.Login);
+        if (isFromServer) ui.AnnounceOnlineFriend(form.Friend.Login);
         break;
     case CGameNetFormPlayground::LadderResults: // CGameCtnNetwork handles this message
     case CGameNetFormPlayground::PlayerValue:   // nothing in the game uses this value

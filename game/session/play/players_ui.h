@@ -22,8 +22,8 @@ public:
     void ShowServerChat(const CFastStringInt& text) override;
     std::shared_ptr<SGameUIVariables> GetScriptVariables(u8 playerId) override;
     void Update(u32 now) override;
-    void AnnounceFriend(const CFastString& login); // tells the player that a friend has come online
-    CGameNetPlayerInfo* GetPageViewer() const; // the player who sees pages here: the first of those who share a screen
+    void AnnounceOnlineFriend(const CFastString& login);
+    CGameNetPlayerInfo* GetFirstPlayerAtScreen() const; // the player who sees pages here
 
     CGameNetScriptVarSync Variables;
     CGameShownPages Pages;
@@ -37,5 +37,5 @@ private:
 };
 
 // To be called when the script of a mode begins to rule what players see here, or ends.
-void SetModeRulesUI(CGameNetwork& session, bool on);
+void LetModeScriptRuleUI(CGameNetwork& session, bool on);
 void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form);

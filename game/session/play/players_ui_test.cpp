@@ -17,7 +17,7 @@ TEST(PlayersUIOnNetwork, AllPlayersSeeWhatTheScriptShows)
     host.Host();
     ann.Join(host);
     run();
-    host.Do([&] { SetModeRulesUI(*host, true); });
+    host.Do([&] { LetModeScriptRuleUI(*host, true); });
     CGamePlaygroundUIConfigMgr& ui = *host->UIConfigMgr;
     CGamePlaygroundUILayer* layer = nullptr;
     EXPECT_EQ(ui.UILayerCreate(layer), 0);
@@ -42,7 +42,7 @@ TEST(PlayersUIOnNetwork, AllPlayersSeeWhatTheScriptShows)
     EXPECT_EQ(ann->UIConfigMgr->Notices[0].Text, CFastStringInt(512, u'é'));
     EXPECT_TRUE(host->UIConfigMgr->Notices.empty());
 
-    host.Do([&] { SetModeRulesUI(*host, true); }); // as when the script of the next mode begins
+    host.Do([&] { LetModeScriptRuleUI(*host, true); }); // as when the script of the next mode begins
     run();
     for (const CNetMachine<>* machine : { &host, &ann }) EXPECT_TRUE(seen(*machine).GetLayers().empty());
     ui.GetUIAll().Set<&SGameUIValues::StatusMessage>(u"Again");

@@ -35,16 +35,16 @@ void CGameNetScriptVarSync::Reset()
 {
     m_Players.clear();
     m_Server = { .Variables = m_Server.Variables };
-    m_Server.Variables->Read.Clear();
-    m_Server.Variables->Write.Clear();
+    m_Server.Variables->ReadHere.Clear();
+    m_Server.Variables->WrittenHere.Clear();
 }
 
 void CGameNetScriptVarSync::ForgetMode()
 {
     if (!m_Session.PlayersUI->IsOnline()) return Reset();
     for (auto& [id, channel] : m_Players) {
-        channel.Variables->Read.Clear();
-        channel.Variables->Write.Clear();
+        channel.Variables->ReadHere.Clear();
+        channel.Variables->WrittenHere.Clear();
     }
 }
 
@@ -52,7 +52,7 @@ void CGameNetScriptVarSync::ForgetMode()
 // again.
 void CGameNetScriptVarSync::ForgetPages()
 {
-    m_Server.Variables->Write.Clear();
+    m_Server.Variables->WrittenHere.Clear();
     m_Session.UIConfigMgr->GetLocalPlayerConfig().GetScriptTraits()->Local.Clear();
     Send(m_Server, CGameNetForm::kServer);
 }
@@ -69,7 +69,8 @@ void CGameNetScriptVarSync::Update(u32 now)
     // Loops over a copy of the list, because players who take no more messages are sent away meanwhile.
     for (const auto& player : std::vector(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end())) {
         const u8 id = player->GetPlayerId();
-        const bool isHere = isOnline ? IsSyncState(player->State) : player == m_Session.PlayersUI->GetPageViewer();
+        const bool isHere =
+            isOnline ? IsSyncState(player->State) : player == m_Session.PlayersUI->GetFirstPlayerAtScreen();
         if (isHere && m_Session.UIConfigMgr->FindUI(id)) sendInTime(m_Players[id], id);
     }
     sendInTime(m_Server, CGameNetForm::kServer);
@@ -80,7 +81,7 @@ void CGameNetScriptVarSync::Send(SChannel& channel, u8 target)
     const bool isFromServer = target != CGameNetForm::kServer;
     CClassicBufferMemory state;
     CClassicArchive archive(state, CClassicArchive::Writes);
-    channel.Variables->Write.Archive(archive);
+    channel.Variables->WrittenHere.Archive(archive);
     u32 sharedCount = 0; // the length of a list of variables that are the same for all players, which is always empty
     if (isFromServer) archive.DoNat32(&sharedCount);
     if (state.Bytes == channel.Sent) return;
@@ -89,7 +90,7 @@ void CGameNetScriptVarSync::Send(SChannel& channel, u8 target)
     if (checksum == channel.UnsendableChecksum) return;
     CGameNetFormPlayground form(CGameNetFormPlayground::ScriptVariables);
     if (isFromServer ? state.Bytes.size() <= kMaxPerServer
-                     : state.Bytes.size() <= kMaxPerPlayer && AreHarmless(channel.Variables->Write))
+                     : state.Bytes.size() <= kMaxPerPlayer && AreHarmless(channel.Variables->WrittenHere))
         form.Difference.Packed = Deflate(state.Bytes, -1, EZlib::Stream, channel.Sent);
     if (form.Difference.Packed.empty() || form.Difference.Packed.size() > kMaxPacked) {
         channel.UnsendableChecksum = checksum;
@@ -114,7 +115,7 @@ void CGameNetScriptVarSync::Receive(const CGameNetFormPlayground& form)
     }
     CClassicArchive archive(state, CClassicArchive::Reads);
     // texts from players are made harmless, because scripts may put them into pages
-    channel.Variables->Read.Archive(archive, !isFromServer);
-    if (!isFromServer && !AreHarmless(channel.Variables->Read)) channel.Variables->Read.Clear();
+    channel.Variables->ReadHere.Archive(archive, !isFromServer);
+    if (!isFromServer && !AreHarmless(channel.Variables->ReadHere)) channel.Variables->ReadHere.Clear();
     channel.Received = std::move(state.Bytes);
 }

@@ -59,7 +59,7 @@ protected:
         for (CScriptedMachine* const machine : { &host, &Ann })
             machine->Do([&] { SetGameState(**machine, kNetPlaying, true); });
         Run(host, 100);
-        host.Do([&] { SetModeRulesUI(*host, true); });
+        host.Do([&] { LetModeScriptRuleUI(*host, true); });
         Run(host, 100);
     }
     void Run(CScriptedMachine& host, int frames)
@@ -70,7 +70,7 @@ protected:
         }
     }
     // The variables that scripts share through Ann's interface, as the server and as Ann's machine have them. What one
-    // side has in `Write` arrives in `Read` on the other.
+    // side has in `WrittenHere` arrives in `ReadHere` on the other.
     SGameUIVariables& OnServer(CScriptedMachine& host)
     {
         return *host->PlayersUI->Variables.GetVariablesSharedWithPlayer(Ann->LocalPlayer->GetPlayerId());
@@ -93,12 +93,12 @@ TEST_F(ScriptVariables, AreSentWhenTheyChange)
         EXPECT_EQ(state, std::vector<u8>(size));
     }
     for (const int value : { 1, 2 }) {
-        Set(OnServer(Host).Write, "Lap", value);
+        Set(OnServer(Host).WrittenHere, "Lap", value);
         Run(Host, 1);
     }
     Run(Host, 100);
     EXPECT_EQ(Ann->Forms.size(), 2u);
-    EXPECT_EQ(ToText(OfAnn().Read), ToText(OnServer(Host).Write));
+    EXPECT_EQ(ToText(OfAnn().ReadHere), ToText(OnServer(Host).WrittenHere));
 }
 
 // Texts that players have typed are made harmless, because a mode may put them into its next page. The mode's own texts
@@ -107,11 +107,11 @@ TEST_F(ScriptVariables, TextsFromPlayersAreMadeHarmless)
 {
     Join(Host);
     for (SGameUIVariables* const side : { &OnServer(Host), &OfAnn() })
-        SetText(side->Write, "Text", u"<a b='\"'>&{\\}\n");
+        SetText(side->WrittenHere, "Text", u"<a b='\"'>&{\\}\n");
     Run(Host, 100);
-    EXPECT_EQ(TextOf(OnServer(Host).Read.Find("Text")->Value),
+    EXPECT_EQ(TextOf(OnServer(Host).ReadHere.Find("Text")->Value),
               u"\u2039a b=\u2019\u201D\u2019\u203A\uFF06\uFF5B\uFF3C\uFF5D ");
-    EXPECT_EQ(TextOf(OfAnn().Read.Find("Text")->Value), u"<a b='\"'>&{\\}\n");
+    EXPECT_EQ(TextOf(OfAnn().ReadHere.Find("Text")->Value), u"<a b='\"'>&{\\}\n");
 }
 
 // The server's variables for a player's interface get to the player, and the player's own get to the server.
@@ -135,15 +135,15 @@ TEST_F(ScriptVariables, AreTheSameOnBothSidesInTheEnd)
     for (u32 ms = 0; ms < 60000;) {
         for (CScriptedMachine* const machine : { &Host, &Ann }) {
             SGameUIVariables& variables = machine == &Host ? OnServer(Host) : OfAnn();
-            if (random() % 3 == 0) Set(variables.Write, std::to_string(random() % 20), s32(random()));
+            if (random() % 3 == 0) Set(variables.WrittenHere, std::to_string(random() % 20), s32(random()));
             for (u32 frames = random() % 40; frames-- > 0; ms += 5) machine->Frame();
         }
     }
     Run(Host, 200);
     const size_t count = Host->Forms.size() + Ann->Forms.size();
     EXPECT_GT(count, 50u);
-    EXPECT_EQ(ToText(OfAnn().Read), ToText(OnServer(Host).Write));
-    EXPECT_EQ(ToText(OnServer(Host).Read), ToText(OfAnn().Write));
+    EXPECT_EQ(ToText(OfAnn().ReadHere), ToText(OnServer(Host).WrittenHere));
+    EXPECT_EQ(ToText(OnServer(Host).ReadHere), ToText(OfAnn().WrittenHere));
     Run(Host, 200);
     EXPECT_EQ(Host->Forms.size() + Ann->Forms.size(), count);
 }
@@ -156,27 +156,27 @@ TEST_F(ScriptVariables, AreStillSentAfterAValueWasTooLarge)
     for (char16_t& c : noise) c = char16_t(0x20 + random() % 0x5000);
     {
         CLogCapture log;
-        SetText(OnServer(Host).Write, "A", noise);
+        SetText(OnServer(Host).WrittenHere, "A", noise);
         Run(Host, 200);
         EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1) << log.Text;
     }
-    EXPECT_FALSE(OfAnn().Read.Find("A"));
-    SetText(OnServer(Host).Write, "A", u"small");
+    EXPECT_FALSE(OfAnn().ReadHere.Find("A"));
+    SetText(OnServer(Host).WrittenHere, "A", u"small");
     Run(Host, 100);
-    EXPECT_EQ(ToText(OfAnn().Read), ToText(OnServer(Host).Write));
+    EXPECT_EQ(ToText(OfAnn().ReadHere), ToText(OnServer(Host).WrittenHere));
 
-    Set(OfAnn().Write, "Key", 3);
+    Set(OfAnn().WrittenHere, "Key", 3);
     Run(Host, 100);
     Ann.Do([&] { LeaveServer(*Ann); });
     Run(Host, 100);
     CScriptedMachine other("other");
     Begin(other);
     Join(other);
-    EXPECT_FALSE(OfAnn().Read.Find("A"));
-    Set(OnServer(other).Write, "B", 4);
+    EXPECT_FALSE(OfAnn().ReadHere.Find("A"));
+    Set(OnServer(other).WrittenHere, "B", 4);
     Run(other, 100);
-    EXPECT_EQ(ToText(OfAnn().Read), ToText(OnServer(other).Write));
-    EXPECT_EQ(ToText(OnServer(other).Read), ToText(OfAnn().Write));
+    EXPECT_EQ(ToText(OfAnn().ReadHere), ToText(OnServer(other).WrittenHere));
+    EXPECT_EQ(ToText(OnServer(other).ReadHere), ToText(OfAnn().WrittenHere));
 }
 
 // Variables of an interface end with the match. Otherwise, once a guest has won, the next match would be over at once.
@@ -184,18 +184,18 @@ TEST_F(ScriptVariables, AreClearedWhenTheModeEnds)
 {
     Join(Host);
     for (int match = 0; match < 2; ++match) {
-        Set(OfAnn().Write, "Won", 1);
+        Set(OfAnn().WrittenHere, "Won", 1);
         Run(Host, 100);
-        EXPECT_TRUE(OnServer(Host).Read.Find("Won"));
-        Set(OfAnn().Write, "Won", 2); // this value has not been sent yet when the match ends
-        for (const bool on : { false, true }) Host.Do([&] { SetModeRulesUI(*Host, on); });
-        EXPECT_FALSE(OnServer(Host).Read.Find("Won"));
+        EXPECT_TRUE(OnServer(Host).ReadHere.Find("Won"));
+        Set(OfAnn().WrittenHere, "Won", 2); // this value has not been sent yet when the match ends
+        for (const bool on : { false, true }) Host.Do([&] { LetModeScriptRuleUI(*Host, on); });
+        EXPECT_FALSE(OnServer(Host).ReadHere.Find("Won"));
         Run(Host, 200);
-        EXPECT_FALSE(OnServer(Host).Read.Find("Won"));
+        EXPECT_FALSE(OnServer(Host).ReadHere.Find("Won"));
     }
-    Set(OfAnn().Write, "Won", 1);
+    Set(OfAnn().WrittenHere, "Won", 1);
     Run(Host, 100);
-    Set(OfAnn().Write, "Won", 2);
+    Set(OfAnn().WrittenHere, "Won", 2);
     Ann.Do([&] {
         LeaveServer(*Ann);
         Ann->IsInNetworkGame = false;
@@ -235,7 +235,7 @@ TEST_F(ScriptVariables, TooLongOrInfiniteValuesAreIgnored)
         former = std::move(state);
         Ann.Do([&] { SendGameFormToServer(*Ann, form); });
         Run(Host, 20);
-        EXPECT_EQ(bool(OnServer(Host).Read.Find("List")), isHeard) << count << " " << letters;
+        EXPECT_EQ(bool(OnServer(Host).ReadHere.Find("List")), isHeard) << count << " " << letters;
     }
 }
 
@@ -289,14 +289,14 @@ TEST_F(ScriptVariables, WorkWithoutANetworkGame)
     const u8 id = 0;
     Ann.Do([&] {
         Ann->LocalPlayer->SetPlayerId(id);
-        SetModeRulesUI(*Ann, true);
+        LetModeScriptRuleUI(*Ann, true);
     });
     ASSERT_TRUE(Ann->UIConfigMgr->FindUI(id));
     SGameUIVariables& ofMode = *Ann->PlayersUI->Variables.GetVariablesSharedWithPlayer(id);
     run();
-    Set(ofMode.Write, "Lap", 7);
-    Set(OfAnn().Write, "Key", 8);
+    Set(ofMode.WrittenHere, "Lap", 7);
+    Set(OfAnn().WrittenHere, "Key", 8);
     run();
-    EXPECT_EQ(ToText(OfAnn().Read), ToText(ofMode.Write));
-    EXPECT_EQ(ToText(ofMode.Read), ToText(OfAnn().Write));
+    EXPECT_EQ(ToText(OfAnn().ReadHere), ToText(ofMode.WrittenHere));
+    EXPECT_EQ(ToText(ofMode.ReadHere), ToText(OfAnn().WrittenHere));
 }

@@ -130,7 +130,7 @@ TEST_F(InGameDialogs, VotesLeadToOtherMaps)
     for (const auto& each : cases) {
         SCOPED_TRACE(each.Command);
         Network->RoundMustEnd = false;
-        EXPECT_EQ(Network->RunVotedCommand(each.Command, { each.Parameter }), each.IsDone);
+        EXPECT_EQ(Network->RunVotableCommand(each.Command, { each.Parameter }), each.IsDone);
         EXPECT_EQ(Network->RoundMustEnd, each.EndsRound);
         EXPECT_EQ(Network->Maps->GetNextIndex(), each.Next);
     }

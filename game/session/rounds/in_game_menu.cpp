@@ -182,7 +182,8 @@ FAction JumpToMap(FSession session)
     const char* const command = isOnlyNext ? "SetNextMapIndex" : "JumpToMapIndex";
     if (!session->IsHosting)
         co_await CallVoteAndTell(session, command, choice.Map);
-    else if (!session->RunVotedCommand(command, { std::to_string(choice.Map) })) // the map has left the list meanwhile
+    else if (!session->RunVotableCommand(command,
+                                         { std::to_string(choice.Map) })) // the map has left the list meanwhile
         co_await TellInGame(Translated(u"Map not found."));
     co_return EInGameAction::None;
 }
@@ -190,7 +191,7 @@ FAction JumpToMap(FSession session)
 FAction EditSettings(FSession session)
 {
     if (!session->App) co_return EInGameAction::None;
-    const auto settings = co_await EditScriptSettings(session->App.Get());
+    const auto settings = co_await EditServerScriptSettings(session->App.Get());
     if (!settings || settings->empty()) co_return EInGameAction::None;
     if (session->IsHosting) {
         const CServerSettingsKeeper keeper(session.Get());

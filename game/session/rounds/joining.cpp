@@ -76,9 +76,9 @@ static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CG
     server->RoundTrip = CGameNetServerInfo::kNoRoundTrip;
     browser.QueryServer(*server, true);
     const auto isOver = [&] { return server->QuickInfoReceived || isAbandoned(); };
-    if (!co_await WaitUntil(isOver, kPatience) && browser.HasReachedServer()) {
+    if (!co_await WaitUntil(isOver, kPatience) && browser.IsConnectedToServerToJoin()) {
         onBusy();
-        co_await WaitUntil([&] { return isOver() || !browser.HasReachedServer(); }, longestLoad);
+        co_await WaitUntil([&] { return isOver() || !browser.IsConnectedToServerToJoin(); }, longestLoad);
     }
     // A ping alone does not prove that there is a server: a machine that is back in its menus still answers pings.
     if (!server->QuickInfoReceived || server->RoundTrip == CGameNetServerInfo::kNoRoundTrip) co_return;
@@ -119,7 +119,7 @@ CMwRoutineOf<std::optional<SGameJoining>> PrepareJoining(CMwNodRef<CGameCtnNetwo
         };
         if (!skipsRoleQuestion) show();
         const auto isCancelled = [&] {
-            return session->IsApplicationQuitting || (shown && shown->IsCancelled()) ||
+            return session->IsApplicationQuitting || (shown && shown->IsWaitCancelled()) ||
                    (joining.IsWantedElsewhere && joining.IsWantedElsewhere());
         };
         co_await MeasureServer(session, server, isCancelled, show, isAlone ? kLongestLoad : kNoTimeLimit);
@@ -127,7 +127,7 @@ CMwRoutineOf<std::optional<SGameJoining>> PrepareJoining(CMwNodRef<CGameCtnNetwo
     }
     if (!server->QuickInfoReceived || server->RoundTrip == CGameNetServerInfo::kNoRoundTrip) {
         CFastStringInt text = Translated(u"Could not contact server.");
-        if (!server->Refusal.empty()) text += u'\n' + Translated(FromUtf8(server->Refusal));
+        if (!server->CannotJoinReason.empty()) text += u'\n' + Translated(FromUtf8(server->CannotJoinReason));
         co_await ShowMessage(dialogs, text);
         co_return std::nullopt;
     }

@@ -124,7 +124,7 @@ TEST_F(NetJoining, JoinRequestOfAToolEndsIfTheServerNeverAnswers)
     ASSERT_TRUE(run());
     App->PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::AddFavourite }); // the player clicks a link
     ASSERT_TRUE(run()) << "that can wait";
-    EXPECT_EQ(RequestServerForTool(*App, { .Kind = SGameServerRequest::Start }), "");
+    EXPECT_EQ(RequestNetworkGameForTool(*App, { .Kind = SGameServerRequest::Start }), "");
     EXPECT_FALSE(run());
     App->ServerRequest = {};
     App->PendingDrovaCodeActions.clear();

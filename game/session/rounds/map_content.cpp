@@ -52,7 +52,7 @@ void CGameMapNeeds::Forget()
 {
     m_Current = {};
     m_Next = {};
-    m_FilesOfMap.reset();
+    m_FilesOfMapAsGuest.reset();
     m_FileListRound.reset();
     m_IsListArriving = false;
     m_Arriving = {};
@@ -69,10 +69,11 @@ void CGameMapNeeds::ForgetUnusedFileNames(u32 maxNewNames)
 {
     CSystemPackManager* const packs = m_Session.PackManager.Get();
     if (packs && !m_FileNameCountAtStart && m_Session.IsInNetworkGame)
-        m_FileNameCountAtStart = m_FileNameCountAtRemoval = packs->GetCreatedCount();
-    if (!packs || !m_FileNameCountAtStart || packs->GetCreatedCount() - m_FileNameCountAtRemoval < maxNewNames) return;
+        m_FileNameCountAtStart = m_CreatedNameCountAtLastCleanup = packs->GetCreatedCount();
+    if (!packs || !m_FileNameCountAtStart || packs->GetCreatedCount() - m_CreatedNameCountAtLastCleanup < maxNewNames)
+        return;
     packs->RemovePackDescsWithoutFile(*m_FileNameCountAtStart);
-    m_FileNameCountAtRemoval = packs->GetCreatedCount();
+    m_CreatedNameCountAtLastCleanup = packs->GetCreatedCount();
     if (maxNewNames == 0) m_FileNameCountAtStart.reset();
 }
 
@@ -82,7 +83,7 @@ void CGameMapNeeds::ForgetUnusedFileNames(u32 maxNewNames)
 // name a link that an archive from the web has brought, and guests would get a private file of the host.
 static bool IsKeptFromGuests(const CSystemPackDesc& content)
 {
-    CSystemFid* const file = content.IsChecksumFromReference ? nullptr : content.GetFid();
+    CSystemFid* const file = content.WasReferredToByChecksum ? nullptr : content.GetFid();
     if (!file || ExplainLinkThatBlocksSharing(*file).empty()) return false;
     LogUnsharedFile(*file, "the map");
     return true;
@@ -139,7 +140,7 @@ CGameMapNeeds::SNextMap CGameMapNeeds::ReadNextMap()
     needs.Name = read.Map->MapName;
     needs.Map = read.Map->Identifier;
     needs.Decoration = read.Map->GetDecorationIdentifier();
-    if (m_Session.PackManager) needs.Pack = &m_Session.PackManager->GetPackDescForFid(*file);
+    if (m_Session.PackManager) needs.OwnFile = &m_Session.PackManager->GetPackDescForFid(*file);
     if (const CSystemPackDesc* const pack = FindDecorationPack(m_Session, needs.Decoration))
         needs.DecorationChecksum = pack->Checksum;
     return needs;
@@ -162,19 +163,20 @@ CMwRoutine CGameMapNeeds::ComputeChecksums()
     }
 }
 
-void CGameMapNeeds::AnnounceNeeds(bool isOnlyNextNew)
+void CGameMapNeeds::AnnounceNeeds(bool hasOnlyNextMapChanged)
 {
     const std::vector<SGameCtnIdentifier> known = GetVehicles();
     const CGameCtnChallenge* const map = m_Session.MapFile->Map.Get();
-    if (!isOnlyNextNew) m_Current = {};
-    if (!isOnlyNextNew && map) m_Current = { FindFilesOf(m_Session, *map), map->GetEffectiveVehicle() };
+    if (!hasOnlyNextMapChanged) m_Current = {};
+    if (!hasOnlyNextMapChanged && map) m_Current = { FindFilesOf(m_Session, *map), map->GetEffectiveVehicle() };
     m_Next = ReadNextMap();
     const auto isNew = [&](const SGameCtnIdentifier& vehicle) {
         return vehicle.Id.IsAssigned() && std::ranges::find(known, vehicle) == known.end();
     };
     const bool isSame = m_Next.Vehicle == m_Current.Vehicle;
-    SendFileList(CGameNetForm::kToAll, isOnlyNextNew);
-    SendVehicles(CGameNetForm::kToAll, isOnlyNextNew, isNew(m_Current.Vehicle), !isSame && isNew(m_Next.Vehicle));
+    SendFileList(CGameNetForm::kToAll, hasOnlyNextMapChanged);
+    SendVehicles(CGameNetForm::kToAll, hasOnlyNextMapChanged, isNew(m_Current.Vehicle),
+                 !isSame && isNew(m_Next.Vehicle));
     LastAnnounceTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     OnNeedsChanged();
 }
@@ -208,12 +210,12 @@ static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u3
     return count;
 }
 
-// Bits in the first byte of a message that lists files. kIsOnlyNextNew: only the list for the next map is new. Large
-// maps need several messages: all but the first one have kGoesOn, and all but the last one kIsNotAll, so that guests
-// wait for the rest.
-static constexpr u8 kIsOnlyNextNew = 1, kGoesOn = 2, kIsNotAll = 4;
+// Bits in the first byte of a message that lists files. kHasOnlyNextMapChanged: only the list for the next map is new.
+// Large maps need several messages: all but the first one have kGoesOn, and all but the last one kIsNotAll, so that
+// guests wait for the rest.
+static constexpr u8 kHasOnlyNextMapChanged = 1, kGoesOn = 2, kIsNotAll = 4;
 
-void CGameMapNeeds::SendFileList(u8 player, bool isOnlyNextNew)
+void CGameMapNeeds::SendFileList(u8 player, bool hasOnlyNextMapChanged)
 {
     const auto write = [](CClassicArchive& one, FPack pack) {
         CSystemPackManager::ArchivePackDescRef(one, &pack, false);
@@ -230,10 +232,10 @@ void CGameMapNeeds::SendFileList(u8 player, bool isOnlyNextNew)
         }
         if (current.size() + next.size() == before) // leaves out a file that fits into no message
             if (auto& files = current.empty() ? next : current; !files.empty()) files = files.subspan(1);
-        form.Payload.Bytes[0] =
-            mark | (isOnlyNextNew ? kIsOnlyNextNew : 0) | (current.empty() && next.empty() ? 0 : kIsNotAll);
+        form.Payload.Bytes[0] = mark | (hasOnlyNextMapChanged ? kHasOnlyNextMapChanged : 0) |
+                                (current.empty() && next.empty() ? 0 : kIsNotAll);
         DoFields(archive, m_Next.Name, m_Next.Map, m_Next.Decoration, m_Next.UnusedDecorationValues);
-        write(archive, m_Next.Pack);
+        write(archive, m_Next.OwnFile);
         DoFields(archive, m_Next.DecorationChecksum);
         SendGameForm(m_Session, form, player, true);
     }
@@ -283,11 +285,11 @@ void CGameMapNeeds::ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier
     }
 }
 
-void CGameMapNeeds::SendVehicles(u8 player, bool isOnlyNextNew, bool withCurrentSkins, bool withNextSkins)
+void CGameMapNeeds::SendVehicles(u8 player, bool hasOnlyNextMapChanged, bool withCurrentSkins, bool withNextSkins)
 {
     CGameCtnNetForm form(CGameCtnNetForm::Vehicles);
     CClassicArchive archive(form.Payload, CClassicArchive::Writes);
-    DoFields(archive, u8(isOnlyNextNew), m_Current.Vehicle);
+    DoFields(archive, u8(hasOnlyNextMapChanged), m_Current.Vehicle);
     withCurrentSkins ? WriteSkins(form.Payload, m_Current.Vehicle) : DoFields(archive, u8(0));
     DoFields(archive, m_Next.Vehicle);
     withNextSkins ? WriteSkins(form.Payload, m_Next.Vehicle) : DoFields(archive, u8(0));
@@ -301,7 +303,7 @@ void CGameMapNeeds::OnFileList(CClassicArchive& archive)
     constexpr size_t kMaxParts = 1000;
     std::vector<u8> bytes = archive.ReadBlock(archive.Buffer->GetSize() - archive.Buffer->GetPosition());
     if (bytes.empty()) return;
-    if (!(bytes[0] & (kGoesOn | kIsOnlyNextNew))) m_Unread.clear(); // a new list replaces the last one
+    if (!(bytes[0] & (kGoesOn | kHasOnlyNextMapChanged))) m_Unread.clear(); // a new list replaces the last one
     if (m_Unread.size() < kMaxParts)
         m_Unread.push_back({ std::move(bytes), m_Session.ServerInfo->ChallengeSequenceNumber });
 }
@@ -354,18 +356,18 @@ void CGameMapNeeds::ReadFileList(CClassicArchive& archive, u32 round)
     next.Files = std::move(m_Arriving.Next);
     next.Vehicle = m_Next.Vehicle;
     DoFields(archive, next.Name, next.Map, next.Decoration, next.UnusedDecorationValues);
-    readPack(next.Pack, CSystemConfig::Map + 1);
+    readPack(next.OwnFile, CSystemConfig::Map + 1);
     DoFields(archive, next.DecorationChecksum);
     m_Current.Files = std::move(m_Arriving.Current);
     m_Next = std::move(next);
-    if (!(marks & kIsOnlyNextNew)) m_FileListRound = round;
+    if (!(marks & kHasOnlyNextMapChanged)) m_FileListRound = round;
     OnNeedsChanged();
 }
 
 void CGameMapNeeds::OnVehicles(CClassicArchive& archive)
 {
-    u8 isOnlyNextNew = 0;
-    DoFields(archive, isOnlyNextNew);
+    u8 hasOnlyNextMapChanged = 0;
+    DoFields(archive, hasOnlyNextMapChanged);
     for (SGameCtnIdentifier* vehicle : { &m_Current.Vehicle, &m_Next.Vehicle }) {
         DoFields(archive, *vehicle);
         ReadSkins(archive, *vehicle);
@@ -385,7 +387,7 @@ void CGameMapNeeds::OnDecorationChecksum(CClassicArchive& archive)
 
 static bool IsMissingItem(const CMwNodRef<CSystemPackDesc>& file)
 {
-    return !file->GetFid() && CInstalledMapItems::IsOfBlockOrItem(*file);
+    return !file->GetFid() && CInstalledMapItems::BelongsToBlockOrItem(*file);
 }
 
 // Returns whether no item is waited for any more. Items that cannot come, because they are switched off or because
@@ -421,7 +423,7 @@ SGameMapFile CGameMapNeeds::ReadMap(std::vector<u8> bytes) const
 CMwRoutineOf<bool> CGameMapNeeds::FetchItems()
 {
     constexpr u32 kQuietTime = 1000; // in ms: how long the player waits for items before a message is shown
-    m_FilesOfMap.reset();
+    m_FilesOfMapAsGuest.reset();
     if (!m_Session.App) co_return true;
     const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().MapUid != uid; };
@@ -433,7 +435,7 @@ CMwRoutineOf<bool> CGameMapNeeds::FetchItems()
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
                                                                     .Abort = Translated(u"Cancel") }));
-        const auto isCancelled = [&] { return shown.IsCancelled(); };
+        const auto isCancelled = [&] { return shown.IsWaitCancelled(); };
         CStallTimer standstill(g_GameNetTuning.MapStallTime);
         co_await WaitUntil([&] { return isDone() || isCancelled() || standstill.IsOver(MeasureItemProgress()); });
         if (isCancelled() && !isDone()) co_return false;
@@ -441,7 +443,7 @@ CMwRoutineOf<bool> CGameMapNeeds::FetchItems()
     if (isOver()) co_return true;
     for (const FPack& file : m_Current.Files)
         if (IsMissingItem(file)) Log("[Net] A file of the map has not arrived: " + ToUtf8(file->Name));
-    m_FilesOfMap = m_Current.Files;
+    m_FilesOfMapAsGuest = m_Current.Files;
     co_return true;
 }
 
@@ -450,7 +452,7 @@ u32 CGameMapNeeds::GetUrgencyRank(const SSha256& checksum) const
     const auto isIt = [&](const FPack& file) { return file && file->Checksum == checksum; };
     if (std::ranges::any_of(m_Current.Files, isIt)) return 0;
     const bool isOfNext =
-        isIt(m_Next.Pack) || checksum == m_Next.DecorationChecksum || std::ranges::any_of(m_Next.Files, isIt);
+        isIt(m_Next.OwnFile) || checksum == m_Next.DecorationChecksum || std::ranges::any_of(m_Next.Files, isIt);
     return isOfNext ? 1 : 2;
 }
 
@@ -468,7 +470,7 @@ CGameMapNeeds::FNeeds CGameMapNeeds::FindNeeds() const
     };
     for (const FPack& file : m_Current.Files) add(file.Get(), kNeededNow);
     for (const FPack& file : m_Next.Files) add(file.Get(), kNeededNext);
-    add(m_Next.Pack.Get(), kNeededNow);
+    add(m_Next.OwnFile.Get(), kNeededNow);
     if (m_Session.PackManager && m_Next.DecorationChecksum != SSha256())
         add(m_Session.PackManager->GetOrCreatePackDesc(m_Next.DecorationChecksum, u""), kNeededNext);
     if (const SGameCtnMapOverrides* const overrides = m_Session.GetMapOverrides()) {

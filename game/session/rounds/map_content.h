@@ -26,7 +26,7 @@ public:
     // Computes, on a host, the checksums of all files that the current and the next map need. This may take many
     // frames, because the files of a large title take long the first time.
     CMwRoutine ComputeChecksums();
-    void AnnounceNeeds(bool isOnlyNextNew);
+    void AnnounceNeeds(bool hasOnlyNextMapChanged);
     void SendTo(u8 player);
     void Forget();
     std::vector<SGameCtnIdentifier> GetVehicles() const; // the vehicles of the current and the next map
@@ -42,10 +42,10 @@ public:
     // until the map ends. Returns false if the player cancels, or if the connection ends before the host's list of
     // files has come.
     CMwRoutineOf<bool> FetchItems();
-    void ReleaseItems() { m_FilesOfMap.reset(); }
-    const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMap() const
+    void ReleaseItems() { m_FilesOfMapAsGuest.reset(); }
+    const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMapAsGuest() const
     {
-        return m_FilesOfMap ? &*m_FilesOfMap : nullptr;
+        return m_FilesOfMapAsGuest ? &*m_FilesOfMapAsGuest : nullptr;
     }
     // Reads the host's map. The files that it names are those that the host has listed, not others of the same names
     // here.
@@ -77,12 +77,12 @@ private:
         CFastStringInt Name;
         SGameCtnIdentifier Map, Decoration;
         u64 UnusedDecorationValues = 0; // only older programs use this
-        FPack Pack;
+        FPack OwnFile;
         SSha256 DecorationChecksum = {};
     };
     SNextMap ReadNextMap();
-    void SendFileList(u8 player, bool isOnlyNextNew);
-    void SendVehicles(u8 player, bool isOnlyNextNew, bool withCurrentSkins, bool withNextSkins);
+    void SendFileList(u8 player, bool hasOnlyNextMapChanged);
+    void SendVehicles(u8 player, bool hasOnlyNextMapChanged, bool withCurrentSkins, bool withNextSkins);
     void WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifier& vehicle) const;
     void ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier& vehicle);
 
@@ -93,8 +93,8 @@ private:
     u64 MeasureItemProgress() const;
 
     CGameCtnNetwork& m_Session;
-    std::optional<std::vector<FPack>> m_FilesOfMap; // on guests, during a round: the files of its map
-    std::optional<u32> m_FileListRound;             // on guests: the round for which the list of files has come
+    std::optional<std::vector<FPack>> m_FilesOfMapAsGuest; // during a round: the files of its map
+    std::optional<u32> m_FileListRound;                    // on guests: the round for which the list of files has come
     SMapNeeds m_Current;
     SNextMap m_Next;
     struct SLists {
@@ -110,7 +110,7 @@ private:
     // alone
     std::optional<u32> m_FileNameCountAtStart;
     // How many names had been created when some were last removed, or when the game began.
-    u32 m_FileNameCountAtRemoval = 0;
+    u32 m_CreatedNameCountAtLastCleanup = 0;
     struct SReadMap {
         CMwNodRef<CSystemFid> File;
         u64 Time = 0;

@@ -76,7 +76,7 @@ void CGameMapExchange::Take(SGameMapFile file, CMwId uid)
 void CGameMapExchange::Forget()
 {
     Uid = {};
-    File = {};
+    FileOnHost = {};
     Map = {};
     Bytes.clear();
 }
@@ -163,12 +163,12 @@ void CGameMapExchange::AnswerRequests()
         SGameConnectionInfo& info = InfoOf(*client);
         if (!info.WantedMap || !info.LongAnswer.expired()) continue;
         CGameCtnNetForm form(CGameCtnNetForm::MapFile);
-        WriteAnswer(form.Payload, *std::exchange(info.WantedMap, std::nullopt));
+        WriteMapOrRefusal(form.Payload, *std::exchange(info.WantedMap, std::nullopt));
         m_Session.Server->SendLongAnswer(*client, form);
     }
 }
 
-void CGameMapExchange::WriteAnswer(CGameNetPayload& payload, CMwId uid) const
+void CGameMapExchange::WriteMapOrRefusal(CGameNetPayload& payload, CMwId uid) const
 {
     std::vector<u8> other;
     if (uid != Uid && uid.IsAssigned()) {

@@ -47,13 +47,13 @@ public:
 
     CMwId Uid; // the map whose file is in `Bytes`; not assigned if there is none
     std::vector<u8> Bytes;
-    CMwNodRef<CSystemFid> File;       // the file from which the host has read the bytes
+    CMwNodRef<CSystemFid> FileOnHost; // the file from which the host has read the bytes
     CMwNodRef<CGameCtnChallenge> Map; // null between two rounds
     u32 Check = 0;
     SSha256 Checksum = {};
 
 private:
-    void WriteAnswer(CGameNetPayload& payload, CMwId uid) const;
+    void WriteMapOrRefusal(CGameNetPayload& payload, CMwId uid) const;
 
     CGameCtnNetwork& m_Session;
     CMwId m_Requested;

@@ -81,8 +81,8 @@ void CGameMapList::NotifyListener()
     const bool areMapsChanged = m_ListTime > m_ToldTime;
     m_ToldTime = now;
     if (m_Session.EventListener && !m_Maps.empty())
-        m_Session.EventListener->OnMapListChanged(s32(GetCurrentServerMap()), u32(m_NextIndex % m_Maps.size()),
-                                                  areMapsChanged);
+        m_Session.EventListener->OnMapListOrNextMapChanged(s32(GetCurrentServerMap()), u32(m_NextIndex % m_Maps.size()),
+                                                           areMapsChanged);
 }
 
 u32 CGameMapList::GetCurrentServerMap() const { return u32(std::max(Find(m_Session.GetCtnServerInfo().MapUid), 0)); }

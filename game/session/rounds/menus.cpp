@@ -160,16 +160,16 @@ CMwRoutine WarnOfAvatars(FSession session)
     profile->GetInterfaceSettings().WarnUserForAvatars = false;
 }
 
-CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session, bool searchesAnew)
+CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session, bool startsAtInitialZones)
 {
     co_await WarnOfAvatars(session);
     while (!session->IsApplicationQuitting && session->NetMenus) {
-        session->NetMenus->ShowInternetPage(std::exchange(searchesAnew, false));
+        session->NetMenus->ShowInternetPage(std::exchange(startsAtInitialZones, false));
         EMenuResult result = co_await WaitForMenus(session);
         if (result == EMenuResult::SearchInternet && session->NetMenus)
             result = co_await session->NetMenus->ShowServerInfoCard();
         if (!session->NetMenus || result == EMenuResult::LeaveServers) break;
-        searchesAnew = result == EMenuResult::RefreshServers;
+        startsAtInitialZones = result == EMenuResult::RefreshServers;
         if (result == EMenuResult::CreateServer) co_return SMenusResult{ EMenuAction::Host };
         const FServer server = result == EMenuResult::JoinServer ? session->NetMenus->GetSelectedServer() : FServer();
         if (server) co_return SMenusResult{ EMenuAction::Join, server };
@@ -209,7 +209,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     ResetForMenus();
     // Whether the page of the Internet servers starts in its initial zone. It does so only the first time: a player who
     // comes back without having joined a server finds the zone that was last shown.
-    bool searchesAnew = true;
+    bool startsAtInitialZones = true;
     while (Command || !CurrentGame().IsDedicatedServer) {
         const std::optional<SGameServerRequest> command = std::exchange(Command, {});
         const bool isOfTool = command && command->IsOfTool;
@@ -218,7 +218,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
         if (command)
             result = co_await ApplyCommand(held, *command);
         else if (IsPlayingOnInternet(*this))
-            result = co_await ChooseOnInternet(held, std::exchange(searchesAnew, false));
+            result = co_await ChooseOnInternet(held, std::exchange(startsAtInitialZones, false));
         else
             result = co_await ChooseInLan(held);
         if (result.Action == EMenuAction::Quit) break;

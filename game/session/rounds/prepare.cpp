@@ -65,7 +65,7 @@ static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChal
     if (error.empty() && info.Kind == EMapKind::InProgress) error = u"It is not validated.";
     if (error.empty()) {
         session.MapFile->Take(std::move(file), uid);
-        session.MapFile->File = info.GetFid();
+        session.MapFile->FileOnHost = info.GetFid();
     }
     LogOfServer(session, error.empty() ? CFastStringInt(u"...Load succeeds") : u"...ERROR: Load failed: " + error);
     return error;
@@ -90,8 +90,8 @@ static void AnnounceMap(CGameCtnNetwork& session)
 static bool GoOnWithFormerMap(CGameCtnNetwork& session)
 {
     CGameMapExchange& former = *session.MapFile;
-    if (!former.File) return false;
-    const CAuthorFiles files = UseFilesOfMapAuthor(*former.File);
+    if (!former.FileOnHost) return false;
+    const CAuthorFiles files = UseFilesOfMapAuthor(*former.FileOnHost);
     SGameMapFile file = ReadMapFile(std::vector(former.Bytes));
     if (!file.Map) return false;
     LogOfServer(session, FormatArgs(u"The server goes on with map %1.", { file.Map->MapName }));

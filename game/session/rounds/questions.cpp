@@ -11,9 +11,9 @@
 #include "game/session/tools/mode_settings.h"
 #include "game/session/wait.h"
 
-static std::vector<CGameNetFormCallVote::SMap> ListMaps(const CGameCtnNetwork& session)
+static std::vector<CGameNetFormCallVote::SMapInServerList> ListMaps(const CGameCtnNetwork& session)
 {
-    std::vector<CGameNetFormCallVote::SMap> maps;
+    std::vector<CGameNetFormCallVote::SMapInServerList> maps;
     for (const CGameServerMaps::SMap& map : session.Maps->Get()) {
         const SGameCtnIdentifier& ident = map.Info->MapIdent;
         maps.push_back({ map.Info->Name, ident.Id.GetText(), ident.Collection.GetText(), ident.Author.GetText() });
@@ -46,7 +46,7 @@ static CMwRoutineOf<std::optional<T>> AskServer(CMwNodRef<CGameCtnNetwork> sessi
 
 CMwRoutineOf<std::optional<std::vector<SServerMap>>> GetMapList(CMwNodRef<CGameCtnNetwork> session)
 {
-    std::optional<std::vector<CGameNetFormCallVote::SMap>> maps;
+    std::optional<std::vector<CGameNetFormCallVote::SMapInServerList>> maps;
     if (session->IsServer)
         maps = ListMaps(*session);
     else
@@ -54,7 +54,7 @@ CMwRoutineOf<std::optional<std::vector<SServerMap>>> GetMapList(CMwNodRef<CGameC
                                   &SGameServerAnswers::WaitsForMaps);
     if (!maps) co_return std::nullopt;
     std::vector<SServerMap> shown;
-    for (const CGameNetFormCallVote::SMap& map : *maps) shown.push_back({ map.Name, map.Author });
+    for (const CGameNetFormCallVote::SMapInServerList& map : *maps) shown.push_back({ map.Name, map.Author });
     co_return shown;
 }
 
@@ -79,7 +79,7 @@ void OnServerQuestionForm(CGameCtnNetwork& session, CGameNetFormCallVote& form)
         if (kind == CGameNetFormCallVote::Maps)
             told.MapList = ListMaps(session);
         else
-            told.ScriptSettings = CollectModeScriptSettings(session);
+            told.ServerScriptSettings = CollectModeScriptSettings(session);
         session.Server->SendLongAnswer(*client, told);
     };
     if (form.Kind == CGameNetFormCallVote::MapsRequest && session.IsServer)
@@ -89,5 +89,5 @@ void OnServerQuestionForm(CGameCtnNetwork& session, CGameNetFormCallVote& form)
     else if (form.Kind == CGameNetFormCallVote::Maps && answers.WaitsForMaps)
         answers.Maps = std::move(form.MapList);
     else if (form.Kind == CGameNetFormCallVote::Settings && answers.WaitsForSettings)
-        answers.Settings = std::move(form.ScriptSettings);
+        answers.Settings = std::move(form.ServerScriptSettings);
 }

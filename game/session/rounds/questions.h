@@ -9,7 +9,7 @@ class CGameCtnNetwork;
 // What the local player has asked the server, and its answers. There is room for one question of each kind, which waits
 // for up to ten seconds.
 struct SGameServerAnswers {
-    std::optional<std::vector<CGameNetFormCallVote::SMap>> Maps;
+    std::optional<std::vector<CGameNetFormCallVote::SMapInServerList>> Maps;
     std::optional<CScriptSettings> Settings;
     bool WaitsForMaps = false, WaitsForSettings = false;
 };

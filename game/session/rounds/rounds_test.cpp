@@ -431,7 +431,7 @@ TEST(NetContent, SkinsReachEverybody)
     g_NetTransferParams.ConnectJitter = g_NetTransferParams.ActivationDelay = 0;
     g_NetTransferParams.SourceSettleTime = g_NetTransferParams.UploadSettleTime = 100;
     static const SGameCtnIdentifier s_Car{ CMwId("Car"), kVehiclesCollection, kMakerId };
-    g_PlayerServices.GetMapVehicles = [] { return std::vector{ s_Car }; };
+    g_PlayerServices.GetVehiclesOfThisAndNextMap = [] { return std::vector{ s_Car }; };
     {
         SPlayer host("host", 2), ada("ada", 3), bob("bob", 4);
         const std::string content(5000, 'x');
@@ -645,7 +645,10 @@ TEST(NetContent, FilesOfTheMapStayInAFullCache)
 TEST(NetMaps, ToolsAreNotifiedOnceAfterTheListChanges)
 {
     struct SListener : CGameRemoteControlListener {
-        void OnMapListChanged(s32, u32 next, bool isOtherList) override { Told.push_back({ next, isOtherList }); }
+        void OnMapListOrNextMapChanged(s32, u32 next, bool isOtherList) override
+        {
+            Told.push_back({ next, isOtherList });
+        }
         std::vector<std::pair<u32, bool>> Told;
     } listener;
     SPlayer host("host", 2);
@@ -690,7 +693,7 @@ struct SRecordingModule final : SGameTitleModule {
     CMwRoutineOf<bool> SetUp() override { return Note("set up", false); }
     CMwRoutineOf<CGameNetwork::ENext> PlayRound() override { return Note("play", CGameNetwork::ENext::Leave); }
     CMwRoutine Clean() override { co_await Note("clean", 0); }
-    bool OnGameForm(CGameNetForm&) override { return Calls.push_back("form"), true; }
+    bool OnGameFormReceived(CGameNetForm&) override { return Calls.push_back("form"), true; }
     void OnParticipantAdded(CGameNetPlayerInfo&) override { Calls.push_back("added"); }
     void OnParticipantRemoved(CGameNetPlayerInfo&) override { Calls.push_back("removed"); }
     void RelayRecords(u32) override { Calls.push_back("relay"); }

@@ -13,7 +13,7 @@ class CGameNetServerInfo;
 // The pages of the menus on which players find servers, and make their own.
 class SGameNetMenus {
 public:
-    virtual void ShowInternetPage(bool searchesAnew) = 0;
+    virtual void ShowInternetPage(bool startsAtInitialZones) = 0;
     virtual void ShowLanPage() = 0;
     virtual void SetSearching(bool isSearching) = 0; // called when a search in the local network begins or ends
     virtual void OnServersChanged() = 0;             // is also called when the players on this server change

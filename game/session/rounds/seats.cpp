@@ -55,7 +55,7 @@ static ESeatRefusal GivePlayerPlace(CGameCtnNetwork& session, CGamePlayerInfo& p
     if (player.HasPlayerPlace) return ESeatRefusal::None;
     const SSockAddr address = GetAddress(session, player);
     if (!IsGuestOfServer(session, player.GetLogin(), address)) {
-        const bool takesNoPlace = TakesNoPlace(session, player.GetLogin(), EGameRole::Player);
+        const bool takesNoPlace = TakesNoPlaceAsGuest(session, player.GetLogin(), EGameRole::Player);
         if (!takesNoPlace && server.Places.Players >= server.Places.MaxPlayers) return ESeatRefusal::NoPlayerPlace;
         const CNetPasswordThrottle::EResult result = TryServerPassword(address, proof, { server.GetPlayerPassword() });
         if (result == CNetPasswordThrottle::TooEarly) return ESeatRefusal::NotNow;

@@ -208,7 +208,7 @@ TEST_F(GameToolChat, ShowsToolPagesAndCollectsTheirAnswers)
     }
     EXPECT_EQ(FindPlayerInfoByLogin(**Host, "ada")->PageAnswers.Pages.size(), 64u);
     EXPECT_EQ(CMwId("after the answers").Value, lastName + 1);
-    SetModeRulesUI(**Host, true); // begins a game mode, whose pages do not come from tools
+    LetModeScriptRuleUI(**Host, true); // begins a game mode, whose pages do not come from tools
     CGamePlaygroundUILayer* layer = nullptr;
     ASSERT_EQ((*Host)->UIConfigMgr->UILayerCreate(layer), kParamDone);
     (*Host)->UIConfigMgr->GetUIAll().AddLayer(layer);

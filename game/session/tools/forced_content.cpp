@@ -96,7 +96,7 @@ CSystemPackDesc* ResolveForcedMusic(CFastString text)
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     NormalizeUrlString(text);
     if (text.size() > kLongestUrl) return nullptr;
-    if (IsWebAddress(text)) return ByOwner(packs.GetPackDescForUrl(text));
+    if (HasWebOrFileScheme(text)) return ByOwner(packs.GetPackDescForUrl(text));
     const CFastStringInt path = PathCanonical(FromUtf8(text));
     CSystemFid* const file =
         UserFolders().CanBeNamedByOthers(path) ? UserFolders().FindFid(SSystemStdFolders::kRoots, path) : nullptr;
@@ -135,7 +135,7 @@ CSystemPackDesc* FindSkin(const SToldSkin& told, const SSha256& checksum)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     const CFastStringInt name = PathSanitize(told.Name, kPathSeparators);
-    const bool hasAddress = IsWebAddress(told.Url), isKnown = checksum != SSha256();
+    const bool hasAddress = HasWebOrFileScheme(told.Url), isKnown = checksum != SSha256();
     if (name.empty() || (!isKnown && !hasAddress)) return packs.GetPackDescForUrl(told.Url);
     if (!isKnown) return &packs.GetPackDescForNameAndUrl(name, told.Url);
     CSystemPackDesc* const skin = packs.GetOrCreatePackDesc(checksum, name);

@@ -114,12 +114,12 @@ void ForwardBuddyNotification(CGameNetwork& session, const CGameNetFormBuddy& fo
     if (!session.IsServer || !player || player->GetPlayerId() == SNetPlayerIdPool::kNone) return;
     if (!session.Members->TellsOfBuddies || !MemberOf(session, *player).HearsOfBuddies) return;
     CGameNetFormPlayground notice(CGameNetFormPlayground::Buddy);
-    notice.Value = form.Value;
+    notice.Value = form.UnusedValue;
     notice.Friend = { form.Login, form.NickName, {} }; // the text stays empty, because none of our programs sends one
     SendGameForm(session, notice, player->GetPlayerId(), true);
 }
 
-std::span<const SToolMethod> GetGeneralMethods()
+std::span<const SToolMethod> GetMiscellaneousMethods()
 {
     static constexpr SToolMethod kMethods[] = {
         { 1, "GetStatus", "S:", kRpcUser, kAnySession, kRun<GetStatus>, "Returns the current status of the server." },

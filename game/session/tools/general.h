@@ -4,7 +4,7 @@
 
 class CGameNetFormBuddy;
 
-std::span<const SToolMethod> GetGeneralMethods(); // methods of no other subject, such as QuitGame
+std::span<const SToolMethod> GetMiscellaneousMethods(); // such as QuitGame
 
 // Sets whether a player is told of friends who come online. With an empty login, sets whether any player is told.
 CFastString SetBuddyNotification(CGameNetwork& session, const CFastString& login, bool isEnabled);

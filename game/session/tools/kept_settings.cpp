@@ -230,11 +230,11 @@ std::vector<u8> WithoutVoted(const std::vector<u8>& beforeVotes, const std::vect
 void KeepAsOwners(SKeptSettings& kept, const FValues& before, const FValues& said)
 {
     for (auto [method, value] : said) {
-        const auto lasting = kept.ToRestore.find(method);
-        if (lasting != kept.ToRestore.end() && AreModeSettings(method))
+        const auto lasting = kept.FormerValues.find(method);
+        if (lasting != kept.FormerValues.end() && AreModeSettings(method))
             lasting->second = value = WithoutVoted(lasting->second, before.at(method), value);
         else
-            kept.ToRestore.erase(method);
+            kept.FormerValues.erase(method);
         kept.OfOwner[method] = kept.Unsaved[method] = value;
     }
     if (SaveInSettingsFile(kept.Unsaved)) kept.Unsaved.clear();
@@ -242,7 +242,7 @@ void KeepAsOwners(SKeptSettings& kept, const FValues& before, const FValues& sai
 
 } // namespace
 
-CServerSettingsKeeper::CServerSettingsKeeper(CGameCtnNetwork* session, ESource whose)
+CServerSettingsKeeper::CServerSettingsKeeper(CGameCtnNetwork* session, EOwnersOrVoters whose)
     : m_Session(session), m_Whose(whose), m_Before(session ? CollectSettings(*session) : FValues())
 {
 }
@@ -259,7 +259,7 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
         if (before->second != value || isCalled) said[method] = value;
     }
     if (m_Whose == Voters) {
-        for (const auto& [method, value] : said) kept.ToRestore.emplace(method, m_Before.at(method));
+        for (const auto& [method, value] : said) kept.FormerValues.emplace(method, m_Before.at(method));
         return;
     }
     KeepAsOwners(kept, m_Before, said);
@@ -267,16 +267,16 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
 
 bool IsSetByTools(const CGameCtnNetwork& session, const char* method) { return session.Kept->OfOwner.contains(method); }
 
-void BeginMenuSettings(CGameCtnNetwork& session)
+void BeginEditingServerSettings(CGameCtnNetwork& session)
 {
     const std::vector<u8> none = WriteValue([](CClassicArchive& archive) { DoFields(archive, CFastString()); });
     RestoreSettings(session);
     for (const char* const method : kPasswordSettings)
         if (!IsSetByTools(session, method)) ApplySetting(session, method, none);
-    session.Kept->ToRestore = CollectSettings(session);
+    session.Kept->FormerValues = CollectSettings(session);
 }
 
-void AcceptMenuSettings(CGameCtnNetwork& session)
+void AcceptEditedServerSettings(CGameCtnNetwork& session)
 {
     const FValues now = CollectSettings(session);
     FValues& ofOwner = session.Kept->OfOwner;
@@ -287,7 +287,7 @@ void AcceptMenuSettings(CGameCtnNetwork& session)
             ofOwner.erase(former);
         }
     SaveInSettingsFile({}, dropped);
-    std::erase_if(session.Kept->ToRestore, [&](const auto& setting) {
+    std::erase_if(session.Kept->FormerValues, [&](const auto& setting) {
         return std::ranges::find(kPasswordSettings, setting.first) == std::end(kPasswordSettings) ||
                !IsSetByTools(session, setting.first.c_str());
     });
@@ -296,7 +296,7 @@ void AcceptMenuSettings(CGameCtnNetwork& session)
 void RestoreSettings(CGameCtnNetwork& session)
 {
     const FValues now = CollectSettings(session), &ofOwner = session.Kept->OfOwner;
-    for (const auto& [method, value] : std::exchange(session.Kept->ToRestore, {}))
+    for (const auto& [method, value] : std::exchange(session.Kept->FormerValues, {}))
         if (const auto passing = now.find(method); passing != now.end() && passing->second != value)
             ApplySetting(session, method, value);
     // sets the owner's teams again, because a server that the player has visited may have had others

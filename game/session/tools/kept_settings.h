@@ -18,7 +18,7 @@ struct SKeptSettings {
     FValues OfOwner; // what the owner's tools have set last
     // Former values, which RestoreSettings restores: of settings that players have changed by a vote, of the tools'
     // passwords if others were typed in the menus for one server, and of all settings while the menus ask for new ones.
-    FValues ToRestore;
+    FValues FormerValues;
     FValues Unsaved; // not in the file yet, because it could not be written
     // the player has confirmed in the menus how many can join, and the profile keeps these numbers
     bool AreMaxCountsConfirmed = false;
@@ -28,8 +28,8 @@ struct SKeptSettings {
 // server stops.
 class CServerSettingsKeeper {
 public:
-    enum ESource { Owners, Voters };
-    explicit CServerSettingsKeeper(CGameCtnNetwork* session, ESource whose = Owners);
+    enum EOwnersOrVoters { Owners, Voters };
+    explicit CServerSettingsKeeper(CGameCtnNetwork* session, EOwnersOrVoters whose = Owners);
     CServerSettingsKeeper(const CServerSettingsKeeper&) = delete;
     ~CServerSettingsKeeper();
 
@@ -39,15 +39,15 @@ public:
 
 private:
     const CMwNodLink<CGameCtnNetwork> m_Session;
-    const ESource m_Whose;
+    const EOwnersOrVoters m_Whose;
     const SKeptSettings::FValues m_Before;
 };
 
 bool IsSetByTools(const CGameCtnNetwork& session, const char* method);
 // Call it when the menus begin to ask for the settings of a new server. Clears the passwords that no tool has set,
 // because each is for one server alone.
-void BeginMenuSettings(CGameCtnNetwork& session);
-void AcceptMenuSettings(CGameCtnNetwork& session);
+void BeginEditingServerSettings(CGameCtnNetwork& session);
+void AcceptEditedServerSettings(CGameCtnNetwork& session);
 void RestoreSettings(CGameCtnNetwork& session);
 // Replaces the settings of the mode's script by those that the owner has set for `mode`. Does nothing if the present
 // settings are for this mode already.

@@ -27,7 +27,8 @@ protected:
         RegisterToolMethods(**Host);
         Host->Do([&] { LoadServerSettings(**Host); });
     }
-    void SetModeSettings(s32 laps, s32 limit = 0, CServerSettingsKeeper::ESource whose = CServerSettingsKeeper::Owners)
+    void SetModeSettings(s32 laps, s32 limit = 0,
+                         CServerSettingsKeeper::EOwnersOrVoters whose = CServerSettingsKeeper::Owners)
     {
         Host->Do([&] {
             const CServerSettingsKeeper keeper(&**Host, whose);
@@ -273,7 +274,7 @@ TEST_F(KeptSettings, ExcludeOptionsSetByVotes)
     CGameNetFormCallVote ballot(CGameNetFormCallVote::Ballot);
     ballot.Sender = ann.GetPlayerId();
     ballot.VoteId = (*Host)->CallVote.Id;
-    ballot.IsYes = true;
+    ballot.IsYesOrPassed = true;
     Host->Do([&] {
         OnCallVoteForm(**Host, ballot);
         UpdateCallVote(**Host);

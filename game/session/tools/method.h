@@ -75,7 +75,7 @@ xmlrpc_value* BuildToolList(const SToolCall& call, const std::vector<T>& all, co
 
 template <class T, class Stored, char Letter> struct SToolNumber {
     static constexpr char kFormat = Letter;
-    auto GetValuePointers() { return std::tuple(&Value); }
+    auto GetReadTargets() { return std::tuple(&Value); }
     T Get() const { return T(Value); }
     Stored Value = {};
 };
@@ -89,7 +89,7 @@ template <> struct SToolParameter<double> : SToolNumber<double, double, 'd'> {
 template <> struct SToolParameter<CFastString> {
     static constexpr char kFormat = 's';
     ~SToolParameter() { std::free(Text); }
-    auto GetValuePointers() { return std::tuple(&Text); }
+    auto GetReadTargets() { return std::tuple(&Text); }
     CFastString Get() const { return Text; }
     char* Text = nullptr;
 };
@@ -99,7 +99,7 @@ template <> struct SToolParameter<CFastStringInt> : SToolParameter<CFastString> 
 template <> struct SToolParameter<std::vector<u8>> {
     static constexpr char kFormat = '6';
     ~SToolParameter() { std::free(Bytes); }
-    auto GetValuePointers() { return std::tuple(&Bytes, &Size); }
+    auto GetReadTargets() { return std::tuple(&Bytes, &Size); }
     std::vector<u8> Get() const { return { Bytes, Bytes + Size }; }
     unsigned char* Bytes = nullptr;
     size_t Size = 0;
@@ -110,7 +110,7 @@ template <class T, char Letter> struct SToolValue {
     {
         if (Value) xmlrpc_DECREF(Value);
     }
-    auto GetValuePointers() { return std::tuple(&Value); }
+    auto GetReadTargets() { return std::tuple(&Value); }
     T Get() const { return { Value }; }
     xmlrpc_value* Value = nullptr;
 };
@@ -123,7 +123,7 @@ template <> struct SToolParameter<SToolStruct> : SToolValue<SToolStruct, 'S'> {
 };
 template <> struct SToolParameter<SToolPage> {
     static constexpr const char* kFormat = "ii*"; // two numbers; further values are ignored
-    auto GetValuePointers() { return std::tuple(&Max, &Start); }
+    auto GetReadTargets() { return std::tuple(&Max, &Start); }
     SToolPage Get() const { return { Max, Start }; }
     xmlrpc_int32 Max = 0, Start = 0;
 };
@@ -151,7 +151,7 @@ template <class... T> bool ReadToolParameters(xmlrpc_env* fault, xmlrpc_value* v
         std::apply([&](T&... each) { (expect(each), ...); }, parameters);
         format += ')';
         const auto pointers =
-            std::apply([](T&... each) { return std::tuple_cat(each.GetValuePointers()...); }, parameters);
+            std::apply([](T&... each) { return std::tuple_cat(each.GetReadTargets()...); }, parameters);
         const auto decompose = [&](auto*... each) {
             xmlrpc_decompose_value(fault, values, format.c_str(), each...);
             // Forgets the values that were read, because the library has already released them.
@@ -183,12 +183,12 @@ template <class... T> bool ReadToolMembers(xmlrpc_env* fault, xmlrpc_value* valu
         CFastString format = "{";
         ((format += CFastString("s:") + each.kFormat + ','), ...);
         format += "*}";
-        const auto pointers = std::tuple_cat(std::tuple_cat(std::tuple(members.Name), each.GetValuePointers())...);
+        const auto pointers = std::tuple_cat(std::tuple_cat(std::tuple(members.Name), each.GetReadTargets())...);
         std::apply([&](auto... pointer) { xmlrpc_decompose_value(fault, values, format.c_str(), pointer...); },
                    pointers);
         if (!fault->fault_occurred) return ((*members.Value = each.Get()), ..., true);
         // Forgets these pointers, because the library has already released the values behind them.
-        (std::apply([](auto*... pointer) { ((*pointer = {}), ...); }, each.GetValuePointers()), ...);
+        (std::apply([](auto*... pointer) { ((*pointer = {}), ...); }, each.GetReadTargets()), ...);
         return false;
     };
     return std::apply(decompose, read);

@@ -44,7 +44,7 @@ static std::vector<const SToolMethod*> ListMethods()
 {
     std::vector<const SToolMethod*> all;
     for (const std::span<const SToolMethod> methods : {
-             GetGeneralMethods(),
+             GetMiscellaneousMethods(),
              GetVoteMethods(),
              GetPlayerMethods(),
              GetChatMethods(),
@@ -52,7 +52,7 @@ static std::vector<const SToolMethod*> ListMethods()
              GetTunnelMethods(),
              GetBillMethods(),
              GetServerMethods(),
-             GetServerOptionMethods(),
+             GetServerOptionsStructMethods(),
              GetForcedContentMethods(),
              GetReplayMethods(),
              GetModeScriptMethods(),

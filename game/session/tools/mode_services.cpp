@@ -9,9 +9,9 @@
 
 // Sends a request about a ladder match to the master server. Then calls OnLadderRequestDone of the mode's script, even
 // if the request has failed or nothing had to be sent.
-void CGameModeServices::Run(CMwRoutine request)
+void CGameModeServices::StartLadderRequest(CMwRoutine request)
 {
-    m_Request.Start([](CGameCtnNetwork& session, CMwRoutine request) -> CMwRoutine {
+    m_LadderRequest.Start([](CGameCtnNetwork& session, CMwRoutine request) -> CMwRoutine {
         co_await std::move(request);
         if (session.ModeScript) session.ModeScript->OnLadderRequestDone();
     }(m_Session, std::move(request)));
@@ -19,7 +19,7 @@ void CGameModeServices::Run(CMwRoutine request)
 
 void CGameModeServices::CancelLadderMatch()
 {
-    m_Request.Abort();
+    m_LadderRequest.Abort();
     Ladder.Discard();
 }
 

@@ -9,9 +9,9 @@ class CGameModeServices final : public SGameModeServices {
 public:
     explicit CGameModeServices(CGameCtnNetwork& session) : Ladder(session), m_Session(session) {}
 
-    void OpenLadderMatch() override { Run(Ladder.Open()); }
+    void OpenLadderMatch() override { StartLadderRequest(Ladder.Open()); }
     void AddLadderPlayer(CGamePlaygroundScore& score) override { Ladder.Add(score); }
-    void CloseLadderMatch() override { Run(Ladder.SendResults()); }
+    void CloseLadderMatch() override { StartLadderRequest(Ladder.SendResults()); }
     void CancelLadderMatch() override;
     void BalanceTeams() override;
     void EditModeScript() override; // lets the player edit the script of the mode, else of the map, during the game
@@ -19,8 +19,8 @@ public:
     CGameLadderMatch Ladder;
 
 private:
-    void Run(CMwRoutine request);
+    void StartLadderRequest(CMwRoutine request);
 
     CGameCtnNetwork& m_Session;
-    CGameTask m_Request, m_Editor;
+    CGameTask m_LadderRequest, m_Editor;
 };

@@ -24,9 +24,9 @@ CScriptSettings CollectModeScriptSettings(const CGameCtnNetwork& session)
     return CopySettings(script ? script->Settings : session.GetCtnServerInfo().ScriptSettings);
 }
 
-void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& settings)
+void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& settingsToChange)
 {
-    MergeScriptSettings(session.GetCtnServerInfo().ScriptSettings, settings);
+    MergeScriptSettings(session.GetCtnServerInfo().ScriptSettings, settingsToChange);
     session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
     if (session.ModeScript) session.ModeScript->ApplyServerSettings();
 }
@@ -63,7 +63,7 @@ SModeScriptAnswer LoadModeScriptInfo(CGameCtnApp& app, const CFastStringInt& nam
     engine.DestroyScript(script);
 
     // Map files may name a type with the folder of the title's scripts in front of it, or without.
-    const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitle;
+    const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitleInContext;
     std::vector<CFastStringInt> types;
     for (const CFastStringInt& type : answer.Info.MapTypes) {
         types.push_back(type);

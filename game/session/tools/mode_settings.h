@@ -9,8 +9,8 @@ class CScript;
 
 // Settings of the script that rules a game, which players and tools may change while it runs.
 CScriptSettings CollectModeScriptSettings(const CGameCtnNetwork& session); // returns the present settings
-// changes only the settings that `settings` holds
-void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& settings);
+// leaves all other settings as they are
+void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& settingsToChange);
 // Asks the players of the server to vote on other settings. Returns why there is no vote; empty: it is open.
 CMwRoutineOf<CFastString> CallVoteApplyScriptSettings(CMwNodRef<CGameCtnNetwork> session, CScriptSettings settings);
 

@@ -38,9 +38,9 @@ std::vector<CGameNetPlayerInfo*> FindNamedPlayers(const CGameNetwork& session, c
     return players;
 }
 
-std::vector<u8> FindAddressees(const CGameNetwork& session, s32 id, CFastString* error)
+std::vector<u8> FindAddressees(const CGameNetwork& session, s32 playerId, CFastString* error)
 {
-    const CGameNetPlayerInfo* const player = FindNamedPlayer(session, id);
+    const CGameNetPlayerInfo* const player = FindNamedPlayer(session, playerId);
     if (player && IsManagedByServer(session, *player)) return { player->GetPlayerId() };
     *error = player ? "Player not managed by this server." : "PlayerUId unknown.";
     return {};

@@ -21,5 +21,5 @@ std::vector<CGameNetPlayerInfo*> FindNamedPlayers(const CGameNetwork& session, c
 // Find the players to whom a tool sends a message. Return their ids, because sending can disconnect a player who takes
 // no more messages, and a pointer would then become invalid. Players whom another server manages (see
 // IsManagedByServer) are left out.
-std::vector<u8> FindAddressees(const CGameNetwork& session, s32 id, CFastString* error);
+std::vector<u8> FindAddressees(const CGameNetwork& session, s32 playerId, CFastString* error);
 std::vector<u8> FindAddressees(const CGameNetwork& session, const CFastString& logins, CFastString* error);

@@ -74,7 +74,7 @@ std::optional<CFastString> FindMapName(const CGameServerMaps& maps, const CFastS
 
 std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, const CFastString& given)
 {
-    const CFastString request = ReplaceHighXmlCharacters(given);
+    const CFastString request = ReplaceUnsupportedCharacters(given);
     if (!IsSafeMessage(request)) return {};
     CRpcEnv fault;
     const char* method = nullptr;
@@ -101,7 +101,7 @@ std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, c
             shown = name.value_or("???");
             call.IsMapUnknown = !name;
         }
-        if (!shown.empty()) call.ShownParameters += (call.ShownParameters.empty() ? "" : ", ") + shown;
+        if (!shown.empty()) call.ParametersWithMapNames += (call.ParametersWithMapNames.empty() ? "" : ", ") + shown;
     }
     return call;
 }

@@ -10,7 +10,7 @@ class CGameNetwork;
 struct SRemoteCallText {
     CFastString Method;
     std::vector<CFastString> Parameters;
-    CFastString ShownParameters; // the parameters as text, in which maps are named and not numbered
-    bool IsMapUnknown = false;   // the call names a map by a number that no map has
+    CFastString ParametersWithMapNames; // all parameters in one text
+    bool IsMapUnknown = false;          // the call names a map by a number that no map has
 };
 std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, const CFastString& request);

@@ -62,7 +62,7 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
             : BuildReplayName(
                   *replay, { .Prefix = u"AutoSave_", .WithPlayerName = true, .WithDate = true, .WithMapName = true });
     PathEnsureExtension(name, ".Replay.Kvz");
-    if (!LeadsDown(name) || !IsLegalPath(name)) return kFailed;
+    if (!LeadsDown(name) || !HasOnlyLegalChars(name)) return kFailed;
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, GetAutoSaveFolder(session) + name, true);
     std::optional<CUsedFilesRecorder::CWhileGameSaves> unasked;
     if (asked.empty()) unasked.emplace();

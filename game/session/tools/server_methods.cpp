@@ -15,9 +15,9 @@ struct SToolTeam {
 };
 template <> struct SToolParameter<SToolTeam> {
     static constexpr const char* kFormat = "sds";
-    auto GetValuePointers()
+    auto GetReadTargets()
     {
-        return std::tuple_cat(Name.GetValuePointers(), Hue.GetValuePointers(), ZonePath.GetValuePointers());
+        return std::tuple_cat(Name.GetReadTargets(), Hue.GetReadTargets(), ZonePath.GetReadTargets());
     }
     SToolTeam Get() const { return { Name.Get(), float(Hue.Get()), ZonePath.Get() }; }
     SToolParameter<CFastStringInt> Name, ZonePath;

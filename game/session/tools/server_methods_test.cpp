@@ -31,7 +31,7 @@ protected:
     {
         Host->Do([&] { App->SetConfig(Config.Get()); });
         (*Host)->App = App.Get();
-        App->NetworkServices = &**Host;
+        App->NetworkGameServices = &**Host;
         (*Host)->PackManager = &Packs;
         RegisterToolMethods(**Host); // called again, because the new application has begun the remote control anew
     }
@@ -146,7 +146,7 @@ TEST_F(ServerTools, SetServerOptionsAcceptsTheAnswerOfGetServerOptions)
 TEST_F(ServerTools, RefuseArgumentsOfAWrongType)
 {
     std::vector<SToolMethod> all;
-    for (const auto methods : { GetServerMethods(), GetServerOptionMethods(), GetForcedContentMethods(),
+    for (const auto methods : { GetServerMethods(), GetServerOptionsStructMethods(), GetForcedContentMethods(),
                                 GetReplayMethods(), GetModeScriptMethods() })
         all.insert(all.end(), methods.begin(), methods.end());
     const auto call = [&](const SToolMethod& method, std::initializer_list<CFastString> values) {

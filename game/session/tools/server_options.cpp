@@ -111,7 +111,7 @@ xmlrpc_value* SetServerOptions(CGameCtnNetwork& session, const SToolCall& call, 
 
 } // namespace
 
-std::span<const SToolMethod> GetServerOptionMethods()
+std::span<const SToolMethod> GetServerOptionsStructMethods()
 {
     static constexpr SToolMethod kMethods[] = {
         { 119, "SetServerOptions", "b:S", kRpcAdmin, kServersOnly, kRun<SetServerOptions>,

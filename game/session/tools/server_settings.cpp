@@ -126,11 +126,11 @@ CFastString ApplyNextLadderMode(CGameCtnNetwork& session, s32 mode)
                       EServerInfoUpdate::Settings);
 }
 
-CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 quality)
+CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 qualityForDisplay)
 {
-    if (quality < 0 || quality > 1) return "Vehicle NetQuality unknown.";
-    return ChangeNext(session, session.GetCtnServerInfo().NextVehicleNetQuality, FInfo::EVehicleNetQuality(quality),
-                      EServerInfoUpdate::All);
+    if (qualityForDisplay < 0 || qualityForDisplay > 1) return "Vehicle NetQuality unknown.";
+    return ChangeNext(session, session.GetCtnServerInfo().NextVehicleNetQuality,
+                      FInfo::EVehicleNetQuality(qualityForDisplay), EServerInfoUpdate::All);
 }
 
 CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode)
@@ -140,16 +140,16 @@ CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode)
     return {};
 }
 
-CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool isOn)
+CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool flagWithoutEffect)
 {
-    return ChangeNext(session, session.GetCtnServerInfo().NextUsesChangingValidationSeed, isOn,
+    return ChangeNext(session, session.GetCtnServerInfo().NextUsesChangingValidationSeed, flagWithoutEffect,
                       EServerInfoUpdate::Settings);
 }
 
-CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms)
+CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 msWithoutEffect)
 {
-    if (ms < -1 || ms > 500) return "MaxLatency must be lower than 500ms.";
-    session.GetCtnServerInfo().ClientInputsMaxLatency = ms;
+    if (msWithoutEffect < -1 || msWithoutEffect > 500) return "MaxLatency must be lower than 500ms.";
+    session.GetCtnServerInfo().ClientInputsMaxLatency = msWithoutEffect;
     return {};
 }
 
@@ -159,9 +159,9 @@ CFastString ApplyAutoSaveReplays(CGameCtnNetwork& session, bool isOn)
     return {};
 }
 
-CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool isOn)
+CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool flagWithoutEffect)
 {
-    session.GetCtnServerInfo().AutoSaveValidationReplays = isOn;
+    session.GetCtnServerInfo().AutoSaveValidationReplays = flagWithoutEffect;
     return {};
 }
 

@@ -24,12 +24,12 @@ CFastString ApplyP2PUpload(CGameCtnNetwork& session, bool isOn);
 CFastString ApplyP2PDownload(CGameCtnNetwork& session, bool isOn);
 CFastString ApplyMapDownload(CGameCtnNetwork& session, bool isAllowed);
 CFastString ApplyNextLadderMode(CGameCtnNetwork& session, s32 mode);
-CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 quality);
+CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 qualityForDisplay);
 CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode);
-CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool isOn);
-CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms); // the game keeps this value, but ignores it
+CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool flagWithoutEffect);
+CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 msWithoutEffect);
 CFastString ApplyAutoSaveReplays(CGameCtnNetwork& session, bool isOn);
-CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool isOn);
+CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool flagWithoutEffect);
 
 // The settings that tools can read and give back all at once.
 struct SServerOptions {

@@ -20,7 +20,7 @@ protected:
         CFastString list, fault;
         RpcProcessRequest(Request("system.listMethods"), &list, tool);
         CRpcValue methods;
-        EXPECT_TRUE(RpcReadAnswer(list, &methods, &fault)) << fault;
+        EXPECT_TRUE(RpcTryToReadAnswer(list, &methods, &fault)) << fault;
         CRpcEnv error;
         std::vector<CFastString> names;
         for (int i = 0; i < xmlrpc_array_size(error, methods.get()); ++i) {
@@ -110,7 +110,7 @@ TEST_F(GameTools, SomeMethodsWorkOnlyOnServers)
            "SetRefereeMode", "SetUseChangingValidationSeed", "SetWarmUp", "SetModeScriptSettings" })
         EXPECT_TRUE(Has(askBob(method), "Not a server.")) << method;
     bob.Do([&] { bob->Visit = std::make_unique<CGameVisit>(*bob, *bob->ServerInfo); });
-    bob->IsParticipatingGuest = false; // Bob is still joining
+    bob->IsPlayingOrWatchingGuest = false; // Bob is still joining
     EXPECT_TRUE(Has(askBob("SetServerName"), "Not a server.")) << "the name would be lost when the player leaves";
     bob.Do([&] { bob->Visit = nullptr; });
     bob->GetCtnServerInfo().ValidationSeed = 7;

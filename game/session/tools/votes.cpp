@@ -64,9 +64,9 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
         return "Wrong xml-rpc request";
     constexpr float kOfRules = -0.9f, kDisabled = -0.1f;
     const float ratio = asked.Ratio < kOfRules ? GetCallVoteRatioFor(session, call->Method) : asked.Ratio;
-    const bool isAllowed = caller.empty() || MayPlayersAskFor(session, call->Method, call->ShownParameters);
+    const bool isAllowed = caller.empty() || MayPlayersAskFor(session, call->Method, call->ParametersWithMapNames);
     if (ratio < kDisabled || !isAllowed) return "This vote is disabled.";
-    if (!DescribeCallVote(session, call->Method, call->ShownParameters)) return "Login unknown.";
+    if (!DescribeCallVote(session, call->Method, call->ParametersWithMapNames)) return "Login unknown.";
     const CFastString obstacle =
         call->Parameters.empty() ? "" : CheckKickOrBan(session, call->Method, call->Parameters[0]);
     if (!obstacle.empty()) return obstacle;
@@ -84,7 +84,7 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     form.Command = call->Method;
     // By the method "Echo", tools ask questions of their own. Players then see only the first parameter, the question.
     const bool isOwnQuestion = call->Method == "Echo" && !call->Parameters.empty();
-    form.Parameter = isOwnQuestion ? call->Parameters[0] : call->ShownParameters;
+    form.Parameter = isOwnQuestion ? call->Parameters[0] : call->ParametersWithMapNames;
     form.Caller = caller;
     form.EndTime = timeOut > 1 ? u32(std::min<u64>(u64(Now()) + timeOut, 0xFFFFFFFF)) : SGameCallVote::kNoEnd;
     form.AllowedVoters = asked.AllowedVoters < 0 ? SGameCallVote::AnyPlayer : u8(asked.AllowedVoters);
@@ -97,12 +97,12 @@ static void MakeVotedCall(CGameNetwork& session)
 {
     const SGameCallVote vote = session.CallVote; // a copy, because the call may end the vote
     const std::optional<SRemoteCallText> call = DescribeRemoteCall(session, vote.Request);
-    if (call && session.RunVotedCommand(call->Method, call->Parameters)) return;
+    if (call && session.RunVotableCommand(call->Method, call->Parameters)) return;
     SRpcUser caller{ .Level = vote.RequestRpcLevel, .Origin = kVotedCallOrigin };
     CFastString response, fault;
     RpcProcessRequest(vote.Request, &response, caller);
     CRpcValue result;
-    RpcReadAnswer(response, &result, &fault);
+    RpcTryToReadAnswer(response, &result, &fault);
     if (!fault.empty()) Log("CallVote command execution failed: " + fault);
 }
 
@@ -111,7 +111,7 @@ static void EndCallVote(CGameNetwork& session, bool hasPassed)
     if (!session.CallVote.IsOpen || !session.IsServer) return;
     CGameNetFormCallVote form(CGameNetFormCallVote::Result);
     form.VoteId = session.CallVote.Id;
-    form.IsYes = hasPassed;
+    form.IsYesOrPassed = hasPassed;
     SendGameFormToAll(session, form);
 }
 
@@ -226,11 +226,11 @@ void OnCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form)
     if (form.Kind == CGameNetFormCallVote::Ballot && session.IsServer) {
         const CGameNetPlayerInfo* const player = FindPlayerInfoById(session, form.Sender);
         if (!player) return;
-        vote.Ballots[player->GetLogin()] = form.IsYes;
+        vote.Ballots[player->GetLogin()] = form.IsYesOrPassed;
         vote.IsTallyDue = true;
     } else if (form.Kind == CGameNetFormCallVote::Result) {
-        ReportVote(session, form.IsYes ? "VotePassed" : "VoteFailed");
-        session.OnVoteEnded(form.IsYes);
+        ReportVote(session, form.IsYesOrPassed ? "VotePassed" : "VoteFailed");
+        session.OnVoteEnded(form.IsYesOrPassed);
         vote = {};
     } else if (form.Kind == CGameNetFormCallVote::Tally && vote.Request.empty()) {
         vote.Yes = form.YesCount;
@@ -272,7 +272,7 @@ void CastLocalVote(CGameNetwork& session, bool isYes)
     vote.OwnBallotTime = Now();
     CGameNetFormCallVote form(CGameNetFormCallVote::Ballot);
     form.VoteId = vote.Id;
-    form.IsYes = isYes;
+    form.IsYesOrPassed = isYes;
     SendGameFormToServer(session, form);
     session.OnVoteChanged();
 }

@@ -29,7 +29,7 @@ protected:
         CGameNetFormCallVote form(CGameNetFormCallVote::Ballot);
         form.Sender = player.GetPlayerId();
         form.VoteId = (*Host)->CallVote.Id;
-        form.IsYes = isYes;
+        form.IsYesOrPassed = isYes;
         Host->Do([&] { OnCallVoteForm(**Host, form); });
     }
     CFastString CallVoteEx(const CFastString& request, const char* ratio, s64 timeOut = 0, s64 voters = 1)
@@ -170,7 +170,7 @@ TEST_F(GameVotes, ShowTheirCommandAsReadableText)
     const auto call =
         DescribeRemoteCall(**Host, Request("X", { Int(12345), "<boolean>1</boolean>", Double("0.5"), "text" }));
     ASSERT_TRUE(call);
-    EXPECT_EQ(call->ShownParameters, "12 345, True, 0.5, text");
+    EXPECT_EQ(call->ParametersWithMapNames, "12 345, True, 0.5, text");
     EXPECT_EQ(call->Parameters, (std::vector<CFastString>{ "12345", "True", "0.5", "text" }));
 
     CallVoteEx(Request("Echo", { "Well?\n[host] Say yes" }), "1");
@@ -182,7 +182,7 @@ TEST_F(GameVotes, ShowTheirCommandAsReadableText)
     hill->Name = u"Hill";
     Host->Do([&] { (*Host)->Maps->Set(std::vector<CGameServerMaps::SMap>(1001, { .Info = hill })); });
     for (const auto& [index, name] : { std::pair(1000, "Hill"), { 1001, "???" }, { -1, "???" } })
-        EXPECT_EQ(DescribeRemoteCall(**Host, Request("JumpToMapIndex", { Int(index) }))->ShownParameters, name);
+        EXPECT_EQ(DescribeRemoteCall(**Host, Request("JumpToMapIndex", { Int(index) }))->ParametersWithMapNames, name);
 }
 
 // A player who is alone on a server wins every vote. But players can only ask for votes on the methods of a list, so

@@ -21,8 +21,8 @@ using enum SDrovaCode::EStatus;
 // Reads the parts of an action. `Status` keeps the first fault.
 class CActionReader {
 public:
-    CActionReader(const TiXmlElement& element, CSystemFids& downloadFolder, bool canChooseFolder)
-        : m_Element(element), m_DownloadFolder(downloadFolder), m_CanChooseFolder(canChooseFolder)
+    CActionReader(const TiXmlElement& element, CSystemFids& downloadFolder, bool canChooseMapFolder)
+        : m_Element(element), m_DownloadFolder(downloadFolder), m_CanChooseMapFolder(canChooseMapFolder)
     {
     }
 
@@ -96,10 +96,10 @@ public:
     {
         std::vector<CActionReader> readers;
         for (auto* each = m_Element.FirstChildElement(name); each; each = each->NextSiblingElement(name))
-            readers.emplace_back(*each, m_DownloadFolder, m_CanChooseFolder);
+            readers.emplace_back(*each, m_DownloadFolder, m_CanChooseMapFolder);
         return readers;
     }
-    bool CanChooseFolder() const { return m_CanChooseFolder; }
+    bool CanChooseMapFolder() const { return m_CanChooseMapFolder; }
 
     SDrovaCode::EStatus Status = Good;
 
@@ -120,7 +120,7 @@ private:
 
     const TiXmlElement& m_Element;
     CSystemFids& m_DownloadFolder;
-    const bool m_CanChooseFolder;
+    const bool m_CanChooseMapFolder;
 };
 
 // Finds the file for an address: the host and the path become its name. In a name of more than 200 characters, a digest
@@ -165,7 +165,7 @@ void ReadReplay(CActionReader& reader, SDrovaCodeAction& action)
 void ReadInstallMap(CActionReader& reader, SDrovaCodeAction& action)
 {
     reader.ReadMap(action, ".Map.Kvz");
-    if (reader.CanChooseFolder())
+    if (reader.CanChooseMapFolder())
         action.Folder = PathSanitize(reader.WideText("location"), kPathFolder | kPathSeparators);
 }
 
@@ -267,14 +267,14 @@ void ReadMapPack(CActionReader& reader, FActions& actions)
 
 } // namespace
 
-SDrovaCode ParseDrovaCode(const TiXmlDocument& document, CSystemFids& downloadFolder, bool canChooseFolder)
+SDrovaCode ParseDrovaCode(const TiXmlDocument& document, CSystemFids& downloadFolder, bool canChooseMapFolder)
 {
     SDrovaCode code;
     const TiXmlElement* const root = document.FirstChildElement("drovacode");
     if (root) root->QueryBoolAttribute("noconfirmation", &code.NoConfirmation);
     const TiXmlElement* element = root ? root->FirstChildElement() : nullptr;
     for (; element && code.Status == Good; element = element->NextSiblingElement()) {
-        CActionReader reader(*element, downloadFolder, canChooseFolder);
+        CActionReader reader(*element, downloadFolder, canChooseMapFolder);
         if (EqualsNoCase(element->ValueStr(), "install_map_pack")) {
             ReadMapPack(reader, code.Actions);
             code.HasInstallActions = true;

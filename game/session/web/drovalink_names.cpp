@@ -49,7 +49,7 @@ static CMwRoutine AskAboutResource(CGameWebRequest* request, const char* name,
                                    CMwNodRef<CGameDrovaNetResource> resource,
                                    void (*read)(const CGameMasterAnswer&, CGameDrovaNetResource&))
 {
-    request->RememberForRestore(*resource);
+    request->AddToRestoreList(*resource);
     CMwRoutineOf<SGameMasterResult> answer = AskMasterServer(
         new CGameMasterServerRequest(name, { { "n", resource->Key } },
                                      [read, resource](const CGameMasterAnswer& content) { read(content, *resource); }));
@@ -127,8 +127,8 @@ private:
     u32 m_Left;
 };
 
-CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebResources* web, CGameWebRequest* request,
-                                                                    CFastStringInt name)
+CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveAndPayForDrovalink(CGameWebResources* web,
+                                                                         CGameWebRequest* request, CFastStringInt name)
 {
     const CMwNodRef<CGameDialogs> dialogs = web->Downloads->App.BasicDialogs;
     CMwNodRef<CGameDrovaNetResource> resource = web->FindResourceByKey(name);

@@ -64,7 +64,7 @@ CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNod
 
     if (root.FirstChildElement("nohome")) co_return;
     const TiXmlElement* const home = root.FirstChildElement("home");
-    if (!home && page->Home.empty() && !IsWebAddress(ToUtf8(page->Key)))
+    if (!home && page->Home.empty() && !HasWebOrFileScheme(ToUtf8(page->Key)))
         page->Home = page->Key.substr(0, page->Key.find(u'?'));
     web->StartPageTime(home ? XmlReadElementTextInt(home) : page->Home);
 }

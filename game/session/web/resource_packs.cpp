@@ -73,8 +73,8 @@ void CGameWebResources::RegisterFile(CSystemFid& fid, const CSystemFids& root)
     const CFastString url = ToUtf8(key);
     if (!StringIntEndsWithNoCase(name, ".xml")) {
         CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-        if (!packs || m_PackDescs.contains(url)) return;
-        CMwNodRef<CSystemPackDesc>& desc = m_PackDescs[url];
+        if (!packs || m_LocalFiles.contains(url)) return;
+        CMwNodRef<CSystemPackDesc>& desc = m_LocalFiles[url];
         desc = packs->GetOrCreatePackDesc({}, PathSanitize(name, kPathSeparators | kPathLong));
         desc->SetFid(&fid);
         desc->Url = url;

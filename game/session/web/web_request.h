@@ -21,7 +21,7 @@ public:
     const CFastStringInt& GetErrorText() const { return m_ErrorText; }
     bool IsOver() const { return m_Error != 0 || IsCancelled(); }
 
-    void RememberForRestore(CGameDrovaNetResource& resource) { m_ToRestore.emplace_back(&resource); }
+    void AddToRestoreList(CGameDrovaNetResource& resource) { m_ToRestore.emplace_back(&resource); }
     // removes the document of `resource`, so that it is fetched again
     void ForgetDocument(CGameDrovaNetResource& resource);
     void Restore();
@@ -48,13 +48,13 @@ private:
 // comes from.
 SWebRestrictions GetRestrictionsOf(const CFastString& openerWebHost, const CFastString& url);
 SWebRestrictions GetRestrictionsOf(const CGameDrovaNetResource& document, const CFastString& url);
-u32 GetExpiryTime(u32 seconds);           // returns the time that is `seconds` after now, in ms
-bool IsWebAddress(std::string_view text); // true if it begins with http://, https:// or file://
-constexpr s32 kNotAPageError = -100000;   // the error of an address that leads to no page for the game
+u32 GetExpiryTime(u32 seconds);                 // returns the time that is `seconds` after now, in ms
+bool HasWebOrFileScheme(std::string_view text); // true if it begins with http://, https:// or file://
+constexpr s32 kNotAPageError = -100000;         // the error of an address that leads to no page for the game
 
 // The steps of a request. All except RunDrovaCode end early when the request is over.
-CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebResources* web, CGameWebRequest* request,
-                                                                    CFastStringInt name);
+CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveAndPayForDrovalink(CGameWebResources* web,
+                                                                         CGameWebRequest* request, CFastStringInt name);
 CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* request,
                                     CMwNodRef<CGameDrovaNetResource> resource,
                                     const CGameDrovaNetResource* includedBy = nullptr);

@@ -29,7 +29,7 @@ CGameWebResources::CGameWebResources(CMwNodRef<CGameDownloads> downloads) : Down
 CGameWebResources::~CGameWebResources()
 {
     // the files may lie in archives, which are destroyed with this object
-    for (const auto& [url, desc] : m_PackDescs) desc->SetFid(nullptr);
+    for (const auto& [url, desc] : m_LocalFiles) desc->SetFid(nullptr);
 }
 
 // Known documents and data.
@@ -60,7 +60,7 @@ void CGameWebResources::ForgetAccount()
     CancelRequests();
     m_ByKey.clear();
     m_ByUrl.clear();
-    m_SystemData.clear();
+    m_MediaByUrl.clear();
     PageTimes.clear();
     m_TimedPage = kNoPageTime;
     m_PageStart.reset();
@@ -71,7 +71,7 @@ void CGameWebResources::ForgetAccount()
 // again anyway.
 void CGameWebResources::ForgetUnused()
 {
-    std::erase_if(m_SystemData, [](const auto& each) { return each.second->GetRefCount() == 1; });
+    std::erase_if(m_MediaByUrl, [](const auto& each) { return each.second->GetRefCount() == 1; });
     constexpr u32 kOnlyHere = 2;
     const u32 now = MwGetTime(EMwClock::Computer);
     for (const auto& [url, resource] : m_ByUrl)
@@ -81,11 +81,11 @@ void CGameWebResources::ForgetUnused()
 
 CSystemData* CGameWebResources::FindSystemData(const CFastString& url)
 {
-    const auto found = m_SystemData.find(url);
-    return found == m_SystemData.end() ? nullptr : found->second.Get();
+    const auto found = m_MediaByUrl.find(url);
+    return found == m_MediaByUrl.end() ? nullptr : found->second.Get();
 }
 
-void CGameWebResources::AddSystemData(CSystemData& data) { m_SystemData[data.Url] = &data; }
+void CGameWebResources::AddSystemData(CSystemData& data) { m_MediaByUrl[data.Url] = &data; }
 
 void CGameWebResources::PausePageDownloads() { Downloads->PauseByTag(1000, 2000); }
 
@@ -189,7 +189,7 @@ void CGameWebRequest::Fail(s32 error, CFastStringInt text)
 
 void CGameWebRequest::ForgetDocument(CGameDrovaNetResource& resource)
 {
-    RememberForRestore(resource);
+    AddToRestoreList(resource);
     resource.TakeSnapshot();
     resource.Content.Document = nullptr;
     resource.Content.FileTime = 0;
@@ -226,7 +226,7 @@ static bool StartsWithOneOf(std::string_view text, std::initializer_list<std::st
 {
     return std::ranges::any_of(starts, [&](auto start) { return EqualsNoCase(text.substr(0, start.size()), start); });
 }
-bool IsWebAddress(std::string_view text) { return StartsWithOneOf(text, { "http://", "https://", "file://" }); }
+bool HasWebOrFileScheme(std::string_view text) { return StartsWithOneOf(text, { "http://", "https://", "file://" }); }
 
 // Adds data about the player to the address of a document, but only what `content` has parameter names for. The session
 // is only added to addresses with https, and to those of this computer.
@@ -289,7 +289,7 @@ static CMwRoutine CheckDocument(CGameWebResources* web, CGameWebRequest* request
                                                        .IsCancelled = [request] { return request->IsCancelled(); },
                                                        .Restrictions = request->Restrictions },
                                                      content.FileTime);
-        isOld = !date.IsUpToDate;
+        isOld = !date.IsUpToDateOrUnknown;
     }
     if (isOld && !request->IsCancelled()) request->ForgetDocument(*resource);
 }
@@ -323,10 +323,10 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
             if (!asked.MayOnlyShowPage) Downloads->App.LinkHandler->SetCmdLineUrl(address);
             co_return SDocument{};
         }
-        if (!IsWebAddress(address) && Downloads->Server.HasFeature("Drovalinks")) {
-            resource = co_await ResolveDrovalinkName(this, &request, FromUtf8(address));
+        if (!HasWebOrFileScheme(address) && Downloads->Server.HasFeature("Drovalinks")) {
+            resource = co_await ResolveAndPayForDrovalink(this, &request, FromUtf8(address));
         } else {
-            if (!IsWebAddress(address)) address.insert(0, "http://");
+            if (!HasWebOrFileScheme(address)) address.insert(0, "http://");
             resource = FindResourceByUrl(address);
             if (!resource) resource = new CGameDrovaNetResource(FromUtf8(address), address);
             // the permission to install only counts for a document that is opened by its short name, not by its address

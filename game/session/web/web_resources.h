@@ -58,7 +58,7 @@ private:
     // had before.
     std::unordered_map<CFastStringInt, CMwNodRef<CGameDrovaNetResource>> m_ByKey;
     std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl;
-    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_SystemData; // pictures, sounds and films, by address
+    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_MediaByUrl; // pictures, sounds and films
     // the index in `PageTimes` of the site that the player reads, or kNoPageTime
     size_t m_TimedPage = kNoPageTime;
     std::optional<u32> m_PageStart; // when the player began to read the site `m_TimedPage`; in ms
@@ -66,5 +66,5 @@ private:
 
     // Files for pages: the archives that are installed, and each file by its address.
     std::vector<CMwNodRef<CPlugFileZip>> m_Containers;
-    std::unordered_map<CFastString, CMwNodRef<CSystemPackDesc>> m_PackDescs;
+    std::unordered_map<CFastString, CMwNodRef<CSystemPackDesc>> m_LocalFiles;
 };

@@ -197,7 +197,7 @@ CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> t
     return ratios;
 }
 
-SHmsPackedSpriteLight PackSpriteLight(const CPlugFileImg& image)
+SHmsPackedMeanSpriteLight PackMeanSpriteLight(const CPlugFileImg& image)
 {
     const u32 width = image.Layout().Width / kSpriteAtlasesPerSide,
               height = image.Layout().Height / kSpriteAtlasesPerSide;
@@ -211,7 +211,7 @@ SHmsPackedSpriteLight PackSpriteLight(const CPlugFileImg& image)
     return { RealsToSrgb(image, width, height, brightest), brightest };
 }
 
-CMwNodRef<CPlugFileImg> UnpackSpriteLight(const SHmsPackedSpriteLight& packed)
+CMwNodRef<CPlugFileImg> UnpackMeanSpriteLight(const SHmsPackedMeanSpriteLight& packed)
 {
     const u32 width = packed.Image->Layout().Width, height = packed.Image->Layout().Height;
     const SPlugImgLayout layout{ EPlugImgFormat::Rgba16F, 4, width * kSpriteAtlasesPerSide,

@@ -26,11 +26,12 @@ CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> t
 
 // The mean light of sprites, which fills the first third of the rows and of the columns of an image of reals. To be
 // packed, it is divided by its brightest value and turned into sRGB bytes.
-struct SHmsPackedSpriteLight {
-    CMwNodRef<CPlugFileImg> Image; // null if PackSpriteLight was given no image of reals
+struct SHmsPackedMeanSpriteLight {
+    CMwNodRef<CPlugFileImg> Image; // null if PackMeanSpriteLight was given no image of reals
     float Scale = 0;
 };
-SHmsPackedSpriteLight PackSpriteLight(const CPlugFileImg& image);
-CMwNodRef<CPlugFileImg> UnpackSpriteLight(const SHmsPackedSpriteLight& packed); // null when it would be too large
+SHmsPackedMeanSpriteLight PackMeanSpriteLight(const CPlugFileImg& image);
+// returns null when the image would be too large
+CMwNodRef<CPlugFileImg> UnpackMeanSpriteLight(const SHmsPackedMeanSpriteLight& packed);
 
 bool ShowImage(CPlugBitmap& bitmap, CMwNodRef<CPlugFileImg> image); // returns false and does nothing if `image` is null

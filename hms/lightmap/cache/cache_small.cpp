@@ -157,7 +157,7 @@ bool SHmsLightMapCacheSmall::SetBumpRatios(const CPlugFileImg* ratios)
 
 bool SHmsLightMapCacheSmall::SetSprite(const CPlugFileImg* hdrImage)
 {
-    const auto [image, scale] = hdrImage ? PackSpriteLight(*hdrImage) : SHmsPackedSpriteLight();
+    const auto [image, scale] = hdrImage ? PackMeanSpriteLight(*hdrImage) : SHmsPackedMeanSpriteLight();
     const bool isEncoded = Encode(Sprite, EImageCodec::Png, image.Get(), kLossless);
     // SpriteSize must be 0 if there is no encoded image, because IsValid tells by this size whether there is one.
     SpriteSize = isEncoded ? SizeOf(*image) : SHmsAtlasSize();
@@ -183,7 +183,7 @@ bool SHmsLightMapCacheSmall::DecodeBump(CPlugBitmap& bitmap) const
 bool SHmsLightMapCacheSmall::DecodeSprite(CPlugBitmap& bitmap) const
 {
     const CMwNodRef<CPlugFileImg> image = DecodeSized(EImageCodec::Png, Sprite, SpriteSize);
-    if (!image || !ShowImage(bitmap, UnpackSpriteLight({ image, SpriteScale }))) return false;
+    if (!image || !ShowImage(bitmap, UnpackMeanSpriteLight({ image, SpriteScale }))) return false;
     bitmap.SetUsage(CPlugBitmap::kFloat);
     return true;
 }

@@ -80,7 +80,7 @@ bool CHmsLightMapCacheSmallTest::SelectDiffuse(s32 step, CPlugBitmap& shown)
     return ShowImage(shown, image);
 }
 
-bool CHmsLightMapCacheSmallTest::SelectBump(s32 step, CPlugBitmap& shown, CPlugBitmap& secondShown)
+bool CHmsLightMapCacheSmallTest::SelectBump(s32 step, CPlugBitmap& shown, CPlugBitmap& secondIfNoImage)
 {
     Bump = EBump(Stepped(Bump, step, kBumpCount));
     NeedsRefresh = true;
@@ -91,7 +91,7 @@ bool CHmsLightMapCacheSmallTest::SelectBump(s32 step, CPlugBitmap& shown, CPlugB
     if (!bytes.empty()) return ShowImage(shown, DecodeImage(variant.Codec, bytes));
 
     constexpr float kEvenShare = 1.f / 3;
-    for (CPlugBitmap* bitmap : { &shown, &secondShown })
+    for (CPlugBitmap* bitmap : { &shown, &secondIfNoImage })
         bitmap->SetGeneratedImage({ kEvenShare, kEvenShare, kEvenShare, kEvenShare }, 1, 1);
     return variant.Quality == 0;
 }

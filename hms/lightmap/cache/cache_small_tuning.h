@@ -18,7 +18,7 @@ class CHmsLightMapCacheSmallTest : public CMwNod {
     // before it if `step` is negative. They go no further than to the first and the last variant. They return false if
     // the variant cannot be shown.
     bool SelectDiffuse(s32 step, CPlugBitmap& shown);
-    bool SelectBump(s32 step, CPlugBitmap& shown, CPlugBitmap& secondShown);
+    bool SelectBump(s32 step, CPlugBitmap& shown, CPlugBitmap& secondIfNoImage);
 
     // The sizes of the selected variants; 0 for one that is not encoded yet.
     u32 GetDiffuseByteCount() const;

@@ -67,7 +67,7 @@ CFastStringInt CHmsLightMapContainer::MakeFileNameOfPart(std::u16string_view fil
     return name.insert(place, u"." + CFastStringInt(part));
 }
 
-CMwNodRef<CSystemFid> CHmsLightMapContainer::Find(CSystemFids& folder, const SHmsLightMapCacheKey& key)
+CMwNodRef<CSystemFid> CHmsLightMapContainer::FindInCacheOrTitle(CSystemFids& folder, const SHmsLightMapCacheKey& key)
 {
     const CFastStringInt name = EncodeName(key);
     CMwNodRef<CSystemFid> newest;

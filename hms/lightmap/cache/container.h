@@ -16,7 +16,7 @@ public:
     // "x.Bump.SH.LightMap.zip".
     static CFastStringInt MakeFileNameOfPart(std::u16string_view fileName, std::u16string_view part);
     // Returns the newest container for `key`, from `folder` or from those that titles bring along.
-    static CMwNodRef<CSystemFid> Find(CSystemFids& folder, const SHmsLightMapCacheKey& key);
+    static CMwNodRef<CSystemFid> FindInCacheOrTitle(CSystemFids& folder, const SHmsLightMapCacheKey& key);
     static inline CMwNodLink<CSystemFids> s_TitleLightMapFolder;
 
     static std::shared_ptr<CHmsLightMapContainer> Open(const CSystemFid& file); // null if the file cannot be read

@@ -65,8 +65,8 @@ void AddLightMapSampler(CPlugTree& node, const CHmsZoneVPacker& packer)
 CHmsLightMapComputation::CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMapRenderer* renderer,
                                                  const SRequest& request)
     : m_Map(map), m_Renderer(renderer), m_Request(request), m_SceneryStamp(map.SceneryStamp),
-      m_StaticLights(ListStaticLights(map.ZoneVPacker)), m_Sky(FindSky(map.ZoneVPacker)),
-      m_IsComputing(map.IsComputing, true), m_LodDistanceScale(CHmsViewport::s_LodDistanceScale, 1)
+      m_StaticLightsAtStart(ListStaticLights(map.ZoneVPacker)), m_Sky(FindSky(map.ZoneVPacker)),
+      m_IsComputing(map.IsComputing, true), m_LodCoarseness(CHmsViewport::s_LodCoarseness, 1)
 {
     constexpr u32 kTwoSlicesMs = 600;
     if (CMwCmdBufferCore::s_Instance)
@@ -84,7 +84,7 @@ CHmsLightMapComputation::~CHmsLightMapComputation()
 
 bool CHmsLightMapComputation::IsOutdated() const
 {
-    return m_SceneryStamp != m_Map.SceneryStamp || m_StaticLights != ListStaticLights(m_Map.ZoneVPacker);
+    return m_SceneryStamp != m_Map.SceneryStamp || m_StaticLightsAtStart != ListStaticLights(m_Map.ZoneVPacker);
 }
 
 bool CHmsLightMapComputation::Check(bool hasSucceeded)
@@ -262,7 +262,7 @@ void CHmsLightMapComputation::SaveResult(CHmsLightMapCache& description)
     }
     for (const BitmapRef& target : { m_Shadow, m_Map.ShadowMap2 })
         if (target) m_Renderer->ReleaseTarget(*target);
-    if (!m_Map.SaveCache(CHmsLightMap::EResult::LightMap, &description)) m_Map.UpdateScratchImage();
+    if (!m_Map.SaveCache(CHmsLightMap::EResult::LightMap, &description)) m_Map.CopyShownLightToScratchImage();
     if (m_Request.StepText) m_Request.StepText->clear();
     if (m_Request.Bitmaps) {
         *m_Request.Bitmaps = m_Targets;

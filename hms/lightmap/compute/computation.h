@@ -85,7 +85,7 @@ private:
     void SetUpShadows(u32 size);
     ImageRef ReadBack(CPlugBitmap& target);
     void ReadBackAndCompress(bool isWhole);
-    void CompressTarget(CPlugBitmap& target, bool compresses, std::vector<s8>* error);
+    void CompressTarget(CPlugBitmap& target, bool compresses, std::vector<s8>* carriedError);
     void BuildCompactForm();
 
     // Functions of drawing.cpp. They draw the scenery, and whole images into each other.
@@ -104,19 +104,19 @@ private:
     void DrawSkyOfSprites(CPlugBitmap& target);
     void DrawShadow(const GxLight& light, const GmIso4& location, const GmBoxAligned& receivers,
                     const BitmapRef& target, bool isClippedToReceivers = false);
-    void BeginSamples(u32 samplesPerLight, float totalWeight);
+    void BeginSamples(u32 samplesPerLight, float sumOfSampleWeights);
     void SetTexelOffset(std::array<u32, 2> subSample);
     // Draws into all targets, once for each sample of a texel. `light` is what the shaders get, and `frame` has its
     // axes.
     void DrawSubSamples(const SHmsLightConstants& light, const GmMat3& frame);
     void ResolveSamples();
-    bool MarkDrawn(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
+    bool MarkDrawnIfNotYet(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
     // clears a target if nothing was drawn into it, because it may hold older light
     void ClearUnlessDrawn(CPlugBitmap& target);
 
     // Defined in direct_light.cpp.
     CMwRoutine RenderLightDirect(SLightDirect direct, GmBoxAligned receivers, ERadius radius);
-    CMwRoutine RenderLightDirMulti(SLight light, GmBoxAligned receivers, CMwNodRef<GxLight> sky);
+    CMwRoutine RenderLightDirMulti(SLight light, GmBoxAligned receivers, CMwNodRef<GxLight> skyInsteadOfLight);
     CMwRoutine RenderLightDir0ToBitmap(SLight sun, GmBoxAligned receivers, BitmapRef bitmap);
     CMwRoutine RenderLightSpotMulti(SLight spot, GmBoxAligned receivers, ERadius radius);
     CMwRoutine RenderLightBallMulti(SLight ball, GmBoxAligned receivers, ERadius radius);
@@ -130,7 +130,7 @@ private:
     CMwRoutine RenderLightIndirectPeel(GmVec3 direction, GmBoxAligned receivers);
     void SetUpPeeling();
     void MakeBounceDirections(u32 count);
-    void FillBounceSource();
+    void CopyLatestLightToBounceSource();
     void AddBounceToSum(const BitmapRef& target, ImageRef& sum, float scale);
     void RenderEmittedLight();
 
@@ -145,12 +145,12 @@ private:
     u32 m_SceneryStamp;
     // The static lights at the start of the computation. IsOutdated() compares these pointers with the present lights.
     // Do not dereference them, because some lights may be gone.
-    std::vector<const CHmsCorpusLight*> m_StaticLights;
+    std::vector<const CHmsCorpusLight*> m_StaticLightsAtStart;
     CMwNodRef<GxLight> m_Sky; // the ambient light of the zone, which may have none
     CHmsPassShaders m_Shaders{ m_Map };
     std::map<std::pair<EHmsImageProgram, const CPlugBitmap*>, CMwNodRef<CPlugShaderApply>> m_ImageShaders;
     CScopedValue<bool> m_IsComputing;
-    CScopedValue<float> m_LodDistanceScale;
+    CScopedValue<float> m_LodCoarseness;
     std::optional<CScopedValue<u32>> m_SliceSetting;
 
     SHmsAtlasSize m_TileSize;
@@ -163,7 +163,7 @@ private:
     u32 m_Pass = kPassAmbient;
     std::vector<SBlock> m_Blocks;
     SHmsPassConstants m_Constants;
-    CHmsSampleJitter m_Jitter;
+    CHmsSampleJitter m_SpriteJitter;
     u32 m_SampleCount = 1, m_BounceIndex = 0;
-    float m_TextureLodBias = 0;
+    float m_ShadowSharpeningLodBias = 0;
 };

@@ -369,7 +369,7 @@ TEST_F(LightMapComputing, AnAbandonedComputationLeavesNothingBehind)
     GxLightAmbient& sky = AddLight<GxLightAmbient>({});
     sky.SpecularIntens = 0.75f;
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
-    const float depthScale = std::exchange(CHmsViewport::s_LodDistanceScale, 0.5f);
+    const float depthScale = std::exchange(CHmsViewport::s_LodCoarseness, 0.5f);
     const u32 lightCount = Zone.CorpusLights.size();
     // Each request makes the time slice run out, as if the engine were very slow.
     Engine->OnRequest = [&](const std::string&) { Map->YieldOnTimeOut.Start -= std::chrono::seconds(1); };
@@ -385,11 +385,11 @@ TEST_F(LightMapComputing, AnAbandonedComputationLeavesNothingBehind)
         ASSERT_EQ(core->SliceSettingMs, 250u);
         ASSERT_TRUE(sky.Flags.DoLighting);
         ASSERT_EQ(sky.SpecularIntens, 0.75f);
-        ASSERT_EQ(CHmsViewport::s_LodDistanceScale, 0.5f);
+        ASSERT_EQ(CHmsViewport::s_LodCoarseness, 0.5f);
         ASSERT_EQ(Map->ShCoefCount, 0u);
     }
     EXPECT_GT(steps, 20u);
-    CHmsViewport::s_LodDistanceScale = depthScale;
+    CHmsViewport::s_LodCoarseness = depthScale;
 
     Zone.UpdateTime(5000, 0.1f);
     CMwRoutine routine = Start(Fast);

@@ -59,14 +59,17 @@ CMwRoutine CHmsLightMapComputation::RenderLightDirect(SLightDirect direct, GmBox
     ResolveSamples();
 }
 
-// Renders the light of `sky`, which comes from many directions. If `sky` is null, renders `light`.
-CMwRoutine CHmsLightMapComputation::RenderLightDirMulti(SLight light, GmBoxAligned receivers, CMwNodRef<GxLight> sky)
+// Renders the light of `skyInsteadOfLight`, which comes from many directions. If `skyInsteadOfLight` is null, renders
+// `light`.
+CMwRoutine CHmsLightMapComputation::RenderLightDirMulti(SLight light, GmBoxAligned receivers,
+                                                        CMwNodRef<GxLight> skyInsteadOfLight)
 {
-    const std::vector<GmVec3> directions = sky ? m_Map.Directions : m_Map.SunDiscDirections;
+    const std::vector<GmVec3> directions = skyInsteadOfLight ? m_Map.Directions : m_Map.SunDiscDirections;
     const u32 count = std::max(u32(directions.size()), 1u);
     const CHmsZone& zone = *m_Map.ZoneVPacker->GetZone();
-    const GmVec3 color = GetPassLightColor(m_Map, sky ? *sky : *light.Light, zone.LocalLightScale);
-    BeginSamples(count, !sky ? 1 : m_Map.Param.UpperHemisphereOnly ? 2 : 4);
+    const GmVec3 color =
+        GetPassLightColor(m_Map, skyInsteadOfLight ? *skyInsteadOfLight : *light.Light, zone.LocalLightScale);
+    BeginSamples(count, !skyInsteadOfLight ? 1 : m_Map.Param.UpperHemisphereOnly ? 2 : 4);
     for (u32 i = 0; i < count; ++i) {
         GmIso4 location = light.Location;
         if (count > 1) location.SetFromDir(directions[i]);

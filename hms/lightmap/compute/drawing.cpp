@@ -24,7 +24,7 @@ void CHmsLightMapComputation::CollectBlocks(const CHmsVPackerOutput& found)
     for (const auto& record : found.GetRecords()) {
         GmScaleOffset2 place = toScreen;
         // only the mesh of a batch has atlas coordinates; those of a single surface are mapped into the atlas here
-        if (record.DrawnBatchEntryCount == 0) {
+        if (record.BatchEntryCountToDraw == 0) {
             const auto& constants = record.Corpus->VisCst;
             const auto own = constants ? constants->GetLightMapTransform() : std::nullopt;
             if (!own) continue;
@@ -100,7 +100,7 @@ void CHmsLightMapComputation::DrawBlocks(CPlugBitmap& target, u32 dirTargetNumbe
     draw.Pass = pass;
     draw.Blocks = m_Blocks;
     draw.SelectShader = [this, pass](const CPlugShader& surface) { return m_Shaders.GetFor(surface, pass); };
-    draw.Replaces = MarkDrawn(target);
+    draw.Replaces = MarkDrawnIfNotYet(target);
     draw.Weight = m_Constants.SampleWeight;
     draw.TexelOffset = m_Constants.TexelOffset;
     Check(m_Renderer->Draw(draw));
@@ -108,7 +108,7 @@ void CHmsLightMapComputation::DrawBlocks(CPlugBitmap& target, u32 dirTargetNumbe
 
 void CHmsLightMapComputation::ClearUnlessDrawn(CPlugBitmap& target)
 {
-    if (MarkDrawn(target)) Check(m_Renderer->Clear(target, {}));
+    if (MarkDrawnIfNotYet(target)) Check(m_Renderer->Clear(target, {}));
 }
 
 void CHmsLightMapComputation::DrawTargets()
@@ -141,7 +141,7 @@ void CHmsLightMapComputation::DrawImage(CPlugBitmap& target, const BitmapRef& so
     draw.Target = &target;
     draw.Source = CHmsLightMapRenderer::ESource::Image;
     draw.QuadShaders = { shader.Get() };
-    draw.Replaces = MarkDrawn(target);
+    draw.Replaces = MarkDrawnIfNotYet(target);
     draw.Channels = channels;
     Check(m_Renderer->Draw(draw));
 }
@@ -154,7 +154,7 @@ void CHmsLightMapComputation::DrawHarmonics(const BitmapRef& target, bool isForP
     draw.Target = target.Get();
     draw.Source = CHmsLightMapRenderer::ESource::Harmonics;
     draw.Pass = m_Pass;
-    draw.Replaces = MarkDrawn(*target);
+    draw.Replaces = MarkDrawnIfNotYet(*target);
     draw.Weight = m_Constants.SampleWeight;
     const bool isIndirect = (m_Pass & kPassKindMask) == kPassIndirect || isForProbes;
     const bool isSunAlone =
@@ -175,7 +175,7 @@ void CHmsLightMapComputation::DrawSkyOfSprites(CPlugBitmap& target)
     SDraw draw;
     draw.Target = &target;
     draw.Source = CHmsLightMapRenderer::ESource::Harmonics;
-    draw.Replaces = MarkDrawn(target);
+    draw.Replaces = MarkDrawnIfNotYet(target);
     for (u32 coef = 0; coef < std::min(kCoefCount, sky.BandCount * sky.BandCount); ++coef)
         draw.QuadColors.push_back({ sky.GetChannel(0)[coef], sky.GetChannel(1)[coef], sky.GetChannel(2)[coef] });
     Check(m_Renderer->Draw(draw));
@@ -190,17 +190,17 @@ void CHmsLightMapComputation::DrawShadow(const GxLight& light, const GmIso4& loc
                                        .Light = &light,
                                        .Location = location,
                                        .Receivers = receivers,
-                                       .LodBias = m_TextureLodBias,
+                                       .LodBias = m_ShadowSharpeningLodBias,
                                        .IsClippedToReceivers = isClippedToReceivers })))
         m_Constants.Shadow = m_Renderer->GetShadowMatrix();
 }
 
-void CHmsLightMapComputation::BeginSamples(u32 samplesPerLight, float totalWeight)
+void CHmsLightMapComputation::BeginSamples(u32 samplesPerLight, float sumOfSampleWeights)
 {
     m_SampleCount = GetSubSampleGrid() * GetSubSampleGrid() * std::max(samplesPerLight, 1u);
     m_Constants.SampleIndex = 0;
-    m_Constants.SampleWeight = totalWeight / float(m_SampleCount);
-    m_TextureLodBias = GetShadowTextureLodBias(samplesPerLight);
+    m_Constants.SampleWeight = sumOfSampleWeights / float(m_SampleCount);
+    m_ShadowSharpeningLodBias = GetShadowSharpeningLodBias(samplesPerLight);
 }
 
 void CHmsLightMapComputation::SetTexelOffset(std::array<u32, 2> subSample)
@@ -219,7 +219,7 @@ void CHmsLightMapComputation::DrawSubSamples(const SHmsLightConstants& light, co
         for (u32 x = 0; x < grid; ++x) {
             SetTexelOffset({ x, y });
             DrawTargets();
-            const auto [shift, direction] = m_Jitter.Get(m_Constants.SampleIndex, m_SampleCount);
+            const auto [shift, direction] = m_SpriteJitter.Get(m_Constants.SampleIndex, m_SampleCount);
             const bool turns = light.Kind == SHmsLightConstants::Directional;
             m_Constants.SpriteOffset = turns ? GmVec3(shift).MultMat3(frame) : shift;
             m_Constants.SpriteDirection = turns ? GmVec3(direction).MultMat3(frame) : direction;

@@ -127,7 +127,7 @@ bool CHmsLightMap::ComputeLightingFromCache(bool checksSolidTimes, EHmsLightMapQ
 
 CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& out, CMwNodRef<CHmsZoneOverlay> overlay,
                                                                   bool checksSolidTimes,
-                                                                  const EHmsLightMapQuality& wanted,
+                                                                  const EHmsLightMapQuality& qualityLoweredToCancel,
                                                                   bool acceptsSmallCache)
 {
     // Only failures in a row count for `kMaxFailures`. While the device is known to be lost, the loop waits without
@@ -139,7 +139,7 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
         return renderer && CanUseLevel(GetLevel(), quality > VeryFast) &&
                CPlugRenderer::Get()->GetDevice().MaxTextureSize != 0;
     };
-    EHmsLightMapQuality quality = wanted;
+    EHmsLightMapQuality quality = qualityLoweredToCancel;
     if (!canUse(quality)) {
         out.ErrorText = u"Video caps too low";
         if (quality > VeryFast) out.ErrorText += u" => VeryFast";
@@ -173,7 +173,7 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
             co_await NextFrame();
             continue;
         }
-        if (wanted < Quality) {
+        if (qualityLoweredToCancel < Quality) {
             run.reset();
             const bool hadResult = stored && *stored >= Fast && !Param.ComputeLightIndex;
             if (hadResult && ComputeLightingFromCache(checksSolidTimes, Fast, acceptsSmallCache, true)) break;

@@ -39,7 +39,7 @@ CMwRoutine CHmsLightMapComputation::ComputeSH()
         co_await RenderLightIndirectDome(receivers);
         const ImageRef bounces = ReadBack(*m_Targets[0]);
         co_await YieldWhenDue();
-        if (light && bounces) AccumulateBounce(*light, *bounces, {});
+        if (light && bounces) AddBounce(*light, *bounces, {});
         if (light) Check(m_Renderer->WriteBack(*m_Targets[0], *light));
     }
     FillGutter(*m_Targets[0]);

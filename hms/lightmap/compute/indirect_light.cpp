@@ -46,7 +46,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
     for (const BitmapRef& target : m_Targets) m_TargetImages.push_back(ReadBack(*target));
     if (sprites) m_SpriteImage = ReadBack(*sprites);
     co_await YieldWhenDue();
-    if (m_Map.SavesEachBounce) m_Map.SaveBounce(0, m_TargetImages, m_SpriteImage.Get());
+    if (m_Map.SavesEachBounce) m_Map.SaveLightAfterBounces(0, m_TargetImages, m_SpriteImage.Get());
 
     SetUpPeeling();
     SetUpTarget(m_Map.PassBitmaps.BounceSource, m_TileSize, { .IsFloat = true });
@@ -69,7 +69,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
             *m_Request.StepText = FormatArgs(CClassicI18n::s_Instance.Translate(u"Lighting bounce %1"), { progress });
         }
         co_await YieldWhenDue();
-        FillBounceSource();
+        CopyLatestLightToBounceSource();
         if (m_BounceIndex == 0 && isSunIndirect) {
             co_await RenderLightDir0ToBitmap(direct.Suns[0], receivers, m_Map.LightMap);
             DrawImage(*m_Map.PassBitmaps.BounceSource, m_Map.LightMap, EHmsImageProgram::Normalise);
@@ -82,8 +82,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
         co_await RenderLightIndirectDome(receivers);
         for (size_t i = 0; i < m_Targets.size(); ++i) {
             const ImageRef bounce = ReadBack(*m_Targets[i]);
-            const float alpha =
-                bounce && m_TargetImages[i] ? AccumulateBounce(*m_TargetImages[i], *bounce, { scale, 1 }) : 0;
+            const float alpha = bounce && m_TargetImages[i] ? AddBounce(*m_TargetImages[i], *bounce, { scale, 1 }) : 0;
             if (m_BounceIndex == 0 && bounce && !(alpha >= kNoLight)) {
                 ++m_Map.YieldOnTimeOut.RenderErrorCount;
                 ++Errors.BounceFailCount;
@@ -92,7 +91,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
         }
         AddBounceToSum(m_SpriteBounce, m_SpriteImage, scale);
         AddBounceToSum(m_ProbeBounce, m_ProbeImage, scale);
-        if (m_Map.SavesEachBounce) m_Map.SaveBounce(m_BounceIndex + 1, m_TargetImages, m_SpriteImage.Get());
+        if (m_Map.SavesEachBounce) m_Map.SaveLightAfterBounces(m_BounceIndex + 1, m_TargetImages, m_SpriteImage.Get());
         co_await YieldWhenDue();
     }
     if (sprites && m_SpriteImage) Check(m_Renderer->WriteBack(*sprites, *m_SpriteImage));
@@ -110,17 +109,17 @@ void CHmsLightMapComputation::SetUpPeeling()
 
 void CHmsLightMapComputation::MakeBounceDirections(u32 count)
 {
-    if (m_Map.PointsInSphere) m_Map.Directions = MakeSkyDirections(*m_Map.PointsInSphere, count, false);
+    if (m_Map.PointsInSphere) m_Map.Directions = MakeSphereDirections(*m_Map.PointsInSphere, count, false);
 }
 
 // Puts the direct light, or that of the last bounce, into one target, from which the next bounce takes its light.
-void CHmsLightMapComputation::FillBounceSource()
+void CHmsLightMapComputation::CopyLatestLightToBounceSource()
 {
     CPlugBitmap& source = *m_Map.PassBitmaps.BounceSource;
     m_Drawn.erase(&source);
     if (m_Targets.size() > 1) return DrawImage(source, m_Targets[0], EHmsImageProgram::SumDirections);
     Check(m_Renderer->Copy(source, *m_Targets[0]));
-    MarkDrawn(source);
+    MarkDrawnIfNotYet(source);
 }
 
 void CHmsLightMapComputation::AddBounceToSum(const BitmapRef& target, ImageRef& sum, float scale)
@@ -182,17 +181,18 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectPeel(GmVec3 direction, Gm
     for (u32 layer = 0; layer < kMaxLayers; ++layer) {
         DrawBlocks(*m_Map.PassBitmaps.PeeledLighting, 0);
         if (m_Map.Param.AllocT3Sprite) DrawHarmonics(m_Map.PassBitmaps.SpritePeel);
-        Check(m_Renderer->DrawShadow({ .Target = m_Shadow.Get(),
-                                       .Light = light.Get(),
-                                       .Location = location,
-                                       .Receivers = receivers,
-                                       .Peel = CHmsLightMapRenderer::SPeel{
-                                           .Layer = layer,
-                                           .FormerDepth = m_PeelDepth.Get(),
-                                           .ColorTarget = m_Map.ColorPeeled.Get(),
-                                           .SkyFactor = m_BounceIndex == 0 && mood ? mood->PeelValue : 0,
-                                           .HasContext = m_Map.Param.PeelContextFlag,
-                                           .IsSwitched = m_Map.Param.IndirectPeelFlag && mood && mood->PeelSwitch } }));
+        Check(m_Renderer->DrawShadow(
+            { .Target = m_Shadow.Get(),
+              .Light = light.Get(),
+              .Location = location,
+              .Receivers = receivers,
+              .Peel = CHmsLightMapRenderer::SPeel{ .Layer = layer,
+                                                   .FormerDepth = m_PeelDepth.Get(),
+                                                   .ColorTarget = m_Map.ColorPeeled.Get(),
+                                                   .SkyFactor = m_BounceIndex == 0 && mood ? mood->PeelValue : 0,
+                                                   .PeelContextFlag = m_Map.Param.PeelContextFlag,
+                                                   .IsPeelSwitchOn =
+                                                       m_Map.Param.IndirectPeelFlag && mood && mood->PeelSwitch } }));
         if (m_Map.YieldOnTimeOut.RenderErrorCount != 0) co_await YieldWhenDue();
         const std::optional<u32> visible = m_Renderer->CountVisibleTexels((layer + 1) % kLayersPerAnswer == 0);
         if (visible && *visible < kFewest) break;

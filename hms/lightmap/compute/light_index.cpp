@@ -106,7 +106,7 @@ void CHmsLightMapComputation::WriteLightLists(const CHmsLightLists& lists)
         maps[index]->SetUsage(CPlugBitmap::kColor);
         maps[index]->SetChanged();
     }
-    constexpr u32 kSize = CHmsLightLists::kPageSize;
+    constexpr u32 kSize = CHmsLightLists::kEntriesPerPageSide;
     Show(*maps[3], { EPlugImgFormat::Bgra, 2, kSize, kSize, result.PageCount, 1, SPlugImgLayout::Volume }, result.Lists,
          kListUsage);
 }

@@ -70,7 +70,7 @@ void CHmsLightMap::InitSamples(const SLightDirect& direct)
     const CPlugPointsInSphereOpt noPoints;
     const CPlugPointsInSphereOpt& points = samples ? *PointsInSphere : noPoints;
     Directions = samples && !isPeeled
-                     ? MakeSkyDirections(points, Param.GetAmbientSampleCount(Quality), Param.UpperHemisphereOnly)
+                     ? MakeSphereDirections(points, Param.GetAmbientSampleCount(Quality), Param.UpperHemisphereOnly)
                      : std::vector<GmVec3>();
     if (ShCoefCount != 0) return;
 

@@ -154,7 +154,10 @@ GmScaleOffset2 GetScreenTransform(SHmsAtlasSize tile, std::array<u32, 2> tileCou
     return GmScaleOffset2().SetConcat(GmScaleOffset2().SetConcat(cell, toTile), toScreen);
 }
 
-float GetShadowTextureLodBias(u32 sampleCount) { return sampleCount < 2 ? 0 : -0.5f * std::log2(float(sampleCount)); }
+float GetShadowSharpeningLodBias(u32 sampleCount)
+{
+    return sampleCount < 2 ? 0 : -0.5f * std::log2(float(sampleCount));
+}
 
 GmVec3 GetPassLightColor(const CHmsLightMap& map, const GxLight& light, float localScale)
 {

@@ -58,8 +58,8 @@ struct SHmsPassConstants {
 // (-1, 1) and (1, -1).
 GmScaleOffset2 GetScreenTransform(SHmsAtlasSize tile, std::array<u32, 2> tileCount, std::array<u32, 2> index,
                                   const GmScaleOffset2& cell = {});
-float GetShadowTextureLodBias(
-    u32 sampleCount); // negative if a light has several samples, which together blur its shadow
+// negative if a light has several samples, which together blur its shadow
+float GetShadowSharpeningLodBias(u32 sampleCount);
 
 // Returns the colour that a light has in the passes.
 GmVec3 GetPassLightColor(const CHmsLightMap& map, const GxLight& light, float localScale);

@@ -42,8 +42,8 @@ CHmsPassShaders::SSource CHmsPassShaders::GetSource(u32 key) const
     const u32 kind = key & kPassKindMask;
     const bool accumulates = key & kPassWithAccumulation;
     SSource source{ .File = At(m_Map.PassShaders, kind) };
-    source.ServesAllBlends = key & kDirectionBits || (source.File && kKindsWithOwnFile >> kind & 1);
-    if (!source.ServesAllBlends)
+    source.ServesAllBlendsIntoTarget = key & kDirectionBits || (source.File && kKindsWithOwnFile >> kind & 1);
+    if (!source.ServesAllBlendsIntoTarget)
         source.File = At(accumulates ? m_Map.PassShadersVariant2 : m_Map.PassShadersVariant, kind);
     if (!source.File) return source;
 
@@ -51,7 +51,7 @@ CHmsPassShaders::SSource CHmsPassShaders::GetSource(u32 key) const
     if (m_Map.Fid) parameters.MergeFrom(m_Map.Fid->Parameters);
     parameters.SetParam(SParam_Id(CMwId("TweakVInputUsage"), s32(((key & 0x30) | 8) >> 3)));
     if (accumulates) parameters.SetParam(SPlugParamBitmap(CMwId("Accum"), m_Map.SourceBitmapFiles[1]));
-    if (source.ServesAllBlends) {
+    if (source.ServesAllBlendsIntoTarget) {
         if (!(key & kDirectionBits)) Skip(parameters, "Bump");
         if (!accumulates) Skip(parameters, "Accum");
         if ((key & kDirectionBits) == kPassComputedNormals) Skip(parameters, "VTangentUV");
@@ -80,8 +80,8 @@ CMwNodRef<CPlugShader> CHmsPassShaders::Load(u32 key)
     const CMwNodRef<CPlugShader> shader = LoadNodRefFromFid<CPlugShader>(source.File->GetMaster());
     auto* const apply = dynamic_cast<CPlugShaderApply*>(shader.Get());
     if (!apply) return nullptr;
-    if (source.ServesAllBlends) apply->SetBlend(key & kPassWithAccumulation ? kBlendOpaque : kBlendAdditive);
-    return TakeTargetsFrom(*apply, key) ? shader : nullptr;
+    if (source.ServesAllBlendsIntoTarget) apply->SetBlend(key & kPassWithAccumulation ? kBlendOpaque : kBlendAdditive);
+    return UseShaderBitmapsAsTargets(*apply, key) ? shader : nullptr;
 }
 
 CPlugShader* CHmsPassShaders::GetForCoef(bool isIndirect, u32 coef)
@@ -99,7 +99,7 @@ CPlugShader* CHmsPassShaders::GetForCoef(bool isIndirect, u32 coef)
 // Makes the bitmaps that the shader reads, such as its shadow map, targets of the light map, so that the computation
 // draws into them. The shader of the ambient pass gets PassResource0 to read. Returns false if the shader lacks a
 // sampler that its pass needs.
-bool CHmsPassShaders::TakeTargetsFrom(CPlugShader& shader, u32 key)
+bool CHmsPassShaders::UseShaderBitmapsAsTargets(CPlugShader& shader, u32 key)
 {
     const u32 kind = key & kPassKindMask;
     const auto findSampler = [&](const char* name) { return shader.FindSampler(name); };
@@ -146,7 +146,7 @@ std::optional<u32> CHmsPassShaders::GetKeyFor(const CPlugShader& surface, u32 ke
     key = (key & ~(3u << kPassLayerShift)) | layer << kPassLayerShift;
     if (key & (kPassDirectional | kPassComputedNormals)) {
         const auto* const apply = dynamic_cast<const CPlugShaderApply*>(&surface);
-        const bool computesNormals = apply && apply->GetLightMapNormals().MustBeComputed;
+        const bool computesNormals = apply && apply->GetLightMapNormals().CannotComeFromMesh;
         key = (key & ~(kPassDirectional | kPassComputedNormals)) |
               (computesNormals ? kPassComputedNormals : kPassDirectional);
     }

@@ -48,7 +48,7 @@ public:
     struct SSource {
         CMwNodRef<CSystemFid> File; // null if there is no shader for the pass
         CSystemFidParameters Parameters = CSystemFidParameters();
-        bool ServesAllBlends = false; // true: the same file serves all ways of blending its result
+        bool ServesAllBlendsIntoTarget = false; // true: the same file serves all ways of blending its result
     };
     SSource GetSource(u32 key) const;
     CPlugShader* Get(u32 key);
@@ -64,7 +64,7 @@ public:
 
 private:
     CMwNodRef<CPlugShader> Load(u32 key);
-    bool TakeTargetsFrom(CPlugShader& shader, u32 key);
+    bool UseShaderBitmapsAsTargets(CPlugShader& shader, u32 key);
 
     CHmsLightMap& m_Map;
     std::unordered_map<u32, CMwNodRef<CPlugShader>> m_Shaders, m_CoefShaders;

@@ -110,8 +110,8 @@ TEST(PassConstants, SayWhereTheLightIs)
     EXPECT_NEARLY(Get(pass, "Scale_Accum_Curr"), (GmVec4{ 1, 0.5f, 0, 0 }));
     EXPECT_NEARLY(Get(pass, "PeelDirInW_Scale"), (GmVec4{ 1, 2, 3, 12.566371f }));
     EXPECT_FALSE(pass.Get("Diffuse", {}));
-    EXPECT_FLOAT_EQ(GetShadowTextureLodBias(9), -1.5849625f);
-    EXPECT_EQ(GetShadowTextureLodBias(1), 0);
+    EXPECT_FLOAT_EQ(GetShadowSharpeningLodBias(9), -1.5849625f);
+    EXPECT_EQ(GetShadowSharpeningLodBias(1), 0);
 }
 
 TEST(PassConstants, OcclusionIsRedForTheSkyAndGreenForTheSun)

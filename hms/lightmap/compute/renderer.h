@@ -35,8 +35,8 @@ public:
         // may return null: the surface is then left out
         std::function<CPlugShader*(const CPlugShader& surface)> SelectShader = {};
         std::vector<CPlugShader*> QuadShaders = {};
-        std::vector<GmVec3>
-            QuadColors = {};   // for ESource::Harmonics, in place of shaders: the colour of each coefficient
+        // for ESource::Harmonics without `QuadShaders`: the colour of each coefficient
+        std::vector<GmVec3> QuadColors = {};
         bool Replaces = false; // replaces what the target holds; otherwise the drawing is added to it
         float Weight = 1;
         GmVec2 TexelOffset = {}; // moves all blocks, in the coordinates of the target
@@ -49,7 +49,7 @@ public:
         u32 Layer = 0;
         CPlugBitmap *FormerDepth = nullptr, *ColorTarget = nullptr;
         float SkyFactor = 0; // the factor for the sky's light, which is drawn where no surface is left
-        bool HasContext = false, IsSwitched = false;
+        bool PeelContextFlag = false, IsPeelSwitchOn = false;
     };
     // A request to draw the shadow map of a light, which holds the depths that the light sees.
     struct SShadow {

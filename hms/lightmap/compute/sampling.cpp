@@ -70,7 +70,7 @@ GmVec2 TurnInSquare(GmVec2 place)
     return { WrapIntoUnitSquare(place.x), WrapIntoUnitSquare(place.y) };
 }
 
-std::vector<GmVec3> MakeSkyDirections(const CPlugPointsInSphereOpt& points, u32 count, bool isFoldedUp)
+std::vector<GmVec3> MakeSphereDirections(const CPlugPointsInSphereOpt& points, u32 count, bool isFoldedUp)
 {
     if (count < kFewestSamples) return {};
     static const GmMat3 s_Turn = GmMat3().RotateX(0.12432679f).RotateY(0.059901446f).RotateZ(0.31333897f);

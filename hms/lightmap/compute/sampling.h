@@ -23,7 +23,7 @@ struct SHmsLightMapSampling {
 };
 
 // Returns directions all around, for sampling light. `isFoldedUp` turns the lower half of them up.
-std::vector<GmVec3> MakeSkyDirections(const CPlugPointsInSphereOpt& points, u32 count, bool isFoldedUp);
+std::vector<GmVec3> MakeSphereDirections(const CPlugPointsInSphereOpt& points, u32 count, bool isFoldedUp);
 // Returns directions within the disc of a sun, around the z axis of `frame`. `degrees` is the radius of the disc.
 std::vector<GmVec3> MakeSunDirections(const CPlugPointsInSphereOpt& points, u32 count, const GmMat3& frame,
                                       float degrees, bool isFoldedDown);

@@ -78,7 +78,7 @@ void CHmsLightMapComputation::SetUpShadows(u32 size)
     if (!m_Map.ShadowMap2) return;
     const u32 edge = m_Map.AreTargetsSized ? kCubeSize : kUnusedCubeSize;
     const CMwNodRef<CPlugFileImg> cube = new CPlugFileImg;
-    cube->SetLayoutWithoutPixels(
+    cube->SetLayoutAndDropPixels(
         { .Format = EPlugImgFormat::Bgra, .NbComp = 4, .Width = edge, .Height = edge, .Shape = SPlugImgLayout::Cube });
     m_Map.ShadowMap2->SetImage(cube);
     m_Map.ShadowMap2->SetWantMipMapping(false);
@@ -94,8 +94,8 @@ CMwNodRef<CPlugFileImg> CHmsLightMapComputation::ReadBack(CPlugBitmap& target)
 void CHmsLightMapComputation::ReadBackAndCompress(bool isWhole)
 {
     const CHmsLightMapParam& param = m_Map.Param;
-    const bool compresses =
-        isWhole && m_Map.Quality > EHmsLightMapQuality::VeryFast && m_Map.GetForm() != CHmsLightMap::EForm::Compact;
+    const bool compresses = isWhole && m_Map.Quality > EHmsLightMapQuality::VeryFast &&
+                            m_Map.GetImageKind() != CHmsLightMap::EImageKind::Compact;
     m_TargetImages.clear();
     for (const BitmapRef& target : m_Targets) {
         const ImageRef image = m_TargetImages.emplace_back(ReadBack(*target));
@@ -104,8 +104,8 @@ void CHmsLightMapComputation::ReadBackAndCompress(bool isWhole)
     }
     m_LitSceneryImage = m_TargetImages[0];
     if (param.IsHdr && param.IsBump) BuildCompactForm();
-    std::vector<s8> error;
-    for (const BitmapRef& target : m_Targets) CompressTarget(*target, compresses, &error);
+    std::vector<s8> carriedError;
+    for (const BitmapRef& target : m_Targets) CompressTarget(*target, compresses, &carriedError);
     if (param.AllocT3Sprite && m_Map.PassBitmaps.Sprite)
         if (const ImageRef sprites = ReadBack(*m_Map.PassBitmaps.Sprite)) {
             m_Map.PassBitmaps.Sprite->SetImage(sprites);
@@ -116,7 +116,7 @@ void CHmsLightMapComputation::ReadBackAndCompress(bool isWhole)
 
 // The error that compression leaves in a target is added to the next one, so that their sum stays close to the light
 // that was computed.
-void CHmsLightMapComputation::CompressTarget(CPlugBitmap& target, bool compresses, std::vector<s8>* error)
+void CHmsLightMapComputation::CompressTarget(CPlugBitmap& target, bool compresses, std::vector<s8>* carriedError)
 {
     const u32 mipCount = m_Map.Param.Alloc ? m_Map.Param.Alloc->GetAlignShift() : 1;
     target.SetUsage(CPlugBitmap::kColor);
@@ -127,24 +127,24 @@ void CHmsLightMapComputation::CompressTarget(CPlugBitmap& target, bool compresse
 
     const ImageRef wanted = new CPlugFileImg, compressed = new CPlugFileImg;
     std::vector<u8> pixels = target.Image->Pixels();
-    if (error && error->size() == pixels.size())
-        for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = u8(std::clamp(pixels[i] + (*error)[i], 0, 255));
+    if (carriedError && carriedError->size() == pixels.size())
+        for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = u8(std::clamp(pixels[i] + (*carriedError)[i], 0, 255));
     wanted->SetPixels(target.Image->Layout(), std::move(pixels));
     wanted->IsTopFirst = target.Image->IsTopFirst;
     if (!Check(m_Renderer->Compress(*wanted, mipCount, *compressed))) return;
     target.SetImage(compressed);
 
     CPlugFileImg shown;
-    if (!error || !DecodeLevelToBgra(*compressed, 0, shown)) return;
+    if (!carriedError || !DecodeLevelToBgra(*compressed, 0, shown)) return;
     const u32 nbComp = wanted->Layout().NbComp;
-    error->assign(wanted->Pixels().size(), 0);
+    carriedError->assign(wanted->Pixels().size(), 0);
     for (u32 y = 0; y < wanted->Layout().Height; ++y)
         for (u32 x = 0; x < wanted->Layout().Width; ++x)
             for (u32 i = 0; i < nbComp; ++i) {
                 const auto channel = [&](const CPlugFileImg& image) {
                     return int(image.GetPixel(x, y) >> 8 * i & 0xFF);
                 };
-                (*error)[(size_t(y) * wanted->Layout().Width + x) * nbComp + i] =
+                (*carriedError)[(size_t(y) * wanted->Layout().Width + x) * nbComp + i] =
                     s8(std::clamp(channel(*wanted) - channel(shown), -128, 127));
             }
 }

@@ -283,7 +283,7 @@ CMwNodRef<CPlugModelMesh> CMeshReader::Read(std::span<const CMwId> materials)
     }
     const std::vector<SElement> uvs = ReadUvs();
     for (const SElement& layer : uvs) {
-        SetCorners(layer, *mesh, lists.Uvs, format.UvLayerCount(), uvs.size());
+        SetCorners(layer, *mesh, lists.UvsByCorner, format.UvLayerCount(), uvs.size());
         format.UvLayerIds.push_back(layer.Name);
     }
     std::ranges::replace_if(

@@ -16,7 +16,7 @@ std::vector<SPlugSkelSourceNode> PlaceNodes(const CFbxScene& scene, const SFbxIm
 {
     if (wanted.size() >= kNoJoint) throw CClassicBufferException{ 0, u"Too many joints" };
     const CFbxTakes takes(scene);
-    CFbxPlayer player(takes, takes.GetCurrent(), all, wanted);
+    CFbxPlayer player(takes, takes.GetCurrentOrFirst(), all, wanted);
     player.SetTime(0);
     std::vector<SPlugSkelSourceNode> nodes;
     for (const u32 node : wanted) {

@@ -191,7 +191,7 @@ u32 CBvhReader::AddClip(CPlugAnimFile& file)
     m_Skel->UpdateDerived(); // finds the order of the joints, which LocalsToGlobalIsos needs
     m_Skel->LocalsToGlobalIsos(m_Frames, m_Skel->RefGlobalJoints);
     m_Skel->UpdateDerived();
-    file.TakeSkel(m_Skel);
+    file.AppendSkel(m_Skel);
     const u32 group = file.AddJointGroup({}, u32(file.Skels.size() - 1));
     file.JointGroups[group].SetFullSkeleton(*m_Skel);
     const u32 clip = file.AddBakedClip({ std::max(m_ReadCount / m_Step, 1u), m_PeriodMs }, {}, group);

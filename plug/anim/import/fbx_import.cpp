@@ -317,11 +317,11 @@ bool ImportFbxSkel(CPlugAnimFile& file, const CFbxScene& scene, const CMwId& ini
         return false;
     }
     skel->Name = name;
-    file.TakeSkel(skel);
+    file.AppendSkel(skel);
     return true;
 }
 
-bool ImportFbxClips(CPlugAnimFile& file, const CFbxScene& scene, u32 skel, const CMwId& initTake, bool allTakes,
+bool ImportFbxClips(CPlugAnimFile& file, const CFbxScene& scene, u32 skel, const CMwId& initTake, bool addMissingClips,
                     CFastStringInt* log)
 {
     if (!CanRetarget(*file.Skels[skel])) {
@@ -332,7 +332,7 @@ bool ImportFbxClips(CPlugAnimFile& file, const CFbxScene& scene, u32 skel, const
     if (!clips.UpdateRotOffsets(initTake)) return false;
     clips.ImportPoseGroups();
     clips.ImportPoseGrids();
-    if (allTakes) clips.AddClipsForTakes();
+    if (addMissingClips) clips.AddClipsForTakes();
     if (!clips.ImportClips()) return false;
     clips.CloseJaws();
     return true;
@@ -344,9 +344,9 @@ bool CPlugAnimFile::ImportFbxSkel(std::u16string_view path, const CMwId& initTak
     return ReadFbxFile(path, log, [&](auto& scene) { return ::ImportFbxSkel(*this, scene, initTake, name, log); });
 }
 
-bool CPlugAnimFile::ImportFbxClips(std::u16string_view path, u32 skel, const CMwId& initTake, bool allTakes,
+bool CPlugAnimFile::ImportFbxClips(std::u16string_view path, u32 skel, const CMwId& initTake, bool addMissingClips,
                                    CFastStringInt* log)
 {
-    return ReadFbxFile(path, log,
-                       [&](auto& scene) { return ::ImportFbxClips(*this, scene, skel, initTake, allTakes, log); });
+    return ReadFbxFile(
+        path, log, [&](auto& scene) { return ::ImportFbxClips(*this, scene, skel, initTake, addMissingClips, log); });
 }

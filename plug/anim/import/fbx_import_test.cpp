@@ -58,7 +58,10 @@ protected:
         File.JointGroups[File.AddJointGroup({}, skel)].SetFullSkeleton(*File.Skels.at(skel));
         return true;
     }
-    bool ImportClips(bool allTakes = false) { return File.ImportFbxClips(Path, 0, CMwId("_Init"), allTakes, &Log); }
+    bool ImportClips(bool addMissingClips = false)
+    {
+        return File.ImportFbxClips(Path, 0, CMwId("_Init"), addMissingClips, &Log);
+    }
     SPlugAnimClipParams& AddClip(const char* name, u32 group = 0)
     {
         SPlugAnimClip& clip = File.Clips[File.AddClip(CMwId(name))];

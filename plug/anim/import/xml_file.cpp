@@ -94,12 +94,12 @@ bool AnimXmlExpandIncludes(std::u16string_view folder, CFastString& text, CFastS
     return true;
 }
 
-bool CPlugAnimFile::ReadXml(const CSystemFid& fid, const CPlugSkel* source, CFastStringInt* log)
+bool CPlugAnimFile::ReadXml(const CSystemFid& fid, const CPlugSkel* skelToCopy, CFastStringInt* log)
 {
     const CFastStringInt folder = PathGetFolder(fid.GetFullFileName());
     CXmlTree document;
     if (!AnimXmlLoadDocument(fid, folder, &document, log)) return false;
-    return !document.RootElement() || AnimXmlReadSections(*document.RootElement(), *this, folder, source, log);
+    return !document.RootElement() || AnimXmlReadSections(*document.RootElement(), *this, folder, skelToCopy, log);
 }
 
 EMwParamResult CPlugAnimFile::ImportFromXml(bool& ok, const CFastStringInt& name, CFastStringInt& message)
@@ -110,9 +110,9 @@ EMwParamResult CPlugAnimFile::ImportFromXml(bool& ok, const CFastStringInt& name
     return kParamDone;
 }
 
-EMwParamResult CPlugAnimFile::ImportFbx(bool& ok, const CFastStringInt& name, CFastStringInt& message)
+EMwParamResult CPlugAnimFile::ImportFbx(bool& alwaysFalse, const CFastStringInt& name, CFastStringInt& message)
 {
     if (!FindDataFile(name)) return FailForMissingFile(name, message);
-    ok = false;
+    alwaysFalse = false;
     return kParamDone;
 }

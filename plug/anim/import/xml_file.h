@@ -11,5 +11,5 @@ class TiXmlElement;
 // Returns false only if the included files are too many or too large.
 bool AnimXmlExpandIncludes(std::u16string_view folder, CFastString& text, CFastStringInt* log);
 bool AnimXmlReadSections(const TiXmlElement& root, CPlugAnimFile& file, std::u16string_view folder,
-                         const CPlugSkel* source, CFastStringInt* log);
+                         const CPlugSkel* skelToCopy, CFastStringInt* log);
 bool AnimXmlReadGraphStacks(const TiXmlElement& section, CPlugAnimFile& file, CFastStringInt* log);

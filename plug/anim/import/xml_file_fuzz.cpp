@@ -8,14 +8,14 @@
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     constexpr std::u16string_view kFolder = u"\\nowhere\\";
-    static const CMwNodRef<CPlugSkel> source = MakeHumanoid();
+    static const CMwNodRef<CPlugSkel> skelToCopy = MakeHumanoid();
     CFastString text(data, data + size);
     CFastStringInt log;
     CXmlTree document;
     if (!AnimXmlExpandIncludes(kFolder, text, &log) || !document.LoadFromMemory(text) || !document.RootElement())
         return 0;
     CPlugAnimFile file;
-    const bool isRead = AnimXmlReadSections(*document.RootElement(), file, kFolder, source.Get(), &log);
+    const bool isRead = AnimXmlReadSections(*document.RootElement(), file, kFolder, skelToCopy.Get(), &log);
     if ((!isRead && log.empty()) || !CloneNodViaArchive(file)) __builtin_trap();
     file.CreateCache(&log);
     return 0;

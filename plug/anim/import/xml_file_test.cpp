@@ -73,7 +73,7 @@ protected:
         Write("Hero.xml", text);
         File = new CPlugAnimFile;
         Log.clear();
-        return File->ReadXml(GetFid(u"Hero.xml"), Source.Get(), &Log);
+        return File->ReadXml(GetFid(u"Hero.xml"), SkelToCopy.Get(), &Log);
     }
     struct SFault {
         std::string Text, Message;
@@ -90,7 +90,7 @@ protected:
     }
 
     CInstallation Files;
-    const CMwNodRef<CPlugSkel> Source = MakeHumanoid();
+    const CMwNodRef<CPlugSkel> SkelToCopy = MakeHumanoid();
     CMwNodRef<CPlugAnimFile> File;
     CFastStringInt Log;
 };
@@ -148,7 +148,7 @@ TEST_F(AnimXml, TakesSkeletonsAndClipsFromOtherFiles)
 {
     const CMwNodRef<CPlugSolid2Model> model(new CPlugSolid2Model);
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetFid(u"Rock.Solid2.kvz"), *CloneNodViaArchive(*model)));
-    model->Skel = CloneNodViaArchive(*Source); // the copy has two LookIK joints, because loading adds them
+    model->Skel = CloneNodViaArchive(*SkelToCopy); // the copy has two LookIK joints, because loading adds them
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetFid(u"Hero.Solid2.kvz"), *model));
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetFid(u"Hero.Skel.kvz"), *MakeHumanoid()));
     Write("Hero.fbx", WriteFbx(MakeFbxScene({ { .Name = "Hips" } }, 7400, { { "_Init" }, { "Walk", 0, 1 } }), {}));

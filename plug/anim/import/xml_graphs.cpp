@@ -30,7 +30,7 @@ private:
     bool DeclareTransitionState(CElement& element, SPlugAnimGraph& graph) const;
     bool FillTransitionState(CElement& element, SPlugAnimGraph& graph) const;
     bool ReadConditions(CElement& element, SPlugAnimGraphState& state) const;
-    bool ReadTransition(CElement& element, const SName& owner, SPlugAnimTransition& transition) const;
+    bool ReadTransition(CElement& element, const SLogText& owner, SPlugAnimTransition& transition) const;
     bool ReadRootYaw(CElement& element, SPlugAnimRootYaw& yaw) const;
 
     bool ReadStatePart(CElement& element, SPlugAnimStateBase& state) const;
@@ -200,7 +200,7 @@ bool CGraphReader::ReadConditions(CElement& element, SPlugAnimGraphState& state)
     return areRead && areKnown;
 }
 
-bool CGraphReader::ReadTransition(CElement& element, const SName& owner, SPlugAnimTransition& transition) const
+bool CGraphReader::ReadTransition(CElement& element, const SLogText& owner, SPlugAnimTransition& transition) const
 {
     XmlGetAttributeInt(element, "Duration", &transition.Duration);
     transition.Type = transition.Frozen;

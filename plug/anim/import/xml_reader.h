@@ -10,15 +10,16 @@ protected:
     using CElement = const TiXmlElement;
 
     // A text, an id or a path that a message in the log mentions.
-    struct SName : CFastStringInt {
-        SName(const char* text = "") : CFastStringInt(FromUtf8(text)) {}
-        SName(const CMwId& id) : CFastStringInt(FromUtf8(id.GetText())) {}
-        SName(const CFastStringInt& path) : CFastStringInt(path) {}
+    struct SLogText : CFastStringInt {
+        SLogText(const char* text = "") : CFastStringInt(FromUtf8(text)) {}
+        SLogText(const CMwId& id) : CFastStringInt(FromUtf8(id.GetText())) {}
+        SLogText(const CFastStringInt& path) : CFastStringInt(path) {}
     };
 
     explicit CAnimXmlReader(CFastStringInt* log) : m_Log(log) {}
 
-    bool Fail(const char* format, const SName& first = {}, const SName& second = {}, const SName& third = {}) const
+    bool Fail(const char* format, const SLogText& first = {}, const SLogText& second = {},
+              const SLogText& third = {}) const
     {
         *m_Log += FormatArgs(format, { first, second, third });
         return false;
@@ -36,7 +37,7 @@ protected:
 
     // Reads an attribute that must be there. Otherwise logs `ifAbsent`, which may name `owner`, and returns false.
     bool RequireId(CElement& element, const char* attribute, CMwId* id, const char* ifAbsent,
-                   const SName& owner = {}) const
+                   const SLogText& owner = {}) const
     {
         return XmlGetAttributeId(element, attribute, id) || Fail(ifAbsent, owner);
     }
@@ -44,7 +45,7 @@ protected:
     // and %2 for the text, and returns false.
     template <class Enum>
     bool ReadEnum(CElement& element, const char* attribute, std::initializer_list<const char*> names, Enum* value,
-                  const char* ifUnknown, const SName& owner = {}) const
+                  const char* ifUnknown, const SLogText& owner = {}) const
     {
         u32 index = *value;
         const bool isKnown = XmlGetAttributeEnum(element, attribute, names, &index) != EXmlEnum::Unknown;

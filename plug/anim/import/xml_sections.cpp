@@ -13,8 +13,8 @@ namespace {
 
 class CSectionReader : CAnimXmlReader {
 public:
-    CSectionReader(CPlugAnimFile& file, std::u16string_view folder, const CPlugSkel* source, CFastStringInt* log)
-        : CAnimXmlReader(log), m_File(file), m_Folder(folder), m_Source(source)
+    CSectionReader(CPlugAnimFile& file, std::u16string_view folder, const CPlugSkel* skelToCopy, CFastStringInt* log)
+        : CAnimXmlReader(log), m_File(file), m_Folder(folder), m_SkelToCopy(skelToCopy)
     {
     }
 
@@ -48,7 +48,7 @@ private:
 
     CPlugAnimFile& m_File;
     const CFastStringInt m_Folder;
-    const CPlugSkel* const m_Source;
+    const CPlugSkel* const m_SkelToCopy;
 };
 
 bool CSectionReader::ReadSection(CElement& section)
@@ -116,7 +116,7 @@ bool CSectionReader::ReadSkel(CElement& element)
         !(RequireInitTake(element, &initTake) &&
           m_File.ImportFbxSkel(GetPath(element, "FbxFileName"), initTake, name, m_Log)))
         return false;
-    if (element.Attribute("UseGivenSource") && m_Source) skel = AddSkelCopy(*m_Source, name);
+    if (element.Attribute("UseGivenSource") && m_SkelToCopy) skel = AddSkelCopy(*m_SkelToCopy, name);
     if (CSystemFid* fid = skel ? FindFile(element, "Skel") : nullptr)
         if (const CMwNodRef<CPlugSkel> loaded = LoadNodRefFromFid<CPlugSkel>(*fid)) skel = AddSkelCopy(*loaded, name);
 
@@ -339,7 +339,7 @@ bool CSectionReader::ReadVariantGroup(CElement& element)
 } // namespace
 
 bool AnimXmlReadSections(const TiXmlElement& root, CPlugAnimFile& file, std::u16string_view folder,
-                         const CPlugSkel* source, CFastStringInt* log)
+                         const CPlugSkel* skelToCopy, CFastStringInt* log)
 {
-    return CSectionReader(file, folder, source, log).Read(root);
+    return CSectionReader(file, folder, skelToCopy, log).Read(root);
 }

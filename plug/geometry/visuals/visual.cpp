@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CPlugVisual) = {
         BITS(UseVertexNormal, m_Flags),
         BITS(UseVertexColor, m_Flags),
         NODE(FuncVisual, CFuncVisual),
-        NODE(VertexStreams, CPlugVertexStream, .Access = kReadWrite | kNeverNull,
+        NODE(VertexStreams, CPlugVertexStream, .Access = kReadWrite | kRefusesNull,
              .Add = {[](CMwNod& nod, const void* stream) { // a stream whose vertices do not fit is removed again
                  Self& visual = static_cast<Self&>(nod);
                  MwSetCounted(&visual.VertexStreams.emplace_back(), static_cast<CMwNod*>(const_cast<void*>(stream)));
@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CPlugVisual) = {
         VALUE(u32, cBone, .Access = kRead, GET(cBone)),
     },
     .Chunks = {
-        {0x005, kSaved, [](Self& visual, CClassicArchive& archive) { archive.DoArray(&visual.IndexRanges); }},
+        {0x005, kSaved, [](Self& visual, CClassicArchive& archive) { archive.DoArray(&visual.FrameIndexRanges); }},
         {0x00B, kSaved, [](Self& visual, CClassicArchive& archive) {
             archive.DoArray(&visual.SubVisuals);
             if (archive.IsWriting) return;
@@ -39,7 +39,7 @@ MW_CLASS_TABLE(CPlugVisual) = {
 };
 
 CPlugVisual::CPlugVisual(const CPlugVisual& source)
-    : CPlug(), SubVisuals(source.SubVisuals), IndexRanges(source.IndexRanges), FuncVisual(source.FuncVisual),
+    : CPlug(), SubVisuals(source.SubVisuals), FrameIndexRanges(source.FrameIndexRanges), FuncVisual(source.FuncVisual),
       m_Flags(source.m_Flags), m_BBox(source.m_BBox), m_TexCoordLayers(source.m_TexCoordLayers), m_Skin(source.m_Skin)
 {
     for (const auto& stream : source.VertexStreams) VertexStreams.emplace_back(new CPlugVertexStream(*stream));
@@ -102,11 +102,11 @@ std::span<const u16> CPlugVisual::GetTriangles(std::vector<u16>& room) const
 
 std::vector<SPlugVisualFrame> CPlugVisual::GetFrames() const
 {
-    if (IndexRanges.empty()) return { { { 0, 0, GetIndexCount() }, GetVertexCount() } };
+    if (FrameIndexRanges.empty()) return { { { 0, 0, GetIndexCount() }, GetVertexCount() } };
     std::vector<SPlugVisualFrame> frames;
-    for (size_t i = 0; i < IndexRanges.size(); ++i) {
-        const u32 end = i + 1 < IndexRanges.size() ? IndexRanges[i + 1].FirstVertex : GetVertexCount();
-        frames.push_back({ IndexRanges[i], end - IndexRanges[i].FirstVertex });
+    for (size_t i = 0; i < FrameIndexRanges.size(); ++i) {
+        const u32 end = i + 1 < FrameIndexRanges.size() ? FrameIndexRanges[i + 1].FirstVertex : GetVertexCount();
+        frames.push_back({ FrameIndexRanges[i], end - FrameIndexRanges[i].FirstVertex });
     }
     return frames;
 }

@@ -66,7 +66,7 @@ struct SPlugVisualFlags {
     bool PacksNormals : 1 = false; // whether files hold packed normals; not so for older models
     bool PacksColors : 1 = false;
     bool StoresUsedDataOnly : 1 = false;
-    u32 IndexMode : 3 = 0;
+    u32 IndexModeForRenderer : 3 = 0;
     bool HidesTangents : 1 = false;
     u32 Unnamed2 : 5 = 0;
 };
@@ -107,7 +107,7 @@ class CPlugVisual : public CPlug {
     virtual std::span<const u16> GetIndexArray() const { return {}; }
     // Returns three indices for each triangle: the visual's own list, or one that it writes into `room`.
     virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const;
-    std::vector<SPlugVisualFrame> GetFrames() const; // one frame with everything if there are no IndexRanges
+    std::vector<SPlugVisualFrame> GetFrames() const; // one frame with everything if there are no FrameIndexRanges
     virtual void Inverse() = 0;                      // turns the surface inside out, if this kind of visual can do that
 
     // Texture coordinates, at most eight layers.
@@ -148,7 +148,7 @@ class CPlugVisual : public CPlug {
     SChanges TakeChanges();
 
     CFastBuffer<SPlugSubVisual> SubVisuals;
-    CFastBuffer<SPlugVisualIndexRange> IndexRanges;
+    CFastBuffer<SPlugVisualIndexRange> FrameIndexRanges;
     CFastArray<CMwNodRef<CPlugVertexStream>> VertexStreams;
     CMwNodRef<CFuncVisual> FuncVisual;
 

@@ -84,15 +84,16 @@ void CPlugVisual3D::RemapVertices(std::span<const u32> sources)
     MarkChanged();
 }
 
-void CPlugVisual3D::CopyTexCoordsFrom(CPlugVisual3D& source, std::span<const u16> targets)
+void CPlugVisual3D::CopyTexCoordsFrom(CPlugVisual3D& sourceOfWholeVertices, std::span<const u16> targets)
 {
     m_TexCoordLayers.clear();
-    ResizeVertexArrays(source.GetOwnVertexCount());
-    for (const SPlugTexCoordLayer& layer : source.m_TexCoordLayers) AddTexCoordLayer(layer.Format);
-    m_TangentsU.resize(source.m_TangentsU.size());
-    m_TangentsV.resize(source.m_TangentsV.size());
+    ResizeVertexArrays(sourceOfWholeVertices.GetOwnVertexCount());
+    for (const SPlugTexCoordLayer& layer : sourceOfWholeVertices.m_TexCoordLayers) AddTexCoordLayer(layer.Format);
+    m_TangentsU.resize(sourceOfWholeVertices.m_TangentsU.size());
+    m_TangentsV.resize(sourceOfWholeVertices.m_TangentsV.size());
     for (u32 usage = 0; usage < u32(EPlugVertexUsage::Count); ++usage) {
-        const SPlugVertexData from = source.FindData(EPlugVertexUsage(usage)), to = FindData(EPlugVertexUsage(usage));
+        const SPlugVertexData from = sourceOfWholeVertices.FindData(EPlugVertexUsage(usage)),
+                              to = FindData(EPlugVertexUsage(usage));
         for (u32 i = 0; i < std::min(from.Count, to.Count); ++i) {
             const u32 target = targets.empty() ? i : targets[i] == 0xFFFF ? to.Count : targets[i];
             if (target < to.Count)

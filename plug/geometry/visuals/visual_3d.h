@@ -86,11 +86,11 @@ class CPlugVisual3D : public CPlugVisual {
     void SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices); // also changes the number of vertices
     void FillVertexColor(const GmVec4& color);
     void RemapVertices(std::span<const u32> sources); // the new vertex i is the old vertex sources[i]
-    // Replaces the vertices of this visual by those of `source`, with their texture coordinates and tangents. Vertex i
-    // becomes vertex `targets[i]`, and is left out if that is 0xFFFF.
-    void CopyTexCoordsFrom(CPlugVisual3D& source, std::span<const u16> targets = {});
-    // Returns the next block of vertices. The indices count on from each block to the next. `cursor` must be 0 for the
-    // first block. The call that returns the last block sets it to -1.
+    // Replaces the vertices of this visual by those of `sourceOfWholeVertices`, with their texture coordinates and
+    // tangents. Vertex i becomes vertex `targets[i]`, and is left out if that is 0xFFFF.
+    void CopyTexCoordsFrom(CPlugVisual3D& sourceOfWholeVertices, std::span<const u16> targets = {});
+    // Returns the next block of vertices. The indices count on from each block to the next. `cursor` must be
+    // 0 for the first block. The call that returns the last block sets it to -1.
     virtual std::span<const SPlugVisual3DVertex> NextVertexBlock(s32* cursor) const;
     void CopyVerticesTo(SPlugVisual3DVertex* vertices) const;
     u32 GetOwnVertexCount() const override { return u32(m_Vertices.size()); }
@@ -102,9 +102,9 @@ class CPlugVisual3D : public CPlugVisual {
     void NegNormals(); // also reverses the normals of the blend shapes
 
     // Replaces the tangents by new ones, which follow from a texture layer with two floats for each vertex. If `layer`
-    // is no such layer, removes the tangents and returns false. `report` tells for how many vertices no tangent could
-    // be computed, and at how many the texture meets its mirror image; it stays as it is if there are none.
-    bool ComputeTangents(u32 layer, bool wantsU, bool wantsV, CFastString* report = nullptr);
+    // is no such layer, removes the tangents and returns false. `qualityReport` tells for how many vertices no tangent
+    // could be computed, and at how many the texture meets its mirror image; it stays as it is if there are none.
+    bool ComputeTangents(u32 layer, bool wantsU, bool wantsV, CFastString* qualityReport = nullptr);
     void ComputeNormals();
     // Returns the vertices that an edge of a triangle joins to this one. Only grids and indexed triangles know them.
     virtual std::vector<u16> GetAdjacentVertices(u32) const { return {}; }
@@ -161,13 +161,13 @@ protected:
 
     // Visuals that keep a list of triangles override these two. The caller inserts or removes the vertices. Both return
     // how many indices were inserted or removed.
-    virtual u32 InsertTriangles(u32, const CPlugVisual3D&, u32) { return 0; }
-    virtual u32 RemoveTriangles(u32, u32, u32) { return 0; }
+    virtual u32 InsertTriangleIndices(u32, const CPlugVisual3D&, u32) { return 0; }
+    virtual u32 RemoveTriangleIndices(u32, u32, u32) { return 0; }
 
 private:
     void FillFrom(const SPlugVisualMergeEntry& entry, u32 first);
     void SetMergedFormat(std::span<const SPlugVisualMergeEntry> entries, u32 vertexCount);
-    void CombineFormatWith(const CPlugVisual3D& other);
+    void AdaptFormatTo(const CPlugVisual3D& other);
     void InsertVertices(u32 first, u32 count);
     void RemoveVertices(u32 first, u32 count);
 

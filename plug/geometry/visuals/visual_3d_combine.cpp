@@ -145,14 +145,14 @@ bool CPlugVisual3D::MergeVisuals(std::span<const SPlugVisualMergeEntry> entries)
     if (entries[0].Shader)
         for (const SPlugVisualMergeEntry& entry : entries) entry.Visual->AddTexCoordLayersForShader(*entries[0].Shader);
 
-    RemoveTriangles(0, GetIndexCount(), 0);
+    RemoveTriangleIndices(0, GetIndexCount(), 0);
     SetMergedFormat(entries, u32(vertexCount));
     SubVisuals.clear();
     u32 vertex = 0, index = 0;
     for (const SPlugVisualMergeEntry& entry : entries) {
         SubVisuals.push_back({ GmBoxAligned(entry.Visual->GetBBox()).Transform(entry.Location), index, vertex });
         FillFrom(entry, vertex);
-        InsertTriangles(index, *entry.Visual, vertex);
+        InsertTriangleIndices(index, *entry.Visual, vertex);
         vertex += entry.Visual->GetVertexCount();
         index += entry.Visual->GetIndexCount();
     }
@@ -180,7 +180,7 @@ void CPlugVisual3D::SetMergedFormat(std::span<const SPlugVisualMergeEntry> entri
     }
 
     VertexStreams.clear();
-    IndexRanges.clear();
+    FrameIndexRanges.clear();
     m_TexCoordLayers.clear();
     m_Skin.reset();
     m_TangentsU.clear();
@@ -209,7 +209,7 @@ bool CPlugVisual3D::InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisu
 {
     const u32 oldCount = GetVertexCount(), count = entry.Visual->GetVertexCount();
     if (!oldCount) return MergeVisuals({ &entry, 1 });
-    if (entry.Visual == this || !IndexRanges.empty() || u64(oldCount) + count > kMaxVertices) return false;
+    if (entry.Visual == this || !FrameIndexRanges.empty() || u64(oldCount) + count > kMaxVertices) return false;
     if (!CanShareSkin(std::array{ this, entry.Visual })) return false;
 
     if (SubVisuals.empty()) SubVisuals.push_back({ m_BBox });
@@ -220,9 +220,9 @@ bool CPlugVisual3D::InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisu
         part.FirstIndex = SubVisuals[subVisual].FirstIndex;
         part.FirstVertex = SubVisuals[subVisual].FirstVertex;
     }
-    const u32 indexCount = InsertTriangles(part.FirstIndex, *entry.Visual, part.FirstVertex);
+    const u32 indexCount = InsertTriangleIndices(part.FirstIndex, *entry.Visual, part.FirstVertex);
     InsertVertices(part.FirstVertex, count);
-    CombineFormatWith(*entry.Visual);
+    AdaptFormatTo(*entry.Visual);
     FillFrom(entry, part.FirstVertex);
     for (u32 i = subVisual; i < SubVisuals.size(); ++i) {
         SubVisuals[i].FirstIndex += indexCount;
@@ -237,7 +237,7 @@ bool CPlugVisual3D::InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisu
 
 // Adds the normals and colors that `other` has, and removes tangents that `other` lacks. If a texture layer has more
 // floats for each vertex in `other`, it gets as many here.
-void CPlugVisual3D::CombineFormatWith(const CPlugVisual3D& other)
+void CPlugVisual3D::AdaptFormatTo(const CPlugVisual3D& other)
 {
     const u32 format = other.GetVertexFormat();
     if (format & VertexFormatBit(EPlugVertexUsage::Normal)) m_Flags.UseVertexNormal = true;
@@ -255,7 +255,7 @@ void CPlugVisual3D::RemoveSubVisual(u32 subVisual)
     const SPlugSubVisual part = SubVisuals[subVisual];
     const u32 count = (isLast ? GetVertexCount() : SubVisuals[subVisual + 1].FirstVertex) - part.FirstVertex;
     const u32 indexCount =
-        RemoveTriangles(part.FirstIndex, isLast ? GetIndexCount() : SubVisuals[subVisual + 1].FirstIndex, count);
+        RemoveTriangleIndices(part.FirstIndex, isLast ? GetIndexCount() : SubVisuals[subVisual + 1].FirstIndex, count);
     SubVisuals.erase(SubVisuals.begin() + subVisual);
     for (u32 i = subVisual; i < SubVisuals.size(); ++i) {
         SubVisuals[i].FirstIndex -= indexCount;

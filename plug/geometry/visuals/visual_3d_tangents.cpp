@@ -93,7 +93,7 @@ CFastString Describe(SCounts counts, u32 vertexCount)
 
 } // namespace
 
-bool CPlugVisual3D::ComputeTangents(u32 layer, bool wantsU, bool wantsV, CFastString* report)
+bool CPlugVisual3D::ComputeTangents(u32 layer, bool wantsU, bool wantsV, CFastString* qualityReport)
 {
     SVertexLists lists;
     lists.Positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);
@@ -114,7 +114,7 @@ bool CPlugVisual3D::ComputeTangents(u32 layer, bool wantsU, bool wantsV, CFastSt
     }
     MarkChanged();
     const CFastString text = Describe(counts, lists.Uvs.Count);
-    if (report && !text.empty()) *report = text;
+    if (qualityReport && !text.empty()) *qualityReport = text;
     return true;
 }
 

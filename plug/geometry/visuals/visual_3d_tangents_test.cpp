@@ -79,7 +79,7 @@ TEST(Tangents, AreComputedSeparatelyForEachFrame)
         vertices[i].Normal = { 0, 0, 1 };
         vertices[i + 4] = { { 0, vertices[i].Pos.y, -vertices[i].Pos.x }, { 1, 0, 0 }, {} };
     }
-    visual->IndexRanges = { { 0, 0, 6 }, { 4, 0, 6 } };
+    visual->FrameIndexRanges = { { 0, 0, 6 }, { 4, 0, 6 } };
     ASSERT_TRUE(visual->ComputeTangents(0, true, true));
     const auto tangents = visual->FindVertexData<GmVec3>(EPlugVertexUsage::TangentU);
     EXPECT_EQ(tangents[0], GmVec3(1, 0, 0));

@@ -10,7 +10,7 @@ static std::vector<u8> MakeFile(bool isPacked)
     visual->SetSkinInfluenceCount(2);
     visual->GetSkin()->Joints = { { CMwId("Arm"), 0 } };
     visual->ComputeTangents(0, true, true);
-    visual->IndexRanges = { { 0, 0, visual->GetIndexCount() } };
+    visual->FrameIndexRanges = { { 0, 0, visual->GetIndexCount() } };
     visual->SubVisuals = { { visual->GetBBox(), 0, 0 }, { visual->GetBBox(), 27, 8 } };
     visual->SetStoredForm(isPacked, isPacked);
     CClassicBufferMemory buffer;

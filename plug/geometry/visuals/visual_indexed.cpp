@@ -33,8 +33,8 @@ void CPlugVisualIndexed::AppendBoxIndices(u32 boxCount, u32 firstVertex)
     MarkIndexationChanged();
 }
 
-void CPlugVisualIndexed::SetIndexMode(u32 mode)
+void CPlugVisualIndexed::SetIndexMode(u32 modeForRenderers)
 {
-    m_Flags.IndexMode = mode & 7;
+    m_Flags.IndexModeForRenderer = modeForRenderers & 7;
     MarkIndexationChanged();
 }

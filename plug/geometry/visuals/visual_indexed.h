@@ -11,7 +11,7 @@ class CPlugVisualIndexed : public CPlugVisual3D {
     std::span<const u16> GetIndexArray() const override { return m_IndexBuffer->Indices; }
     // Adds the triangles of boxes. Each box has eight vertices in a row, in the order of GmBoxAligned::GetCorners.
     void AppendBoxIndices(u32 boxCount, u32 firstVertex);
-    void SetIndexMode(u32 mode); // `mode` is 0 to 7, and is meant for renderers
+    void SetIndexMode(u32 modeForRenderers); // from 0 to 7
 
 protected:
     CPlugVisualIndexed();

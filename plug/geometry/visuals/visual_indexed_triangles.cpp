@@ -42,7 +42,7 @@ std::vector<u16> CPlugVisualIndexedTriangles::GetAdjacentVertices(u32 vertex) co
 
 // Inserts the triangles of `source`. Raises the indices of the triangles after them, because their vertices come after
 // the new ones.
-u32 CPlugVisualIndexedTriangles::InsertTriangles(u32 firstIndex, const CPlugVisual3D& source, u32 firstVertex)
+u32 CPlugVisualIndexedTriangles::InsertTriangleIndices(u32 firstIndex, const CPlugVisual3D& source, u32 firstVertex)
 {
     CFastBuffer<u16>& indices = GetIndices();
     for (u16& index : std::span(indices).subspan(firstIndex)) index = u16(index + source.GetVertexCount());
@@ -53,7 +53,7 @@ u32 CPlugVisualIndexedTriangles::InsertTriangles(u32 firstIndex, const CPlugVisu
     return u32(added.size());
 }
 
-u32 CPlugVisualIndexedTriangles::RemoveTriangles(u32 firstIndex, u32 endIndex, u32 vertexCount)
+u32 CPlugVisualIndexedTriangles::RemoveTriangleIndices(u32 firstIndex, u32 endIndex, u32 vertexCount)
 {
     CFastBuffer<u16>& indices = GetIndices();
     indices.erase(indices.begin() + firstIndex, indices.begin() + endIndex);

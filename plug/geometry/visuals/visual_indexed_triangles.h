@@ -36,12 +36,12 @@ class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
     void AddSector(const SRoundShape& round, float halfAngle, const GmRect& texture, bool isClosed);
     // Adds the side of a cylinder, without its ends. It reaches along z from 0 to `length`, in `stepCount` equal
     // sections.
-    void AddCylinder(const SRoundShape& round, float length, u32 stepCount, bool showsInside);
+    void AddCylinder(const SRoundShape& round, float length, u32 stepCount, bool alsoShowsInside);
     void AddDirectionMarker(const GmIso4& location, const GmVec3& half, const GmVec4& color);
 
 protected:
-    u32 InsertTriangles(u32 firstIndex, const CPlugVisual3D& source, u32 firstVertex) override;
-    u32 RemoveTriangles(u32 firstIndex, u32 endIndex, u32 vertexCount) override;
+    u32 InsertTriangleIndices(u32 firstIndex, const CPlugVisual3D& source, u32 firstVertex) override;
+    u32 RemoveTriangleIndices(u32 firstIndex, u32 endIndex, u32 vertexCount) override;
 
 private:
     struct SRing {

@@ -114,14 +114,15 @@ void CPlugVisualIndexedTriangles::AddSector(const SRoundShape& round, float half
     AddRings(floor, round, [&](float share, float angle) { return textureAt(1 - share, angle); });
 }
 
-void CPlugVisualIndexedTriangles::AddCylinder(const SRoundShape& round, float length, u32 stepCount, bool showsInside)
+void CPlugVisualIndexedTriangles::AddCylinder(const SRoundShape& round, float length, u32 stepCount,
+                                              bool alsoShowsInside)
 {
     std::vector<SRing> rings;
     for (u32 i = 0; i <= stepCount; ++i)
         rings.push_back({ round.Radius, length * (1 - float(i) / float(stepCount)), 1, 0 });
     const auto textureAt = [](float share, float angle) { return GmVec2{ angle / (2 * kPi), 1 - share }; };
     AddRings(rings, round, textureAt);
-    if (!showsInside) return;
+    if (!alsoShowsInside) return;
     std::ranges::reverse(rings);
     for (SRing& ring : rings) ring.NormalOut = -1;
     AddRings(rings, round, [&](float share, float angle) { return textureAt(1 - share, angle); });

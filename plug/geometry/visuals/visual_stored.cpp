@@ -101,7 +101,7 @@ bool CPlugVisual::AreIndicesInside() const
         return some.empty() ? 0u : *std::ranges::max_element(some) + 1u;
     };
     if (countUsed(GetIndexArray()) > vertexCount) return false;
-    if (IndexRanges.empty()) return true;
+    if (FrameIndexRanges.empty()) return true;
 
     // Ranges must either share their indices, as the frames of an animated visual do, or lie one after the other. So
     // the loop reads each index at most once, however many ranges a damaged file claims.

@@ -115,7 +115,7 @@ TEST(StoredVisual, KeepsSkinTangentsAndSubVisualsThroughAFile)
         visual->GetSkin()->Joints = { { CMwId("Arm"), 4 }, { CMwId("Hand"), 5 } };
         visual->GetSkin()->Vertices[0] = 1;
         visual->SubVisuals = { { visual->GetBBox(), 0, 0 }, { visual->GetBBox(), 30, 12 } };
-        visual->IndexRanges = { { 0, 0, visual->GetIndexCount() } };
+        visual->FrameIndexRanges = { { 0, 0, visual->GetIndexCount() } };
         visual->SetUseVertexColor(true);
         visual->SetStoredForm(isPacked, isPacked);
 
@@ -145,7 +145,7 @@ TEST(StoredVisual, RefusesFilesWithInvalidIndicesOrRanges)
         { "as it is", true, [](CVisual&) {} },
         { "frames that share their indices", true,
           [](CVisual& v) {
-              v.SetVertexCount(8), v.IndexRanges = { { 0, 0, 6 }, { 4, 0, 6 } };
+              v.SetVertexCount(8), v.FrameIndexRanges = { { 0, 0, 6 }, { 4, 0, 6 } };
           } },
         { "parts", true,
           [](CVisual& v) {
@@ -154,23 +154,23 @@ TEST(StoredVisual, RefusesFilesWithInvalidIndicesOrRanges)
         { "an index beyond the vertices", false, [](CVisual& v) { v.GetIndices()[2] = 4; } },
         { "an index beyond its frame", false,
           [](CVisual& v) {
-              v.IndexRanges = { { 0, 0, 6 }, { 2, 0, 6 } };
+              v.FrameIndexRanges = { { 0, 0, 6 }, { 2, 0, 6 } };
           } },
         { "a frame beyond the vertices", false,
           [](CVisual& v) {
-              v.IndexRanges = { { 5, 0, 0 } };
+              v.FrameIndexRanges = { { 5, 0, 0 } };
           } },
         { "frames out of order", false,
           [](CVisual& v) {
-              v.IndexRanges = { { 3, 0, 0 }, { 1, 0, 0 } };
+              v.FrameIndexRanges = { { 3, 0, 0 }, { 1, 0, 0 } };
           } },
         { "a range beyond the indices", false,
           [](CVisual& v) {
-              v.IndexRanges = { { 0, 3, 0xFFFFFFFF } };
+              v.FrameIndexRanges = { { 0, 3, 0xFFFFFFFF } };
           } },
         { "ranges that overlap", false,
           [](CVisual& v) {
-              v.IndexRanges = { { 0, 0, 6 }, { 4, 3, 0 } };
+              v.FrameIndexRanges = { { 0, 0, 6 }, { 4, 3, 0 } };
           } },
         { "a part beyond the indices", false,
           [](CVisual& v) {

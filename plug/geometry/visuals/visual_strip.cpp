@@ -5,7 +5,7 @@ MW_CLASS_TABLE(CPlugVisualStrip) = {
     .Factory = MwNew<CPlugVisualStrip>,
 };
 
-std::span<const SPlugVisual3DVertex> CPlugVisualStrip::GetRail(u32 firstVertex) const
+std::span<const SPlugVisual3DVertex> CPlugVisualStrip::GetRailVertices(u32 firstVertex) const
 {
     const std::span<const SPlugVisual3DVertex> vertices = GetVertexArray();
     if (u64(firstVertex) + RailLength > vertices.size()) return {};
@@ -16,7 +16,7 @@ std::span<const SPlugVisual3DVertex> CPlugVisualStrip::NextVertexBlock(s32* curs
 {
     const bool isFirst = *cursor == 0;
     *cursor = isFirst ? 1 : -1;
-    return GetRail(isFirst ? RailAFirstVertex : RailBFirstVertex);
+    return GetRailVertices(isFirst ? RailAFirstVertex : RailBFirstVertex);
 }
 
 u32 CPlugVisualStrip::GetIndexCount() const
@@ -37,6 +37,6 @@ GmBoxAligned CPlugVisualStrip::GetVertexRangeBBox(u32, u32) const
 {
     GmBoxAligned box;
     for (u32 first : { RailAFirstVertex, RailBFirstVertex })
-        if (!GetRail(first).empty()) box.AddBox(CPlugVisual3D::GetVertexRangeBBox(first, RailLength));
+        if (!GetRailVertices(first).empty()) box.AddBox(CPlugVisual3D::GetVertexRangeBBox(first, RailLength));
     return box;
 }

@@ -24,5 +24,5 @@ class CPlugVisualStrip : public CPlugVisual3D {
     u32 RailBFirstVertex = 0;
 
 private:
-    std::span<const SPlugVisual3DVertex> GetRail(u32 firstVertex) const;
+    std::span<const SPlugVisual3DVertex> GetRailVertices(u32 firstVertex) const;
 };

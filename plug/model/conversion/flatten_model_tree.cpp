@@ -113,7 +113,8 @@ private:
 
 } // namespace
 
-CMwNodRef<CPlugModelTree> FlattenModelTree(const CPlugModelTree& tree, char damagePartPrefix, CFastStringInt* error)
+CMwNodRef<CPlugModelTree> FlattenModelTree(const CPlugModelTree& tree, char damagePartPrefix,
+                                           CFastStringInt* unpairedDamageParts)
 {
-    return CFlattener(damagePartPrefix, error).Flatten(tree);
+    return CFlattener(damagePartPrefix, unpairedDamageParts).Flatten(tree);
 }

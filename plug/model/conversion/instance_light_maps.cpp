@@ -51,7 +51,7 @@ void AddSampledCorners(CPlugModelMesh& mesh, FSampler getSampler, std::vector<SC
         SCorners& corners = found.emplace_back();
         for (u32 i = 0; i < 3; ++i) {
             corners.Positions[i] = mesh.Positions[poly.Lists.VertexIndices[poly.First + i]];
-            corners.Uvs[i] = &poly.Lists.Uvs[(poly.First + i) * layerCount + layers[material]];
+            corners.Uvs[i] = &poly.Lists.UvsByCorner[(poly.First + i) * layerCount + layers[material]];
         }
     }
 }

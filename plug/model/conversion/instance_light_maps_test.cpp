@@ -23,7 +23,7 @@ CMwNodRef<CPlugModel> MakeModel(const char* sampler, float size, CMwNodRef<CPlug
     mesh->PolyFormat.IsMaterialIndex = true;
     mesh->PolyMaterialIndices = { 0, 0 };
     mesh->Materials = { { {}, new CPlugMaterial(MakeLightMappedShader(0, sampler).Get()) } };
-    mesh->PolyGroups[0].Uvs = { { 0, 0 }, { 1, 0 }, { 1, 1 }, { 0, 0 }, { 1, 1 }, { 0, 1 } };
+    mesh->PolyGroups[0].UvsByCorner = { { 0, 0 }, { 1, 0 }, { 1, 1 }, { 0, 0 }, { 1, 1 }, { 0, 1 } };
     for (GmVec3& position : mesh->Positions) position *= size;
 
     const CMwNodRef<CPlugModel> model = new CPlugModel;
@@ -41,7 +41,7 @@ std::vector<GmRect> LayOut(const CPlugModel& model)
     LayoutInstanceLightMapUvs(*tree);
     std::vector<GmRect> rects;
     for (const auto& [mesh, location] : CollectModelTreeMeshes(*tree)) {
-        const std::vector<GmVec2>& uvs = mesh->PolyGroups[0].Uvs;
+        const std::vector<GmVec2>& uvs = mesh->PolyGroups[0].UvsByCorner;
         rects.push_back({ uvs[0].x, uvs[0].y, uvs[2].x, uvs[2].y });
     }
     return rects;

@@ -56,10 +56,10 @@ void ExportLodMeshTrees(const CPlugModelLodMesh& lodMesh, const GmIso4& location
     }
 }
 
-void ExportMeshTrees(CPlugModelMesh& source, const GmIso4& location, CPlugTree& tree,
+void ExportMeshTrees(CPlugModelMesh& source, const GmIso4& location, CPlugTree& treeOrParent,
                      const SPlugModelConvertParams& params)
 {
-    const float scaleInModel = GetScaleInModel(GmIso4(location).MultLeft(tree.GetLocationToAncestor()));
+    const float scaleInModel = GetScaleInModel(GmIso4(location).MultLeft(treeOrParent.GetLocationToAncestor()));
     struct SPart {
         CMwNodRef<CPlugVisual3D> Visual; // null: nothing to see
         SPlugModelMeshMaterial Material;
@@ -71,7 +71,7 @@ void ExportMeshTrees(CPlugModelMesh& source, const GmIso4& location, CPlugTree& 
         const CPlugMaterial* const engineMaterial = material.Material.Get();
         const bool isHidden =
             engineMaterial && !engineMaterial->Flags.IsVisible && !engineMaterial->Flags.IsShadowCaster;
-        const auto visuals = isHidden ? CVisualList() : BuildVisualsFromMesh(*part, params);
+        const auto visuals = isHidden ? CVisualList() : BuildVisualsOfOneKind(*part, params);
         for (const auto& visual : visuals) parts.push_back({ visual, material });
         if (visuals.empty()) parts.emplace_back();
     }
@@ -81,9 +81,9 @@ void ExportMeshTrees(CPlugModelMesh& source, const GmIso4& location, CPlugTree& 
         if (!visual) continue;
         visual->TransformByLocation(location);
         visual->ComputeBBox();
-        CPlugTree* target = &tree;
+        CPlugTree* target = &treeOrParent;
         if (parts.size() > 1 || !params.IsSingleMeshInNode) {
-            target = &AddTree(tree);
+            target = &AddTree(treeOrParent);
             target->Flags.IsRooted = params.IsRooted;
             target->Name.SetName(source.NameId.GetText() + "_" + std::to_string(i));
         }

@@ -10,7 +10,7 @@ class CPlugModelMesh;
 void ExportLodMeshTrees(const CPlugModelLodMesh& lodMesh, const GmIso4& location, CPlugTree& tree,
                         const SPlugModelConvertParams& params);
 
-// Shows a mesh, with its vertices moved by `location`: in `tree` itself, or in a tree below it for each visual that the
-// mesh needs.
-void ExportMeshTrees(CPlugModelMesh& mesh, const GmIso4& location, CPlugTree& tree,
+// Shows a mesh, with its vertices moved by `location`: in `treeOrParent` itself, or in a tree below it for each visual
+// that the mesh needs.
+void ExportMeshTrees(CPlugModelMesh& mesh, const GmIso4& location, CPlugTree& treeOrParent,
                      const SPlugModelConvertParams& params);

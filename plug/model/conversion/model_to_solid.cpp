@@ -80,10 +80,10 @@ void MergeNodeSurfaces(CPlugModelTree& node, const SPlugModelMeshTolerances& tol
 }
 
 CMwNodRef<CPlugModelTree> PrepareModelTree(CMwNodRef<CPlugModelTree> tree, float quantizeStep,
-                                           const SPlugModelConvertParams& params, CFastStringInt* error)
+                                           const SPlugModelConvertParams& params, CFastStringInt* whyIncomplete)
 {
     // This also releases the former tree, because MergeNodeLodMeshes has to copy meshes that another tree holds.
-    tree = FlattenModelTree(*tree, params.DamagePartPrefix, error);
+    tree = FlattenModelTree(*tree, params.DamagePartPrefix, whyIncomplete);
     SPlugModelTreeIterator walk(*tree);
     while (CPlugModelTree* node = walk.Next()) {
         MirrorContent(*node);
@@ -97,20 +97,20 @@ CMwNodRef<CPlugModelTree> PrepareModelTree(CMwNodRef<CPlugModelTree> tree, float
 
 void ExportChildGen(const SPlugModelChildGen& child, const CPlugModelTree& node, CPlugTree& tree, bool isRooted)
 {
-    CMwNod* const generator = child.Generator.Get();
-    if (!generator) return;
+    CMwNod* const generatorOrLight = child.GeneratorOrLight.Get();
+    if (!generatorOrLight) return;
     CMwNodRef<CPlugTree> made;
-    if (auto* const ofTree = NodAs<CPlugTreeGenerator>(generator)) {
+    if (auto* const ofTree = NodAs<CPlugTreeGenerator>(generatorOrLight)) {
         made = new CPlugTree;
         made->Flags.IsRooted = isRooted;
         made->SetGenerator(ofTree, true);
-    } else if (auto* const ofLight = NodAs<CPlugLight>(generator)) {
+    } else if (auto* const ofLight = NodAs<CPlugLight>(generatorOrLight)) {
         const CMwNodRef<CPlugTreeLight> light = new CPlugTreeLight;
         light->SetLight(ofLight);
         made = light.Get();
     } else
         return Log(" while exporting tree(" + node.Id.GetText() + "), gen of unsupported classid ( " +
-                   Grouped(generator->GetClassId()) + ")");
+                   Grouped(generatorOrLight->GetClassId()) + ")");
     made->SetLocation(child.Location);
     made->Name = child.Id;
     tree.AddChild(made.Get());
@@ -172,19 +172,19 @@ void ExportModelTree(CPlugModelTree& node, CPlugTree& tree, const SPlugModelConv
 } // namespace
 
 CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelConvertParams& params,
-                                      CFastStringInt* error)
+                                      CFastStringInt* whyIncomplete)
 {
     CMwNodRef<CPlugTree> result = new CPlugTree;
     if (!model.ModelTree) return result;
-    CMwNodRef<CPlugModelTree> tree = CloneModelTreeToConvert(model, params);
+    CMwNodRef<CPlugModelTree> tree = CloneTreeAndEmptyUsedUpModel(model, params);
     LayoutInstanceLightMapUvs(*tree);
     const char* unsupported = FindUnsupported(*tree);
     if (!unsupported && params.IsPrepareTree) {
-        tree = PrepareModelTree(std::move(tree), model.VertexPositionsQuantize, params, error);
+        tree = PrepareModelTree(std::move(tree), model.VertexPositionsQuantize, params, whyIncomplete);
         unsupported = FindUnsupported(*tree);
     }
     if (unsupported)
-        *error += Widen(unsupported);
+        *whyIncomplete += Widen(unsupported);
     else
         ExportModelTree(*tree, *result, params);
     result->PruneVisibilityFlags();
@@ -193,9 +193,9 @@ CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelC
 }
 
 CMwNodRef<CPlugSolid> ConvertModelToSolid(const CPlugModel& model, const SPlugModelConvertParams& params,
-                                          CFastStringInt* error)
+                                          CFastStringInt* whyIncomplete)
 {
     CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-    solid->SetTree(ConvertModelTree(model, params, error).Get());
+    solid->SetTree(ConvertModelTree(model, params, whyIncomplete).Get());
     return solid;
 }

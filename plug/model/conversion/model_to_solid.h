@@ -5,8 +5,8 @@
 #include "plug/model/model.h"
 
 // Convert an imported model into what the engine shows. The result is never null, but lacks what could not be
-// converted: `error` or the log tells why.
+// converted: `whyIncomplete` or the log tells why.
 CMwNodRef<CPlugSolid> ConvertModelToSolid(const CPlugModel& model, const SPlugModelConvertParams& params,
-                                          CFastStringInt* error);
+                                          CFastStringInt* whyIncomplete);
 CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelConvertParams& params,
-                                      CFastStringInt* error);
+                                      CFastStringInt* whyIncomplete);

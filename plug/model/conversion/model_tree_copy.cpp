@@ -25,7 +25,7 @@ public:
         for (const auto& child : tree.Childs)
             if (child) copy->AddChild(Clone(*child).Get());
         for (const SPlugModelChildGen& child : tree.ChildGens) {
-            auto* const model = NodAs<CPlugModel>(child.Generator.Get());
+            auto* const model = NodAs<CPlugModel>(child.GeneratorOrLight.Get());
             if (model && model->ModelTree)
                 AddInstance(*copy, *model, child.Location);
             else
@@ -86,7 +86,7 @@ CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree
     return CModelTreeCloner().Clone(tree);
 }
 
-CMwNodRef<CPlugModelTree> CloneModelTreeToConvert(const CPlugModel& model, const SPlugModelConvertParams& params)
+CMwNodRef<CPlugModelTree> CloneTreeAndEmptyUsedUpModel(const CPlugModel& model, const SPlugModelConvertParams& params)
 {
     CMwNodRef<CPlugModelTree> tree = CloneModelTreeWithInstances(*model.ModelTree);
     SPlugModelTreeIterator walk(*model.ModelTree);

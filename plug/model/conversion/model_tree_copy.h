@@ -13,7 +13,7 @@ CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree
 
 // Does what CloneModelTreeWithInstances does, for the tree of a model. With IsModelUsedUp, the model's own tree loses
 // its LodMeshes, because the conversion only changes meshes in place that nobody else holds.
-CMwNodRef<CPlugModelTree> CloneModelTreeToConvert(const CPlugModel& model, const SPlugModelConvertParams& params);
+CMwNodRef<CPlugModelTree> CloneTreeAndEmptyUsedUpModel(const CPlugModel& model, const SPlugModelConvertParams& params);
 
 // Returns the meshes of the finest levels of detail. Their locations include that of the root.
 std::vector<SPlugPlaced<CPlugModelMesh>> CollectModelTreeMeshes(CPlugModelTree& root);

@@ -21,7 +21,8 @@ SPlugModelMeshPolyGroup JoinGroups(const CPlugModelMesh& mesh)
             (joined.*list).insert((joined.*list).end(), values + first * perCorner, values + end * perCorner);
         }
     };
-    join(&Group::VertexIndices), join(&Group::Normals), join(&Group::Colors), join(&Group::Uvs), join(&Group::Tangents);
+    join(&Group::VertexIndices), join(&Group::Normals), join(&Group::Colors), join(&Group::UvsByCorner),
+        join(&Group::Tangents);
     return joined;
 }
 
@@ -38,10 +39,10 @@ public:
           m_AtPositions(corners.VertexIndices, mesh.GetVertexCount()), m_UvSums(m_LayerCount)
     {
         const size_t count = mesh.GetVertexCount();
-        m_Result.Positions.reserve(count);
+        m_Result.PositionIndices.reserve(count);
         if (m_HasNormals) m_Result.Normals.reserve(count);
         if (m_HasColors) m_Result.Colors.reserve(count);
-        m_Result.Uvs.reserve(count * m_LayerCount);
+        m_Result.UvsByVertex.reserve(count * m_LayerCount);
         m_Result.CornerVertices.resize(corners.VertexIndices.size(), kNoVertex);
     }
     SWeldedCorners Weld()
@@ -99,7 +100,7 @@ void CCornerWelder::FindCrowdNear(std::span<const u32> corners)
     const u32 position = m_Corners.VertexIndices[corners[0]];
     const std::span<const u32> all = m_AtPositions[position];
     const auto uvOf = [&](u32 corner) {
-        const GmVec2 uv = m_Corners.Uvs[size_t(corner) * m_LayerCount];
+        const GmVec2 uv = m_Corners.UvsByCorner[size_t(corner) * m_LayerCount];
         return GmVec3{ uv.x, uv.y, 0 };
     };
     const auto [crowd, isNew] = m_Crowds.try_emplace(position, std::sqrt(m_MaxSquaredUv), all.size());
@@ -124,7 +125,7 @@ std::span<const u32> CCornerWelder::FindAlike(std::span<const u32> corners)
     };
     if (m_HasNormals) keep(m_Corners.Normals.data(), 1);
     if (m_HasColors) keep(m_Corners.Colors.data(), 1);
-    for (u32 layer = 0; layer < m_LayerCount; ++layer) keep(m_Corners.Uvs.data() + layer, m_LayerCount);
+    for (u32 layer = 0; layer < m_LayerCount; ++layer) keep(m_Corners.UvsByCorner.data() + layer, m_LayerCount);
     if (m_HasTangents) keep(m_Corners.Tangents.data(), 1);
     return m_Alike;
 }
@@ -148,7 +149,7 @@ bool CCornerWelder::SumUp(std::span<const u32> corners)
     if (m_HasNormals && !Sum(m_Corners.Normals.data(), 1, corners, &m_NormalSum)) return false;
     if (m_HasColors && !Sum(m_Corners.Colors.data(), 1, corners, &m_ColorSum)) return false;
     for (u32 layer = 0; layer < m_LayerCount; ++layer)
-        if (!Sum(m_Corners.Uvs.data() + layer, m_LayerCount, corners, &m_UvSums[layer])) return false;
+        if (!Sum(m_Corners.UvsByCorner.data() + layer, m_LayerCount, corners, &m_UvSums[layer])) return false;
     return !m_HasTangents || std::ranges::all_of(corners.subspan(1), [&](u32 corner) {
         return AreAlike(m_Corners.Tangents[corners[0]], m_Corners.Tangents[corner]);
     });
@@ -157,7 +158,7 @@ bool CCornerWelder::SumUp(std::span<const u32> corners)
 // Adds one vertex, which `corner` shares with all later corners at the same position that are like it.
 void CCornerWelder::AddVertex(u32 corner)
 {
-    const u32 number = u32(m_Result.Positions.size()), position = m_Corners.VertexIndices[corner];
+    const u32 number = u32(m_Result.PositionIndices.size()), position = m_Corners.VertexIndices[corner];
     std::span<const u32> corners = m_AtPositions[position];
     if (corners[0] != corner) corners = { std::ranges::lower_bound(corners, corner), corners.end() };
     // A corner whose normal has no direction is like no other one.
@@ -169,11 +170,11 @@ void CCornerWelder::AddVertex(u32 corner)
     }
     for (const u32 each : corners) m_Result.CornerVertices[each] = number;
     const float share = 1 / float(corners.size());
-    m_Result.Positions.push_back(position);
+    m_Result.PositionIndices.push_back(position);
     if (corners.size() > 1) m_NormalSum.Normalize();
     if (m_HasNormals) m_Result.Normals.push_back(m_NormalSum);
     if (m_HasColors) m_Result.Colors.push_back(m_ColorSum * share);
-    for (u32 layer = 0; layer < m_LayerCount; ++layer) m_Result.Uvs.push_back(m_UvSums[layer] * share);
+    for (u32 layer = 0; layer < m_LayerCount; ++layer) m_Result.UvsByVertex.push_back(m_UvSums[layer] * share);
 }
 
 } // namespace

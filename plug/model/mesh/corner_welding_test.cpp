@@ -21,7 +21,7 @@ TEST(MeshCornerWelding, MatchesASimpleReferenceSearch)
             positions.push_back(corner == first ? 0 : random() % kPositions); // thousands of corners share position 0
             uvs.push_back({ float(random() % 9) * 0.0025f, 0 });              // values 0.0025 apart count as equal
             lists.VertexIndices[corner] = positions.back();
-            lists.Uvs[corner] = uvs.back();
+            lists.UvsByCorner[corner] = uvs.back();
         }
     }
 
@@ -51,9 +51,9 @@ TEST(MeshCornerWelding, MatchesASimpleReferenceSearch)
 
     const SWeldedCorners welded = WeldCorners(*mesh, {}, false);
     EXPECT_EQ(welded.CornerVertices, cornerVertices);
-    ASSERT_EQ(welded.Positions.size(), vertices.size());
+    ASSERT_EQ(welded.PositionIndices.size(), vertices.size());
     for (u32 i = 0; i < vertices.size(); ++i) {
-        EXPECT_EQ(welded.Positions[i], positions[vertices[i].FirstCorner]);
-        EXPECT_EQ(welded.Uvs[i].x, vertices[i].Uv.x * (1 / float(vertices[i].CornerCount)));
+        EXPECT_EQ(welded.PositionIndices[i], positions[vertices[i].FirstCorner]);
+        EXPECT_EQ(welded.UvsByVertex[i].x, vertices[i].Uv.x * (1 / float(vertices[i].CornerCount)));
     }
 }

@@ -32,7 +32,7 @@ TEST(MeshLibraryMaterial, ReportsMissingMaterialsAndUvLayers)
         mesh.SetVertexCount(3);
         mesh.PolyFormat.UvLayerIds.resize(uvLayerCount);
         mesh.AddPolygon(3);
-        std::vector<GmVec2>& meshUvs = mesh.PolyGroups[0].Uvs;
+        std::vector<GmVec2>& meshUvs = mesh.PolyGroups[0].UvsByCorner;
         for (u32 i = 0; i < meshUvs.size(); ++i) meshUvs[i] = GmVec2{ 1, 1 } * float(i % uvLayerCount);
         if (name) mesh.Materials.push_back({ CMwId(name), {} });
 

@@ -6,9 +6,9 @@
 
 #include <algorithm>
 
-void QuantizeMeshVertices(CPlugModelMesh& mesh, float step, const GmIso4& location)
+void QuantizeMeshVertices(CPlugModelMesh& mesh, float step, const GmIso4& locationInModel)
 {
-    GmIso4 inverse = location;
+    GmIso4 inverse = locationInModel;
     if (!inverse.InvertAffine()) return;
     const float stepsPerLength = 1 / step;
     const auto quantize = [&](float x) {
@@ -18,9 +18,9 @@ void QuantizeMeshVertices(CPlugModelMesh& mesh, float step, const GmIso4& locati
 
     float farthest = 0;
     for (GmVec3& position : mesh.Positions) {
-        const GmVec3 inScene = GmVec3(position).MultIso4(location);
+        const GmVec3 inScene = GmVec3(position).MultIso4(locationInModel);
         const GmVec3 quantized{ quantize(inScene.x), quantize(inScene.y), quantize(inScene.z) };
-        position = (quantized - location.Transl).MultMat3(inverse);
+        position = (quantized - locationInModel.Transl).MultMat3(inverse);
         farthest = std::max({ farthest, std::fabs(inScene.x), std::fabs(inScene.y), std::fabs(inScene.z) });
     }
 

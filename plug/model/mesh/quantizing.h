@@ -4,5 +4,5 @@
 
 class CPlugModelMesh;
 
-// Moves vertices to the nearest points of a grid around the origin of the model, in which `location` places the mesh.
-void QuantizeMeshVertices(CPlugModelMesh& mesh, float step, const GmIso4& location);
+// Moves vertices to the nearest points of a grid around the origin of the model.
+void QuantizeMeshVertices(CPlugModelMesh& mesh, float step, const GmIso4& locationInModel);

@@ -49,9 +49,9 @@ std::vector<SMeshSelection> CMeshSplitter::SelectByMaterial() const
     return selections;
 }
 
-std::vector<SMeshSelection> CMeshSplitter::SplitByVertexCount(const SMeshSelection& selection, u32 limit)
+std::vector<SMeshSelection> CMeshSplitter::SplitByVertexCount(const SMeshSelection& selection, u32 tooManyVertices)
 {
-    if (m_Mesh.GetVertexCount() < limit) return { selection };
+    if (m_Mesh.GetVertexCount() < tooManyVertices) return { selection };
     const auto usePolygon = [&](u32 polygon) {
         for (const u32 vertex : m_Mesh.GetPoly(polygon).GetVertices()) Use(vertex);
     };
@@ -61,13 +61,13 @@ std::vector<SMeshSelection> CMeshSplitter::SplitByVertexCount(const SMeshSelecti
     ForgetUses();
     const auto useUpToLimit = [&](const CIndexRuns& elements, auto use) {
         elements.ForEach([&](u32 element) {
-            if (m_Used.size() < limit) use(element);
+            if (m_Used.size() < tooManyVertices) use(element);
         });
     };
     useUpToLimit(selection.Polygons, usePolygon);
     useUpToLimit(selection.Sprites, useSprite);
     useUpToLimit(selection.Lines, useLine);
-    if (m_Used.size() < limit) return { selection };
+    if (m_Used.size() < tooManyVertices) return { selection };
 
     // Each part has only polygons, only sprites or only lines.
     std::vector<SMeshSelection> parts;
@@ -75,7 +75,7 @@ std::vector<SMeshSelection> CMeshSplitter::SplitByVertexCount(const SMeshSelecti
         CIndexRuns* part = nullptr;
         (selection.*list).ForEach([&](u32 element) {
             use(element);
-            if (!part || m_Used.size() >= limit) {
+            if (!part || m_Used.size() >= tooManyVertices) {
                 part = &(parts.emplace_back().*list);
                 ForgetUses();
                 use(element); // begins the new part, even if the element is too large by itself

@@ -21,9 +21,9 @@ public:
     // is any. Lines go with the first slot. If the mesh has only one slot or none, one selection holds everything.
     std::vector<SMeshSelection> SelectByMaterial() const;
 
-    // Splits a selection into parts with fewer vertices than `limit`, unless one polygon alone has too many. A
-    // selection that fits stays whole.
-    std::vector<SMeshSelection> SplitByVertexCount(const SMeshSelection& selection, u32 limit = 0x10000);
+    // Splits a selection into parts with fewer vertices than `tooManyVertices`, unless one polygon alone has too many.
+    // A selection that fits stays whole.
+    std::vector<SMeshSelection> SplitByVertexCount(const SMeshSelection& selection, u32 tooManyVertices = 0x10000);
 
     // Makes a new mesh with the vertices and materials that the selected elements use.
     CMwNodRef<CPlugModelMesh> Extract(const SMeshSelection& selection);

@@ -33,7 +33,7 @@ void TransformMesh(CPlugModelMesh& mesh, const GmIso4& location)
             ReverseCorners(group.VertexIndices, group.CornerCount);
             ReverseCorners(group.Normals, group.CornerCount);
             ReverseCorners(group.Colors, group.CornerCount);
-            ReverseCorners(group.Uvs, group.CornerCount, mesh.PolyFormat.UvLayerCount());
+            ReverseCorners(group.UvsByCorner, group.CornerCount, mesh.PolyFormat.UvLayerCount());
             ReverseCorners(group.Tangents, group.CornerCount);
         }
         for (GmVec3& normal : group.Normals) normal.MultMat3(turn).Normalize();

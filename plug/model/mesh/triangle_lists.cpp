@@ -58,7 +58,7 @@ static std::vector<STriangleList> CutTriangles(std::vector<u32> indices, u32 ver
 
 std::vector<STriangleList> MakeTriangleLists(const CPlugModelMesh& mesh, SWeldedCorners& welded, u32 maxVertexCount)
 {
-    return CutTriangles(MakeTriangles(mesh, std::move(welded.CornerVertices)), u32(welded.Positions.size()),
+    return CutTriangles(MakeTriangles(mesh, std::move(welded.CornerVertices)), u32(welded.PositionIndices.size()),
                         maxVertexCount);
 }
 

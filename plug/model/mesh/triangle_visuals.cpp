@@ -77,7 +77,7 @@ public:
                 for (const size_t corner : { i, i + 2, i + 1 })
                     indices.push_back(u16(triangles.Indices[corner] + count));
         for (u32 frame = 0; frame < m_Mesh.GetFrameCount(); ++frame)
-            visual->IndexRanges.push_back({ frame * count * sideCount, 0, u32(indices.size()) });
+            visual->FrameIndexRanges.push_back({ frame * count * sideCount, 0, u32(indices.size()) });
 
         if (!m_Mesh.GetFrameCount()) {
             FillSkin(triangles.WeldedVertices, *visual);
@@ -103,7 +103,7 @@ private:
         for (const auto& [positions, normals] : m_Blocks)
             for (u32 side = 0; side < GetSideCount(); ++side)
                 for (const u32 vertex : weldedVertices) {
-                    const u32 position = m_Welded.Positions[vertex];
+                    const u32 position = m_Welded.PositionIndices[vertex];
                     const GmVec3 normal = normals.empty() ? m_Welded.Normals[vertex] : normals[position];
                     *record++ = { positions[position], side ? -normal : normal,
                                   m_Welded.Colors.empty() ? GmVec4{ 1, 1, 1, 1 } : m_Welded.Colors[vertex] };
@@ -117,13 +117,13 @@ private:
             const auto uvs = visual.FindVertexData<GmVec2>(TexCoordUsage(layer));
             for (u32 first = 0; first < uvs.Count && layer < layerCount; first += u32(weldedVertices.size()))
                 for (u32 i = 0; i < weldedVertices.size(); ++i)
-                    uvs[first + i] = m_Welded.Uvs[size_t(weldedVertices[i]) * layerCount + layer];
+                    uvs[first + i] = m_Welded.UvsByVertex[size_t(weldedVertices[i]) * layerCount + layer];
         }
     }
 
     u32 PositionOf(std::span<const u32> weldedVertices, u32 record) const
     {
-        return m_Welded.Positions[weldedVertices[record % weldedVertices.size()]];
+        return m_Welded.PositionIndices[weldedVertices[record % weldedVertices.size()]];
     }
     void FillSkin(std::span<const u32> weldedVertices, CPlugVisual3D& visual) const
     {

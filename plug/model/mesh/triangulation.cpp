@@ -182,7 +182,7 @@ void TriangulateWithoutOverlaps(std::span<const GmVec3> corners, std::vector<std
     for (u32 i = 2; i < count; ++i) triangles->push_back({ 0, i - 1, i });
 }
 
-void TriangulatePolygon(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* triangles)
+void TriangulatePolygon(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* maybeOverlappingTriangles)
 {
     struct SCorner {
         u32 Previous, Next;
@@ -214,7 +214,7 @@ void TriangulatePolygon(std::span<const GmVec3> corners, std::vector<std::array<
     for (; left >= 3 && !ears.empty(); --left) {
         const u32 ear = *ears.begin();
         const auto [previous, next, isOutward] = ring[ear];
-        triangles->push_back({ previous, ear, next });
+        maybeOverlappingTriangles->push_back({ previous, ear, next });
         ears.erase(ear);
         ring[previous].Next = next;
         ring[next].Previous = previous;
@@ -223,5 +223,5 @@ void TriangulatePolygon(std::span<const GmVec3> corners, std::vector<std::array<
         if (ear == first) first = next;
     }
     for (u32 corner = ring[first].Next; left >= 3; --left, corner = ring[corner].Next)
-        triangles->push_back({ first, corner, ring[corner].Next });
+        maybeOverlappingTriangles->push_back({ first, corner, ring[corner].Next });
 }

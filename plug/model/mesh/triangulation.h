@@ -9,4 +9,4 @@ void TriangulateWithoutOverlaps(std::span<const GmVec3> corners, std::vector<std
 // Splits a polygon like TriangulateWithoutOverlaps, but by a simpler rule: as long as a corner that points outwards is
 // followed by one that points inwards, it cuts off the first such corner. It does not check whether other corners lie
 // in between.
-void TriangulatePolygon(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* triangles);
+void TriangulatePolygon(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* maybeOverlappingTriangles);

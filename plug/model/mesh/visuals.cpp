@@ -81,7 +81,7 @@ static CMwNodRef<CPlugVisual3D> BuildLines(const CPlugModelMesh& mesh)
     return visual.Get();
 }
 
-CVisualList BuildVisualsFromMesh(const CPlugModelMesh& mesh, const SPlugModelConvertParams& params)
+CVisualList BuildVisualsOfOneKind(const CPlugModelMesh& mesh, const SPlugModelConvertParams& params)
 {
     if (mesh.GetPolyCount()) return BuildTriangleVisuals(mesh, params);
     if (!mesh.SpriteVertexIndices.empty()) return { BuildSprites(mesh) };

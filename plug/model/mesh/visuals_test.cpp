@@ -23,7 +23,7 @@ namespace {
 template <class T = CPlugVisualIndexedTriangles>
 CMwNodRef<T> Build(const CPlugModelMesh& mesh, bool isOptimized = false)
 {
-    const CVisualList visuals = BuildVisualsFromMesh(mesh, { .IsOptimizeVertexOrder = isOptimized });
+    const CVisualList visuals = BuildVisualsOfOneKind(mesh, { .IsOptimizeVertexOrder = isOptimized });
     EXPECT_EQ(visuals.size(), 1u);
     return static_cast<T*>(visuals[0].Get());
 }
@@ -64,7 +64,7 @@ TEST(MeshVisuals, CornersShareVerticesWhenTheyNearlyAgree)
         SPlugModelMeshPolyGroup& triangles = mesh->PolyGroups[0];
         for (u32 corner = 0; corner < 6; ++corner) {
             triangles.Normals[corner] = corner < 3 ? turned(0) : normal;
-            triangles.Uvs[corner] = corner < 3 ? GmVec2() : uv;
+            triangles.UvsByCorner[corner] = corner < 3 ? GmVec2() : uv;
             triangles.Colors[corner] = corner < 3 ? GmVec4{ 1, 0, 0, 1 } : color;
         }
         for (const bool isOptimized : { false, true }) {
@@ -113,7 +113,7 @@ TEST(MeshVisuals, KeepsSkinWeightsAndBlendShapes)
 TEST(MeshVisuals, ConvertsSpritesAndLines)
 {
     CPlugModelMesh mesh;
-    EXPECT_TRUE(BuildVisualsFromMesh(mesh, {}).empty());
+    EXPECT_TRUE(BuildVisualsOfOneKind(mesh, {}).empty());
     mesh.Positions = { { 1, 2, 3 }, { 4, 5, 6 } };
     mesh.Lines = { { 0, 1 } };
     mesh.LineColors.resize(1);

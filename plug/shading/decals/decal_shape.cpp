@@ -96,7 +96,7 @@ SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmVec3& direction,
              decal.Size,
              decal.NegatesAspect ? -decal.Aspect : decal.Aspect,
              { byte(direction.x), byte(direction.y), byte(direction.z) },
-             decal.Index,
+             decal.AtlasIndex,
              PackDecalUv(lightMapUv.value_or(GmVec2{ 1, 1 })),
              position };
 }

@@ -21,7 +21,7 @@ std::optional<SAtlasDecal> MakeAtlasDecal(const SDecalRef& decal);
 struct S3dDecal {
     CPlugDecalModel* Model;
     float Size, Aspect;
-    u8 Index;
+    u8 AtlasIndex;
     bool NegatesAspect;
     CPlugTree* Tree; // null unless the model has a solid
 };
@@ -42,7 +42,7 @@ struct SDecalDrawItem {
     CPlugDecalModel* Model;
     float Size, Aspect; // Aspect is negative if S3dDecal::NegatesAspect is set
     std::array<u8, 3> Direction;
-    u8 Index;
+    u8 AtlasIndex;
     std::array<u16, 2> LightMapUv;
     GmVec3 Position;
 };

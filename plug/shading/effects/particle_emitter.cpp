@@ -179,29 +179,29 @@ MW_CLASS_TABLE(CPlugParticleEmitterSubModel) = {
         {0x000, kReadOnly, [](Self& sub, CClassicArchive& archive) {
             DoFields(archive, sub.Shader);
             SkipWords(archive, 3);
-            sub.ReadEnvelopesAsValues(archive);
+            sub.ReadValuesStoredAsEnvelopes(archive);
         }},
         {0x001, kReadOnly, [](Self& sub, CClassicArchive& archive) {
             DoFields(archive, sub.Shader, sub.SizeBirthRatioXY);
-            sub.ReadEnvelopesAsValues(archive);
+            sub.ReadValuesStoredAsEnvelopes(archive);
         }},
         {0x002, kReadOnly, [](Self& sub, CClassicArchive& archive) {
             DoFields(archive, sub.Shader, sub.SizeBirthRatioXY);
             ReadStart(archive, sub.Life);
             DoFields(archive, sub.SpritePivotPoint);
-            sub.ReadEnvelopesAsValues(archive, false);
+            sub.ReadValuesStoredAsEnvelopes(archive, false);
         }},
         {0x003, kReadOnly, [](Self& sub, CClassicArchive& archive) {
             DoFields(archive, sub.Shader, sub.SizeBirthRatioXY, sub.SpritePivotPoint);
             SkipWords(archive, 4);
             DoFields(archive, sub.ColorGradient, sub.ColorGradientUse);
-            sub.ReadEnvelopesAsValues(archive);
+            sub.ReadValuesStoredAsEnvelopes(archive);
         }},
         {0x004, kReadOnly, [](Self& sub, CClassicArchive& archive) {
             DoFields(archive, sub.Shader, sub.SizeBirthRatioXY, sub.SpritePivotPoint);
             SkipWords(archive, 4);
             DoFields(archive, sub.ColorGradient, sub.ColorGradientUse, sub.ColorModulateWithTransparency);
-            sub.ReadEnvelopesAsValues(archive);
+            sub.ReadValuesStoredAsEnvelopes(archive);
         }},
         VALUES_CHUNK(0x005),
         VALUES_CHUNK(0x006),
@@ -237,7 +237,7 @@ MW_CLASS_TABLE(CPlugParticleEmitterSubModel) = {
         }},
         {0x018, kReadOnly, [](Self& sub, CClassicArchive& archive) { DoFields(archive, sub.IntensityFilter); }},
         {0x019, kReadOnly, [](Self& sub, CClassicArchive& archive) { DoFields(archive, sub.Id); }},
-        {0x01A, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 1); }},
+        {0x01A, kReadOnly, [](Self&, CClassicArchive& archive) { DoUnusedNods(archive, 1); }},
         {0x01B, kReadOnly, [](Self& sub, CClassicArchive& archive) {
             DoFields(archive, sub.MultiState_IsAsyncLink);
             SkipWords(archive, 1);
@@ -315,7 +315,7 @@ MW_CLASS_TABLE(CPlugParticleEmitterSubModel) = {
         }},
         {0x035, kSaved, [](Self&, CClassicArchive& archive) {
             u32 version = 1;
-            if (CheckChunkVersion(archive, &version) && version == 0) SkipNods(archive, 1);
+            if (CheckChunkVersion(archive, &version) && version == 0) DoUnusedNods(archive, 1);
         }},
         {0x036, kSaved, [](Self& sub, CClassicArchive& archive) {
             if (CheckVersion(archive)) DoFields(archive, sub.PrecalcEnabled, sub.PrecalcPartCount, sub.PrecalcSampleRate);
@@ -459,27 +459,27 @@ void CPlugParticleEmitterSubModel::ReadViewDistSquare(CClassicArchive& archive)
     ViewDistMax = std::sqrt(std::max(square, 0.f));
 }
 
-void CPlugParticleEmitterSubModel::ReadEnvelopesAsValues(CClassicArchive& archive, bool withLife)
+void CPlugParticleEmitterSubModel::ReadValuesStoredAsEnvelopes(CClassicArchive& archive, bool withLife)
 {
     if (withLife) ReadStart(archive, Life);
     ReadStart(archive, SpawnPeriod);
     ReadStart(archive, SizeBirth);
-    SkipNods(archive, 1);
+    DoUnusedNods(archive, 1);
     ReadStart(archive, WeightBirth);
     ReadStart(archive, RollSpeedBirth);
-    SkipNods(archive, 1);
+    DoUnusedNods(archive, 1);
     ReadStart(archive, TransparencyBirth);
     ReadStart(archive, LifeVariation);
-    SkipNods(archive, 1);
+    DoUnusedNods(archive, 1);
     ReadStart(archive, SizeBirthVariation);
-    SkipNods(archive, 1);
+    DoUnusedNods(archive, 1);
     ReadStart(archive, WeightBirthVariation);
     ReadStart(archive, RollSpeedBirthVariation);
-    SkipNods(archive, 1);
+    DoUnusedNods(archive, 1);
     DoFields(archive, SizeOverLife);
-    SkipNods(archive, 3);
+    DoUnusedNods(archive, 3);
     DoFields(archive, TransparencyOverLife);
-    SkipNods(archive, 1);
+    DoUnusedNods(archive, 1);
 }
 
 // Reads what follows the shader in the chunks 0x005 to 0x00D. Each chunk holds what the one before it does, and more.

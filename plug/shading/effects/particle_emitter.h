@@ -148,7 +148,7 @@ private:
 
     // Functions that read older files.
     void ReadViewDistSquare(CClassicArchive& archive);
-    void ReadEnvelopesAsValues(CClassicArchive& archive, bool withLife = true);
+    void ReadValuesStoredAsEnvelopes(CClassicArchive& archive, bool withLife = true);
     void ReadValues(CClassicArchive& archive, u32 chunk);
     void ReadSmoke(CClassicArchive& archive);
 };

@@ -78,7 +78,7 @@ MW_CLASS_TABLE(CPlugParticleGpuSpawn) = {
             if (version >= 1)
                 spawn.Params.Archive(archive);
             else
-                archive.DoEnum(&spawn.Params.Spawn);
+                archive.DoUncheckedEnum(&spawn.Params.Spawn);
         }},
         {0x001, kReadOnly, [](Self& spawn, CClassicArchive& archive) {
             u32 version = 0;
@@ -236,10 +236,10 @@ void CPlugParticleGpuSpawn::SParams::Archive(CClassicArchive& archive)
 {
     u32 version = 1;
     if (!CheckChunkVersion(archive, &version)) return;
-    archive.DoEnum(&Spawn);
+    archive.DoUncheckedEnum(&Spawn);
     archive.DoNat32(&cParticleSplash);
     DoFields(archive, cParticlePerSecond, VelEmitterCoef, VelLength, VelLengthVariation, VelPitchMax, VelPitchMin);
-    archive.DoEnum(&Position);
+    archive.DoUncheckedEnum(&Position);
     switch (Position) {
     case Sphere:
         return DoFields(archive, PosS_RadiusMin, PosS_RadiusMax, PosS_PitchMaxDegree, PosS_PitchMinDegree);

@@ -59,7 +59,7 @@ MW_CLASS_TABLE(CPlugBeamEmitterModel) = {
         {0x000, kSaved, [](Self& beam, CClassicArchive& archive) {
             archive.DoNodRef(&beam.Material);
             archive.DoReal(&beam.Radius);
-            archive.DoEnum(&beam.DisplayType);
+            archive.DoUncheckedEnum(&beam.DisplayType);
         }},
         {0x001, kSaved, [](Self& beam, CClassicArchive& archive) {
             u32 version = 6;
@@ -160,7 +160,7 @@ MW_CLASS_TABLE(CPlugParticleSplashModel) = {
             if (!CheckChunkVersion(archive, &version)) return;
             archive.DoNat32(&splash.SplashCount);
             splash.Pos.Archive(archive);
-            archive.DoEnum(&splash.PosType);
+            archive.DoUncheckedEnum(&splash.PosType);
             splash.SizeScale.Archive(archive);
             if (version >= 1) archive.DoBool(&splash.OrientationOffset);
             DoFields(archive, splash.Pitch, splash.PitchVariation, splash.Yaw, splash.YawVariation, splash.Roll,

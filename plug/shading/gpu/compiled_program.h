@@ -16,7 +16,7 @@ struct SGpuParam {
     u32 ValueCount = 0, FirstValue = 0;
     EConversion Conversion = None; // not in files
 
-    bool HasSameForm(const SGpuParam& other) const
+    bool HasSameNameAndSize(const SGpuParam& other) const
     {
         return Name == other.Name && ComponentCount == other.ComponentCount && ColumnCount == other.ColumnCount &&
                ValueCount == other.ValueCount;

@@ -96,21 +96,23 @@ CFastString CPlugFileGPU::WithStage(std::string_view prefix, std::string_view re
 void CPlugFileGPU::CollectTweakDefines()
 {
     SkipMaps.clear();
-    for (std::string_view variant : FindWordsAfter(WithStage(kTweakPrefix, ""))) ParseTweakDefine(variant);
+    for (std::string_view nameAfterPrefix : FindWordsAfter(WithStage(kTweakPrefix, "")))
+        ParseTweakDefine(nameAfterPrefix);
     for (CFastArray<CFastString>* names : { &SkipMaps, &Naturals }) RemoveRepeated(*names);
     if (!IsPixelProgram()) ParseTweakDefine("QualityLess_Low");
 }
 
-void CPlugFileGPU::ParseTweakDefine(std::string_view variant)
+void CPlugFileGPU::ParseTweakDefine(std::string_view nameAfterPrefix)
 {
     constexpr std::string_view kQualities[] = { "VeryLow", "Low", "Medium", "High", "VeryHigh" };
-    if (variant.starts_with(kSkipMap)) SkipMaps.emplace_back(variant.substr(kSkipMap.size()));
-    if (variant.starts_with(kNatural)) Naturals.emplace_back(variant.substr(kNatural.size()));
-    if (!variant.starts_with(kQualityLess)) return;
-    const u32 belowQuality = u32(std::ranges::find(kQualities, variant.substr(kQualityLess.size())) - kQualities);
+    if (nameAfterPrefix.starts_with(kSkipMap)) SkipMaps.emplace_back(nameAfterPrefix.substr(kSkipMap.size()));
+    if (nameAfterPrefix.starts_with(kNatural)) Naturals.emplace_back(nameAfterPrefix.substr(kNatural.size()));
+    if (!nameAfterPrefix.starts_with(kQualityLess)) return;
+    const u32 belowQuality =
+        u32(std::ranges::find(kQualities, nameAfterPrefix.substr(kQualityLess.size())) - kQualities);
     if (belowQuality < std::size(kQualities) &&
         !std::ranges::count(QualityVariants, belowQuality, &SQualityVariant::BelowQuality))
-        QualityVariants.push_back({ WithStage(kTweakPrefix, variant), belowQuality });
+        QualityVariants.push_back({ WithStage(kTweakPrefix, nameAfterPrefix), belowQuality });
 }
 
 void CPlugFileGPU::CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
@@ -121,7 +123,7 @@ void CPlugFileGPU::CollectDependencies(const CSystemFidParameters& source, CSyst
         if (SPlugDeviceLevel::GetCurrent().Quality < belowQuality) SetDefine(define, "1");
     for (const CFastString& sampler : SkipMaps) {
         const bool isSkipped = parameters.Read<SPlugParamSkipProgramSampler>(CMwId(sampler));
-        if (parameters.ReadNumberForShaders(sampler) || isSkipped)
+        if (parameters.ReadShaderNumberOrZero(sampler) || isSkipped)
             SetDefine(WithStage(kTweakPrefix, kSkipMap) + sampler, "1");
     }
     for (const CFastString& name : Naturals)
@@ -139,9 +141,9 @@ bool CPlugFileGPU::DependsOnParam(std::string_view param) const
     });
 }
 
-s32 CPlugFileGPU::ReadParamIfUsed(CPlugParameterReader& parameters, std::string_view param) const
+s32 CPlugFileGPU::ReadUsedParamOrZero(CPlugParameterReader& parameters, std::string_view param) const
 {
-    return DependsOnParam(param) ? parameters.ReadNumberForShaders(param) : 0;
+    return DependsOnParam(param) ? parameters.ReadShaderNumberOrZero(param) : 0;
 }
 
 void CPlugFileGPU::SetDefineFromIdParam(std::string_view param, s32 value)
@@ -165,13 +167,13 @@ void CPlugFileGPU::SetDefine(std::string_view name, CFastString value)
         found->Value = std::move(value);
 }
 
-u32 CPlugFileGPU::GetDefineNatural(std::string_view name, u32 fallback)
+u32 CPlugFileGPU::GetDefineNatural(std::string_view name, u32 fallbackToSet)
 {
     const CFastString* text = FindDefine(name);
     u32 value;
     if (text && ParseNatural(*text, &value)) return value;
-    SetDefineNatural(name, fallback);
-    return fallback;
+    SetDefineNatural(name, fallbackToSet);
+    return fallbackToSet;
 }
 
 bool CPlugFileGPU::Compile()

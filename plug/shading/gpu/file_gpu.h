@@ -30,8 +30,8 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
 
     void SetDefine(std::string_view name, CFastString value);
     const CFastString* FindDefine(std::string_view name) const;
-    // if the define is missing or no number, sets it to `fallback`
-    u32 GetDefineNatural(std::string_view name, u32 fallback);
+    // if the define is missing or no number, sets it to `fallbackToSet`
+    u32 GetDefineNatural(std::string_view name, u32 fallbackToSet);
     void SetDefineNatural(std::string_view name, u32 value) { SetDefine(name, std::to_string(value)); }
 
     // Compiles the text. Without a renderer HLSL cannot be compiled, and only the directives of assembly are read.
@@ -67,7 +67,7 @@ protected:
     // The words that follow `prefix` in the text, each up to the next separator.
     std::vector<std::string_view> FindWordsAfter(std::string_view prefix) const;
     // Returns 0 if the text does not use the parameter.
-    s32 ReadParamIfUsed(CPlugParameterReader& parameters, std::string_view param) const;
+    s32 ReadUsedParamOrZero(CPlugParameterReader& parameters, std::string_view param) const;
     // Sets the define that depends on `param`, unless `value` is 0.
     void SetDefineFromIdParam(std::string_view param, s32 value);
     void TakeCompiled(SGpuCompiledProgram compiled);
@@ -75,7 +75,7 @@ protected:
 private:
     CFastString WithStage(std::string_view prefix, std::string_view rest) const; // puts "V" or "P" between them
     void CollectEngineDefines();
-    void ParseTweakDefine(std::string_view variant);
+    void ParseTweakDefine(std::string_view nameAfterPrefix);
 
     bool m_IsCompiled = false;
 };

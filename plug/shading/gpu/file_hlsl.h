@@ -22,7 +22,7 @@ private:
     void SetTransTreeMipDefine(CPlugParameterReader& parameters);
     void SetShadowDefines(u32 shadow);
     void SetProjectorDefines(u32 projector);
-    void SetPreLightDefines();
+    void SetVertexPreLightDefines();
     void SetInputLayerDefine(u32 choice);
 };
 

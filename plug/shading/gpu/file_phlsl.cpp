@@ -120,11 +120,11 @@ std::span<const CPlugFileGPU::SEngineDefine> CPlugFilePHlsl::GetEngineDefines() 
 
 void CPlugFilePHlsl::SetEngineDefinesFrom(CPlugParameterReader& parameters)
 {
-    if (const s32 shadow = ReadParamIfUsed(parameters, "Shadow"))
+    if (const s32 shadow = ReadUsedParamOrZero(parameters, "Shadow"))
         SetDefine("DKvzPDefinedPC3_Shadow",
                   ShadowCountDefineText(u32(shadow), UsesEngineDefine("DKvzPSetDeclPC3_Shadow_Count3")));
-    if (const s32 projector = ReadParamIfUsed(parameters, "Projector")) SetProjectorDefines(u32(projector));
-    if (ReadParamIfUsed(parameters, "WaterFog")) {
+    if (const s32 projector = ReadUsedParamOrZero(parameters, "Projector")) SetProjectorDefines(u32(projector));
+    if (ReadUsedParamOrZero(parameters, "WaterFog")) {
         SetDefine("DKvzPGenLoadPC3_WaterFog", GpuMacroLines({ "", "sampler2D MapWaterFog;" }));
         SetDefine("DKvzPGenCodePC3_WaterFog",
                   GpuMacroLines({
@@ -133,10 +133,10 @@ void CPlugFilePHlsl::SetEngineDefinesFrom(CPlugParameterReader& parameters)
                   }));
     }
     for (const char* param : { "DblSideBlackBack", "Opacity", "SpecIntens", "LightFromMap", "PlaneDToAlpha" })
-        SetDefineFromIdParam(param, ReadParamIfUsed(parameters, param));
-    if (DependsOnParam("CubeReflect")) SetDefineFromIdParam("CubeReflect", parameters.ReadNumber("CubeReflect"));
+        SetDefineFromIdParam(param, ReadUsedParamOrZero(parameters, param));
+    if (DependsOnParam("CubeReflect")) SetDefineFromIdParam("CubeReflect", parameters.ReadNumberOrZero("CubeReflect"));
     constexpr std::string_view kIsNight = "DKvzPDefinedPC3_IsNight";
-    if (UsesEngineDefine(kIsNight) && parameters.ReadNumber("IsNight")) SetDefine(kIsNight, "1");
+    if (UsesEngineDefine(kIsNight) && parameters.ReadNumberOrZero("IsNight")) SetDefine(kIsNight, "1");
 }
 
 void CPlugFilePHlsl::SetProjectorDefines(u32 projector)

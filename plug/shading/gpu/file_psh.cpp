@@ -213,7 +213,7 @@ bool CPlugFilePsh::IsEngineDefine(std::string_view name) const
 void CPlugFilePsh::SetEngineDefinesFrom(CPlugParameterReader& parameters)
 {
     for (const SEngineDefine& define : GetEngineDefines())
-        if (ReadParamIfUsed(parameters, define.LoadParameter)) SetDefine(define.Name, "1");
+        if (ReadUsedParamOrZero(parameters, define.LoadParameter)) SetDefine(define.Name, "1");
     Compile();
 }
 

@@ -84,16 +84,16 @@ void CPlugFileVHlsl::CollectTweakDefines()
 void CPlugFileVHlsl::SetEngineDefinesFrom(CPlugParameterReader& parameters)
 {
     SetTransTreeMipDefine(parameters);
-    if (const s32 shadow = ReadParamIfUsed(parameters, "Shadow")) SetShadowDefines(u32(shadow));
-    if (const s32 projector = ReadParamIfUsed(parameters, "Projector")) SetProjectorDefines(u32(projector));
-    if (ReadParamIfUsed(parameters, "PreLightV")) SetPreLightDefines();
+    if (const s32 shadow = ReadUsedParamOrZero(parameters, "Shadow")) SetShadowDefines(u32(shadow));
+    if (const s32 projector = ReadUsedParamOrZero(parameters, "Projector")) SetProjectorDefines(u32(projector));
+    if (ReadUsedParamOrZero(parameters, "PreLightV")) SetVertexPreLightDefines();
     for (const char* param :
          { "VSelfIllum", "VSplitIndex", "Opacity", "LightOcc", "SpecIntens", "LightFromMap", "PlaneDToAlpha" })
-        SetDefineFromIdParam(param, ReadParamIfUsed(parameters, param));
-    SetDefineFromIdParam("BoneCount", ReadParamIfUsed(parameters, "BoneCount") != 0);
-    if (!InputUsages.empty()) SetInputLayerDefine(u32(parameters.ReadNumberForShaders("TweakVInputUsage")));
+        SetDefineFromIdParam(param, ReadUsedParamOrZero(parameters, param));
+    SetDefineFromIdParam("BoneCount", ReadUsedParamOrZero(parameters, "BoneCount") != 0);
+    if (!InputUsages.empty()) SetInputLayerDefine(u32(parameters.ReadShaderNumberOrZero("TweakVInputUsage")));
     constexpr std::string_view kIsNight = "DKvzVDefinedPC3_IsNight";
-    if (UsesEngineDefine(kIsNight) && parameters.ReadNumber("IsNight")) SetDefine(kIsNight, "1");
+    if (UsesEngineDefine(kIsNight) && parameters.ReadNumberOrZero("IsNight")) SetDefine(kIsNight, "1");
 }
 
 void CPlugFileVHlsl::SetTransTreeMipDefine(CPlugParameterReader& parameters)
@@ -144,7 +144,7 @@ void CPlugFileVHlsl::SetProjectorDefines(u32 projector)
     SetDefine(codeDefine + variant, code);
 }
 
-void CPlugFileVHlsl::SetPreLightDefines()
+void CPlugFileVHlsl::SetVertexPreLightDefines()
 {
     SetDefine("DKvzVDefinedPC2_Prelight", "1");
     SetDefine("DKvzVDefinedPC3_Prelight", "1");

@@ -45,14 +45,14 @@ public:
         : m_Skel(step.Skel), m_Group(step.File.JointGroups[grid.JointGroup]), m_Grid(grid), m_Level(level),
           m_Pose(scratch.Pose), m_Globals(scratch.Globals), m_Deltas(scratch.Deltas)
     {
-        m_Globals.resize(level.Closure.size());
+        m_Globals.resize(level.JointsWithGapsFilled.size());
     }
 
     // Turns the joints towards the reference pose, by the weights of the joint group.
     void BlendReference()
     {
-        for (size_t i = 0; i < m_Level.Closure.size(); ++i) {
-            const auto& [joint, track, parent] = m_Level.Closure[i];
+        for (size_t i = 0; i < m_Level.JointsWithGapsFilled.size(); ++i) {
+            const auto& [joint, track, parent] = m_Level.JointsWithGapsFilled[i];
             const GmTransQuat above = GetParent(i);
             m_Globals[i] = above * m_Pose[joint];
             const float weight = track < m_Group.Weights.size() ? m_Group.Weights[track] : 0;
@@ -86,8 +86,8 @@ public:
 
     void ApplyDeltas()
     {
-        for (size_t i = 0; i < m_Level.Closure.size(); ++i) {
-            const auto& [joint, track, parent] = m_Level.Closure[i];
+        for (size_t i = 0; i < m_Level.JointsWithGapsFilled.size(); ++i) {
+            const auto& [joint, track, parent] = m_Level.JointsWithGapsFilled[i];
             const GmTransQuat above = GetParent(i);
             m_Globals[i] = above * m_Pose[joint];
             if (track == kNoJoint) continue;
@@ -103,7 +103,7 @@ public:
 private:
     GmTransQuat GetParent(size_t place) const
     {
-        const auto& [joint, track, parent] = m_Level.Closure[place];
+        const auto& [joint, track, parent] = m_Level.JointsWithGapsFilled[place];
         if (parent != kNoJoint) return m_Globals[parent];
         const u32 above = m_Skel.JointParentIndexs[joint];
         return above == kNoJoint ? GmTransQuat() : m_Skel.GetJointGlobal(m_Pose, above);
@@ -121,7 +121,7 @@ void SamplePoseGrid(const SAnimStepContext& step, u32 index, GmVec2 at, SAnimAim
     if (index >= step.File.PoseGrids.size()) return;
     const SPlugAnimPoseGrid& grid = step.File.PoseGrids[index];
     const SAnimLevelBinding* const level = step.Binding.FindLevel(grid.JointGroup, step.Level);
-    if (!level || level->Tracks.empty() || grid.Poses.size() < level->TrackCount * grid.GetCellCount() ||
+    if (!level || level->Tracks.empty() || grid.Poses.size() < level->GroupTrackCount * grid.GetCellCount() ||
         grid.GetCellCount() == 0)
         return;
     const CFacingFront front(step, scratch.Pose);
@@ -130,7 +130,7 @@ void SamplePoseGrid(const SAnimStepContext& step, u32 index, GmVec2 at, SAnimAim
     sampler.BlendDeltas(at);
     sampler.ApplyDeltas();
     ++step.Stats.cPoseGridExtraction;
-    step.Stats.cPoseGridJointBlend += u32(level->Closure.size());
+    step.Stats.cPoseGridJointBlend += u32(level->JointsWithGapsFilled.size());
 }
 
 } // namespace

@@ -24,4 +24,4 @@ void AnimApplyLookIK(const SAnimStepContext& step, float weight, std::span<GmTra
 
 // Adds the pose of a body that hangs on an attractor.
 void AnimApplyProceduralAttractor(const SAnimStepContext& step, SAnimNodeState& node, float weight, SAnimPose& sum,
-                                  SAnimTransformSum& root, std::vector<GmTransQuat>& pose);
+                                  SAnimTransformSum& root, std::vector<GmTransQuat>& hangingPose);

@@ -7,7 +7,7 @@
 
 // How far a foot is moved so that it stands on the ground, and the normal of the ground there.
 struct SAnimFootTarget {
-    GmVec3 Offset, Normal{ 0, 1, 0 };
+    GmVec3 FootMove, Normal{ 0, 1, 0 };
 };
 
 // The inputs of an animated character, which its owner sets in every frame. Times are those of the scene. A time of 0
@@ -31,13 +31,14 @@ struct SAnimCharInputs {
     } Actions[2];
     u32 WallPushTime = kNoTime; // when the last push away from a wall began; a new value starts another push
     float WallNormalYaw = kPi / 2;
-    u32 ForcedClip = 0, ForcedClipTime = 0; // ForcedClip is an index in the BakedClips of ForcedClipBinding's AnimFile
+    // ForcedClip is an index in the BakedClips of ForcedClipBinding's AnimFile.
+    u32 ForcedClip = 0, ForcedClipStartTime = 0;
     float ForcedClipYaw = 0;
     float CameraDistance = 0;
     bool IsAiming = false, IsLooking = false, IsPoseFrozen = false;
     GmTransQuat PoseOffset; // moves the whole pose along the axes of the world, and turns it around Pos
-    SAnimFootTarget GroundContacts[kMaxFeet]; // used only without a collision zone
-    float FootCenteringCoef = 0;
+    SAnimFootTarget FootTargetsWithoutZone[kMaxFeet]; // used only without a collision zone
+    float FootCenteringWithoutZone = 0;
 };
 
 // What the animation of a character keeps from step to step, such as smoothed inputs.
@@ -47,8 +48,8 @@ struct SAnimCharMotion {
         float WallNormalYaw = 0;
     };
     struct SSettings {
-        bool VelFromPos = false, ForceNullInputSpeed = false;
-        u32 VelFilterDelay = 0;
+        bool VelFromPos = false, ForceZeroSpeed = false;
+        u32 ReversalFilterDuration = 0;
     };
     void Reset(const SAnimCharInputs& inputs);
     void UpdateFromInputs(const SAnimCharInputs& inputs, u32 time, const SSettings& settings, float dt);
@@ -56,7 +57,7 @@ struct SAnimCharMotion {
 
     float AimYaw = 0, AimPitch = 0;
     float AimingCoef = 1, LookShare = 1;
-    SAnimFootTarget Feet[SAnimCharInputs::kMaxFeet];
+    SAnimFootTarget SmoothedFootTargets[SAnimCharInputs::kMaxFeet];
     float FootCenteringCoef = 0, HipsLowering = 0;
     u32 LastWallPush = SAnimCharInputs::kNoTime;
     SWallPush WallPushes[SAnimCharInputs::kMaxFeet];
@@ -64,10 +65,10 @@ struct SAnimCharMotion {
     float MoveYaw = 0, UnfilteredYaw = 0;
     float Speed = 0; // in m/s
     float InputMagnitude = 0;
-    u32 InputTime = SAnimCharInputs::kNoTime; // when InputMagnitude was last above 0.5
+    u32 LastInputTime = SAnimCharInputs::kNoTime; // when InputMagnitude was last above 0.5
     // The first one tells when the character last turned back, the second one when it last did so twice within
-    // VelFilterDelay.
-    u32 Reversals[2] = { SAnimCharInputs::kNoTime, SAnimCharInputs::kNoTime };
+    // ReversalFilterDuration.
+    u32 ReversalTimes[2] = { SAnimCharInputs::kNoTime, SAnimCharInputs::kNoTime };
     GmVec3 PrevPos;
 };
 

@@ -166,7 +166,7 @@ TEST(AnimPose, JointsWithoutAClipKeepTheirRestPose)
 {
     const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
     CPlugAnimFile& file = *held;
-    file.TakeSkel(MakeHumanoidOfFile());
+    file.AppendSkel(MakeHumanoidOfFile());
     SPlugAnimJointGroup& arm = file.JointGroups[file.AddJointGroup(CMwId("Arm"), 0)];
     ASSERT_TRUE(arm.AddJointSubtree(*file.Skels[0], CMwId("LeftArm")));
     file.AddClip(CMwId("Wave"), file.AddBakedClip({ 2, 100, true }, {}, 0));
@@ -417,7 +417,7 @@ TEST(AnimBinding, IsSharedAndDestroyedWithItsLastReference)
         EXPECT_EQ(near.Tracks.size(), skel.GetJointCount());
         EXPECT_EQ(far.Tracks.size(), skel.GetJointCount() - 1);
         // also has the forearm, which has no track here, but lies between the arm and the hand
-        EXPECT_EQ(far.Closure.size(), skel.GetJointCount());
+        EXPECT_EQ(far.JointsWithGapsFilled.size(), skel.GetJointCount());
         EXPECT_EQ(manager.GetSkelBindings().size(), before + 1);
     }
     EXPECT_EQ(manager.GetSkelBindings().size(), before);

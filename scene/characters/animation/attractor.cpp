@@ -42,7 +42,7 @@ static void CurlFingers(const CPlugSkelSetup& setup, u32 index, float angle, std
 }
 
 void AnimApplyProceduralAttractor(const SAnimStepContext& step, SAnimNodeState& node, float weight, SAnimPose& sum,
-                                  SAnimTransformSum& root, std::vector<GmTransQuat>& pose)
+                                  SAnimTransformSum& root, std::vector<GmTransQuat>& hangingPose)
 {
     const CPlugSkel& skel = step.Skel;
     if (!skel.Setup || skel.Setup->HandChains.size() < 2) return;
@@ -51,35 +51,35 @@ void AnimApplyProceduralAttractor(const SAnimStepContext& step, SAnimNodeState& 
     ConvergeAngle(&node.Player.Yaw, std::atan2(way.x, way.z), { .Speed = p[13] * kPi / 180 }, step.Dt);
     const GmQuat facing = RotY(node.Player.Yaw);
 
-    pose = skel.LocalJoints;
-    GmTransQuat& base = pose[step.Binding.GetRootJoint()];
+    hangingPose = skel.LocalJoints;
+    GmTransQuat& base = hangingPose[step.Binding.GetRootJoint()];
     base = GmTransQuat{ facing, {} } * base;
     const GmVec3 local = GmVec3(way).RotateByQuat(facing.Conjugate());
     const float elevation = std::atan2(-local.y, std::hypot(local.x, local.z));
-    if (elevation < 0) BendUp(skel, setup.IkChains[setup.HandChains[1]], elevation, pose);
+    if (elevation < 0) BendUp(skel, setup.IkChains[setup.HandChains[1]], elevation, hangingPose);
     base.Rot = base.Rot * RotY(p[9] * local.z) * RotX(p[8] * local.z) * RotZ(p[10] * -local.y);
-    CurlFingers(setup, 1, p[11], pose);
-    CurlFingers(setup, 0, p[12], pose);
+    CurlFingers(setup, 1, p[11], hangingPose);
+    CurlFingers(setup, 0, p[12], hangingPose);
 
     for (size_t i = 0; i < setup.HandChains.size(); ++i) {
         const SPlugSkelIkChain& arm = setup.IkChains[setup.HandChains[i]];
-        GmVec3 target = skel.GetJointGlobal(pose, arm.RootJoint).Trans;
+        GmVec3 target = skel.GetJointGlobal(hangingPose, arm.RootJoint).Trans;
         if (i == 1)
             target += way;
         else
             target += GmVec3{ skel.RefGlobalTransQuats[arm.RootJoint].Trans.x, -0.5f, 0 }.RotateByQuat(facing) -
                       GmVec3{ 0, 0, 0.5f * way.z };
-        AnimReach(step, arm, { {}, target }, false, pose);
+        AnimReach(step, arm, { {}, target }, false, hangingPose);
     }
     for (const SPlugSkelFoot& foot : setup.Feet) {
         const SPlugSkelIkChain& leg = setup.IkChains[foot.Chain];
-        GmVec3 target = skel.GetJointGlobal(pose, leg.EndJoint).Trans;
-        const GmVec3 hip = skel.GetJointGlobal(pose, leg.RootJoint).Trans;
+        GmVec3 target = skel.GetJointGlobal(hangingPose, leg.EndJoint).Trans;
+        const GmVec3 hip = skel.GetJointGlobal(hangingPose, leg.RootJoint).Trans;
         target = { (target.x + hip.x) / 2, target.y, (target.z + hip.z) / 2 };
-        pose[leg.EndJoint].Rot = pose[leg.EndJoint].Rot * RotX(0.5f);
-        AnimReach(step, leg, { {}, target }, false, pose);
+        hangingPose[leg.EndJoint].Rot = hangingPose[leg.EndJoint].Rot * RotX(0.5f);
+        AnimReach(step, leg, { {}, target }, false, hangingPose);
     }
 
-    for (size_t i = 0; i < pose.size(); ++i) sum[i].Add(pose[i], weight);
+    for (size_t i = 0; i < hangingPose.size(); ++i) sum[i].Add(hangingPose[i], weight);
     root.Add({ facing, {} }, weight);
 }

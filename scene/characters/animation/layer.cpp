@@ -160,9 +160,9 @@ private:
     {
         constexpr float kLeastTime = 0.1f;
         u32 current = m_State.Loco;
-        if (current != kNoAnimIndex) m_State.TimeSinceLocoStart += m_Step.Dt;
+        if (current != kNoAnimIndex) m_State.TimeSinceLocoChange += m_Step.Dt;
         if (Is(current, SPlugAnimLocoNode::Turn)) current = m_Group.IdleNode;
-        if (current == kNoAnimIndex || (!Passes(current) && m_State.TimeSinceLocoStart > kLeastTime))
+        if (current == kNoAnimIndex || (!Passes(current) && m_State.TimeSinceLocoChange > kLeastTime))
             for (u32 i = 0; i < m_Group.LocoNodes.size(); ++i)
                 if (Passes(i)) return i;
         return current != kNoAnimIndex ? current : m_Group.IdleNode;
@@ -170,7 +170,7 @@ private:
 
     void Switch(u32 node)
     {
-        m_State.TimeSinceLocoStart = 0;
+        m_State.TimeSinceLocoChange = 0;
         if (m_State.Loco == kNoAnimIndex) {
             const float yaw = GetInitialYaw(m_Step, m_Group.LocoNodes[node].RootYaw);
             m_State.Player = { 0, yaw, yaw };
@@ -207,7 +207,7 @@ private:
     {
         EndTransition();
         m_State.Loco = node;
-        m_State.TimeSinceLocoStart = 0;
+        m_State.TimeSinceLocoChange = 0;
         m_State.Player = { 0, yaw, yaw };
     }
 
@@ -441,18 +441,19 @@ void SAnimLayer::Update(const SAnimStepContext& step)
     if (State && AdvanceNode(step, *State, Node)) m_IsFinished = true;
 }
 
-void SAnimLayer::CollectClips(SAnimClipList* clips) const
+void SAnimLayer::CollectClips(SAnimClipList* overwritten) const
 {
-    clips->Count = 0;
-    if (State && State->Node) std::visit(SCollectClips{ Node, StateWeight, *clips }, *State->Node);
-    if (PrevState && PrevState->Node) std::visit(SCollectClips{ PrevNode, 1 - StateWeight, *clips }, *PrevState->Node);
+    overwritten->Count = 0;
+    if (State && State->Node) std::visit(SCollectClips{ Node, StateWeight, *overwritten }, *State->Node);
+    if (PrevState && PrevState->Node)
+        std::visit(SCollectClips{ PrevNode, 1 - StateWeight, *overwritten }, *PrevState->Node);
 }
 
-void SAnimLayer::CollectPoseGrids(SAnimPoseGridList* grids) const
+void SAnimLayer::CollectPoseGrids(SAnimPoseGridList* overwritten) const
 {
-    grids->Count = 0;
+    overwritten->Count = 0;
     const auto add = [&](u32 grid, float weight) {
-        if (grid != kNoAnimIndex) grids->Add({ grid, weight });
+        if (grid != kNoAnimIndex) overwritten->Add({ grid, weight });
     };
     const auto collect = [&](const SPlugAnimStateBase& state, const SAnimNodeState& node, float weight) {
         if (const auto* group = state.Node ? std::get_if<CPlugAnimNodeLocoGroup>(&*state.Node) : nullptr) {

@@ -72,7 +72,7 @@ struct SAnimNodeState {
     // The following fields are only used for a CPlugAnimNodeLocoGroup.
     u32 Loco = kNoAnimIndex, PrevLoco = kNoAnimIndex;
     SAnimClipPlayer PrevPlayer;
-    float LocoTransitionTime = -1, LocoWeight = 1, TimeSinceLocoStart = 0;
+    float LocoTransitionTime = -1, LocoWeight = 1, TimeSinceLocoChange = 0;
     float TurnStartYaw = 0;
 };
 
@@ -81,8 +81,8 @@ class SAnimLayer {
 public:
     void Reset(const SPlugAnimGraph& graph, const SAnimStepContext& step);
     void Update(const SAnimStepContext& step);
-    void CollectClips(SAnimClipList* clips) const;
-    void CollectPoseGrids(SAnimPoseGridList* grids) const;
+    void CollectClips(SAnimClipList* overwritten) const;
+    void CollectPoseGrids(SAnimPoseGridList* overwritten) const;
 
     // Calls `use` for each active state, with its weight.
     template <class F> void ForEachActiveState(const F& use)

@@ -97,8 +97,8 @@ SFootGround FindGround(const SAnimStepContext& step, const CHmsCollZone* zone, S
 {
     SFootGround ground;
     if (!zone) {
-        std::ranges::copy(step.Inputs.GroundContacts, ground.Feet);
-        ground.FootCenteringCoef = step.Inputs.FootCenteringCoef;
+        std::ranges::copy(step.Inputs.FootTargetsWithoutZone, ground.Feet);
+        ground.FootCenteringCoef = step.Inputs.FootCenteringWithoutZone;
         return ground;
     }
     CFootRays rays(step, *zone, debug);
@@ -148,14 +148,14 @@ void AnimFootGroundIK(const SAnimStepContext& step, const CHmsCollZone* zone, SA
                  { .Speed = config.FootIKCenteringCoefConvSpeed }, step.Dt);
     for (size_t i = 0; i < footCount; ++i) {
         const SAnimConvergence convergence = { .Speed = config.FootIKTargetConvSpeed };
-        ConvergeVec3(&motion.Feet[i].Offset, ground.Feet[i].Offset, convergence, step.Dt);
-        ConvergeDirection(&motion.Feet[i].Normal, ground.Feet[i].Normal, convergence, step.Dt);
+        ConvergeVec3(&motion.SmoothedFootTargets[i].FootMove, ground.Feet[i].FootMove, convergence, step.Dt);
+        ConvergeDirection(&motion.SmoothedFootTargets[i].Normal, ground.Feet[i].Normal, convergence, step.Dt);
     }
 
     const float raise = config.FootIKCenteringHipsElevation * motion.FootCenteringCoef - motion.HipsLowering * 0.3f;
     if (setup->RootJoint < pose.size()) pose[setup->RootJoint].Trans.y += raise;
     for (size_t i = 0; i < footCount; ++i) {
-        auto [offset, normal] = motion.Feet[i];
+        auto [offset, normal] = motion.SmoothedFootTargets[i];
         if (motion.FootCenteringCoef > 1e-5f) offset += GetCentering(motion, places[i].Trans);
         if (SquaredLength(offset) < 0.0001f && normal.y > 0.99f && std::fabs(raise) < 0.001f) continue;
         const GmQuat tilt = GmQuat().SetFromTwoVectors({ 0, 1, 0 }, normal);
@@ -164,11 +164,11 @@ void AnimFootGroundIK(const SAnimStepContext& step, const CHmsCollZone* zone, SA
     }
 }
 
-float AnimPushProfile(u32 time, u32 duration, u32 start, u32 top)
+float AnimPushProfile(u32 time, u32 duration, u32 start, u32 riseDuration)
 {
     const u32 age = time - start;
     if (duration == 0 || age > duration) return 0;
-    const float peak = std::min(float(top) / float(duration), 0.5f), x = float(age) / float(duration);
+    const float peak = std::min(float(riseDuration) / float(duration), 0.5f), x = float(age) / float(duration);
     return SmoothStep(x < peak ? x / peak : 1 - (x - peak) / (1 - peak));
 }
 
@@ -193,7 +193,7 @@ void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& set
     for (size_t i = 0; i < footCount; ++i) {
         const auto& [pushStart, yaw] = motion.WallPushes[i];
         if (pushStart == SAnimCharInputs::kNoTime || time - pushStart > settings.Duration) continue;
-        const float strength = AnimPushProfile(time, settings.Duration, pushStart, settings.TopDuration);
+        const float strength = AnimPushProfile(time, settings.Duration, pushStart, settings.RiseDuration);
         GmTransQuat target = step.Skel.GetJointGlobal(pose, getChain(i).EndJoint);
         target.Trans += GmVec3{ -settings.FootMoveToWall * std::sin(yaw), settings.FootMoveUp,
                                 -settings.FootMoveToWall * std::cos(yaw) } *

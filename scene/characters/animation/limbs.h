@@ -20,11 +20,11 @@ void AnimFootGroundIK(const SAnimStepContext& step, const CHmsCollZone* zone, SA
                       SAnimCharDebug* debug, std::span<GmTransQuat> pose);
 
 struct SAnimWallPushSettings {
-    u32 Duration, TopDuration; // in ms: of the whole push, and until it is strongest
+    u32 Duration, RiseDuration; // in ms: of the whole push, and until it is strongest
     float FootMoveToWall, FootMoveUp;
 };
 void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& settings, u32 time,
                   std::span<GmTransQuat> pose);
-// Returns how strong a push is at `time`, from 0 to 1. It begins at `start`, is strongest `top` ms later, but at the
-// latest after half of `duration`, and is over after `duration`.
-float AnimPushProfile(u32 time, u32 duration, u32 start, u32 top);
+// Returns how strong a push is at `time`, from 0 to 1. It begins at `start`, is strongest `riseDuration` ms later, but
+// at the latest after half of `duration`, and is over after `duration`.
+float AnimPushProfile(u32 time, u32 duration, u32 start, u32 riseDuration);

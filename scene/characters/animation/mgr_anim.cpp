@@ -133,10 +133,10 @@ bool CSceneMgrAnim::ApplyForcedClip(const SAnimStepContext& step, const SAnimCha
                                     SAnimFootFlags* flags)
 {
     const SAnimCharInputs& inputs = character.Inputs;
-    if (inputs.ForcedClipTime == 0 || !character.ForcedClipBinding) return false;
+    if (inputs.ForcedClipStartTime == 0 || !character.ForcedClipBinding) return false;
     const CSceneAnimFileSkelBinding& binding = *character.ForcedClipBinding;
     if (inputs.ForcedClip >= binding.AnimFile->BakedClips.size()) return false;
-    const float seconds = float(std::max(s32(time - inputs.ForcedClipTime), 0)) * 0.001f;
+    const float seconds = float(std::max(s32(time - inputs.ForcedClipStartTime), 0)) * 0.001f;
     SAnimClipList clips;
     clips.Add({ inputs.ForcedClip, seconds, 1, { GmQuat().SetRotY(inputs.ForcedClipYaw), {} } });
     const SAnimStepContext ofForcedClip = { .Inputs = step.Inputs,
@@ -161,7 +161,7 @@ void CSceneMgrAnim::ApplyLayers(SAnimStepContext& step, SAnimChar& character, SA
 {
     SAnimCharMotion& motion = character.Motion;
     motion.UpdateAim(character.Inputs, step.Dt);
-    const float lookFactor = ApplyBaseLayer(step, character.Layers[0], flags);
+    const float lookFactor = ApplyBaseLayerAndGetLookFactor(step, character.Layers[0], flags);
 
     SAnimPoseGridList grids;
     character.Layers[0].CollectPoseGrids(&grids);
@@ -195,7 +195,7 @@ void CSceneMgrAnim::MoveClipsAtWallOrWater(const SAnimStepContext& step, SAnimCl
 }
 
 // Returns how much the character can look around: 1, or less while an attractor determines its pose.
-float CSceneMgrAnim::ApplyBaseLayer(SAnimStepContext& step, SAnimLayer& layer, SAnimFootFlags* flags)
+float CSceneMgrAnim::ApplyBaseLayerAndGetLookFactor(SAnimStepContext& step, SAnimLayer& layer, SAnimFootFlags* flags)
 {
     layer.Update(step);
     SAnimClipList clips;
@@ -241,7 +241,7 @@ bool CSceneMgrAnim::BlendClips(const SAnimStepContext& step, const SAnimClipList
         const SPlugAnimBakedClip& clip = step.File.BakedClips[index];
         const SAnimLevelBinding* const level = step.Binding.FindLevel(clip.JointGroup, step.Level);
         if (root) root->Add(ofClip, weight);
-        if (!level || clip.GetJointCount() < level->TrackCount) continue;
+        if (!level || clip.GetJointCount() < level->GroupTrackCount) continue;
         m_Samples.resize(std::max(m_Samples.size(), level->Tracks.size()));
         clip.SampleJoints(time, level->Tracks, m_Samples, &step.Stats.cClipJointExtraction);
         ++step.Stats.cClipExtraction;

@@ -39,7 +39,7 @@ private:
     void Step(SAnimChar& character, u32 time, float dt);
     bool ApplyForcedClip(const SAnimStepContext& step, const SAnimChar& character, u32 time, SAnimFootFlags* flags);
     void ApplyLayers(SAnimStepContext& step, SAnimChar& character, SAnimFootFlags* flags);
-    float ApplyBaseLayer(SAnimStepContext& step, SAnimLayer& layer, SAnimFootFlags* flags);
+    float ApplyBaseLayerAndGetLookFactor(SAnimStepContext& step, SAnimLayer& layer, SAnimFootFlags* flags);
     void ApplyLayer(const SAnimStepContext& step, SAnimLayer& layer);
     void MoveClipsAtWallOrWater(const SAnimStepContext& step, SAnimClipList& clips) const;
     bool BlendClips(const SAnimStepContext& step, const SAnimClipList& clips, SAnimPose& pose, SAnimTransformSum* root);

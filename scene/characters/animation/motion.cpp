@@ -38,37 +38,38 @@ void SAnimCharMotion::UpdateFromInputs(const SAnimCharInputs& inputs, u32 time, 
     const float magnitude = Length({ inputs.MoveInput.x, 0, inputs.MoveInput.z });
     if (magnitude > 0.5f) {
         InputMagnitude = magnitude;
-        InputTime = time;
-    } else if (time - InputTime > kInputDelay)
+        LastInputTime = time;
+    } else if (time - LastInputTime > kInputDelay)
         InputMagnitude = 0;
 
     GmVec3 velocity = inputs.LinearVel;
     if (settings.VelFromPos && dt > 1e-5f) velocity = (inputs.Pos - PrevPos) / dt;
     velocity.y = 0;
     PrevPos = inputs.Pos;
-    if (settings.ForceNullInputSpeed) {
+    if (settings.ForceZeroSpeed) {
         Speed = 0;
         return;
     }
     const float speed = Length(velocity);
-    if (settings.VelFilterDelay == 0) {
+    if (settings.ReversalFilterDuration == 0) {
         Speed = speed;
         MoveYaw = GetYaw(velocity, 0.1f, MoveYaw);
         return;
     }
 
-    // If the character turns back twice within VelFilterDelay, the animations do not follow: MoveYaw stays, and Speed
-    // falls.
+    // If the character turns back twice within ReversalFilterDuration, the animations do not follow: MoveYaw stays, and
+    // Speed falls.
     const auto isRecent = [&](u32 reversal) {
-        return reversal != SAnimCharInputs::kNoTime && time - reversal <= settings.VelFilterDelay;
+        return reversal != SAnimCharInputs::kNoTime && time - reversal <= settings.ReversalFilterDuration;
     };
     const float yaw = GetYaw(velocity, 1, UnfilteredYaw);
     if (AngleDistance(UnfilteredYaw, yaw) > kPi / 2) {
-        if (isRecent(Reversals[0]) && time - Reversals[0] < settings.VelFilterDelay) Reversals[1] = time;
-        Reversals[0] = time;
+        if (isRecent(ReversalTimes[0]) && time - ReversalTimes[0] < settings.ReversalFilterDuration)
+            ReversalTimes[1] = time;
+        ReversalTimes[0] = time;
     }
     UnfilteredYaw = yaw;
-    if (isRecent(Reversals[1])) {
+    if (isRecent(ReversalTimes[1])) {
         Speed = std::max(Speed - 5 * dt, 0.f);
         return;
     }

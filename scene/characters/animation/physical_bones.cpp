@@ -34,9 +34,9 @@ static void Swing(const SPlugSkelSwingParams& params, const GmVec3& target, floa
     const GmVec3 move = (target - state.Pos) / float(std::max(count, 1u));
     for (u32 i = 0; i < count; ++i) {
         const GmVec3 bone = GmVec3{ 0, 0, 1 }.RotateByQuat(state.Rot);
-        const GmVec3 accel = state.AngularVel * -params.Damping - Cross(bone, move) * params.Stiffness +
+        const GmVec3 accel = state.AngularVel * -params.Damping - Cross(bone, move) * params.Inertia +
                              Cross(bone, kGravity) * params.Gravity;
-        state.AngularVel += accel * (step * params.Gain);
+        state.AngularVel += accel * (step * params.AccelFactor);
         state.Rot = QuatIntegrate(state.AngularVel, state.Rot, step);
     }
     state.Pos = target;
@@ -58,6 +58,6 @@ void AnimPhysicalBonesStep(const CPlugSkel& skel, const GmVec3& pos, float dt, s
         pose[joint].Rot = state.Rot;
     }
     for (const SPlugSkelSwingingBone& bone : bones)
-        if (bone.Joint < pose.size() && bone.ChildJoint < pose.size())
-            pose[bone.ChildJoint] = pose[bone.Joint] * skel.LocalJoints[bone.ChildJoint];
+        if (bone.Joint < pose.size() && bone.CarriedChild < pose.size())
+            pose[bone.CarriedChild] = pose[bone.Joint] * skel.LocalJoints[bone.CarriedChild];
 }

@@ -35,13 +35,13 @@ void AnimApplyOverride(std::span<GmTransQuat> pose, const SAnimPose& layer, floa
     }
 }
 
-void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef)
+void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, float positionCoef)
 {
     for (size_t i = 0; i < pose.size(); ++i) {
         const auto& [sum, weight] = layer[i];
         if (weight < kMinAnimWeight) continue;
-        pose[i].Trans += GmVec3(sum.Trans * (coef / weight)).RotateByQuat(pose[i].Rot);
-        if (coef > 0) pose[i].Rot = pose[i].Rot * GmQuat(sum.Rot).Normalize();
+        pose[i].Trans += GmVec3(sum.Trans * (positionCoef / weight)).RotateByQuat(pose[i].Rot);
+        if (positionCoef > 0) pose[i].Rot = pose[i].Rot * GmQuat(sum.Rot).Normalize();
     }
 }
 

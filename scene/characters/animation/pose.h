@@ -32,9 +32,9 @@ void AnimClearPose(SAnimPose& pose, size_t jointCount);
 void AnimNormalizePose(SAnimPose& pose);
 // Apply a layer to a pose with the weight `coef`. `layer` is the sum of its clips, not normalised. AnimApplyOverride
 // blends positions by exactly `coef`, so that bones keep their lengths. It blends rotations by less than `coef` while
-// the weights of the clips add up to less than 1. AnimApplyAdditive adds rotations in full, even with a small `coef`.
+// the weights of the clips add up to less than 1. AnimApplyAdditive adds rotations in full.
 void AnimApplyOverride(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
-void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
+void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, float positionCoef);
 
 // How fast a value approaches its target: Speed times the distance. A distance below Low counts as Low, and one above
 // High as High.

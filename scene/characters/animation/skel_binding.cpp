@@ -53,7 +53,7 @@ SAnimLevelBinding CSceneAnimFileSkelBinding::BindLevel(const SPlugAnimJointGroup
 {
     const CPlugSkel& skel = *Skel;
     SAnimLevelBinding binding;
-    binding.TrackCount = u16(group.Joints.size());
+    binding.GroupTrackCount = u16(group.Joints.size());
     std::vector<u16> trackOf(skel.GetJointCount(), kNoJoint);
     for (u32 track = 0; track < joints.size(); ++track) {
         const u16 joint = joints[track];
@@ -78,7 +78,7 @@ SAnimLevelBinding CSceneAnimFileSkelBinding::BindLevel(const SPlugAnimJointGroup
     std::ranges::stable_sort(listed, {}, [&](u16 joint) { return skel.GetJointDepth(joint); });
     for (const u16 joint : listed) {
         const auto parent = std::ranges::find(listed, skel.JointParentIndexs[joint]);
-        binding.Closure.push_back(
+        binding.JointsWithGapsFilled.push_back(
             { joint, trackOf[joint], parent == listed.end() ? kNoJoint : u16(parent - listed.begin()) });
     }
     return binding;

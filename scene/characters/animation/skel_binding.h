@@ -8,17 +8,17 @@
 // The part of a joint group that moves a skeleton at one level of detail. Tracks are indices in the group, joints are
 // indices in the skeleton.
 struct SAnimLevelBinding {
-    struct SClosureJoint {
+    struct SListedJoint {
         u16 Joint;
-        u16 Track;           // kNoJoint: no track moves this joint, which lies between joints that are moved
-        u16 ParentInClosure; // the index of the parent in Closure, or kNoJoint
+        u16 Track;        // kNoJoint: no track moves this joint, which lies between joints that are moved
+        u16 ParentInList; // the index of the parent in JointsWithGapsFilled, or kNoJoint
     };
 
     std::vector<u16> Tracks, Joints; // the track Tracks[i] moves the joint Joints[i]
     // All of `Joints`, and the joints that lie between one of them and its nearest ancestor in `Joints`. Parents come
     // before their children.
-    std::vector<SClosureJoint> Closure;
-    u16 TrackCount = 0; // the number of tracks that a clip must have
+    std::vector<SListedJoint> JointsWithGapsFilled;
+    u16 GroupTrackCount = 0; // the number of tracks that a clip must have
 };
 
 // Tells how the clips of an animation file move a skeleton, which may have other joints, in another order. Later

@@ -79,7 +79,7 @@ void CSceneMgrBody::StartBodies()
         if (auto* visuals = GetScene() ? GetScene()->GetManager<CSceneMgrCharVis>() : nullptr)
             visuals->SetCinematicLibrary(m_AnimFile.Get());
     }
-    m_Seed = InitialRandSeed;
+    m_CurrentRandSeed = InitialRandSeed;
     m_IsRunning = true;
 }
 
@@ -94,8 +94,8 @@ void CSceneMgrBody::SpawnBody()
     constexpr u32 kFirstId = 0x0FF00000, kCollKind = 21, kCollGroup = 6;
     SBody& body = *m_Bodies.emplace_back(std::make_unique<SBody>());
     body.Id = kFirstId;
-    body.Ammo = std::min(MaxAmmo, kMaxAmmo);
-    body.Vertex = GmRandIntSeeded(&m_Seed, 0, s32(m_Graph->GetVertices().size()) - 1);
+    body.Ammo = std::min(MaxAmmo, kMaxAmmoLimit);
+    body.LastReachedVertex = GmRandIntSeeded(&m_CurrentRandSeed, 0, s32(m_Graph->GetVertices().size()) - 1);
     if (m_VisParams && GetScene()) {
         body.Toy = new CSceneToyCharacter;
         body.Toy->IsSavedWithScene = false;
@@ -150,7 +150,7 @@ void CSceneMgrBody::EnterPhase(SBody& body, SBody::EPhase phase, u32 startTime)
     body.TimeInPhase = 0;
     body.Clip = kNoAnimIndex;
     body.ClipStart = std::max(startTime, 1u);
-    const SPlugAnimPhasedClipRef* const spot = phase == SBody::Walking ? nullptr : FindSpot(body.Vertex);
+    const SPlugAnimPhasedClipRef* const spot = phase == SBody::Walking ? nullptr : FindSpot(body.LastReachedVertex);
     if (spot && m_AnimFile && spot->ClipIndex < m_AnimFile->PhasedClips.size())
         body.Clip = m_AnimFile->PhasedClips[spot->ClipIndex].BakedClipIndices[phase];
 }
@@ -180,16 +180,17 @@ bool CSceneMgrBody::ChooseNextPhase(SBody& body)
     if (body.Phase == SBody::Walking) {
         const s32 to = m_Graph->GetHalfEdges()[size_t(body.HalfEdge)].To;
         if (size_t(to) >= vertices.size()) return false;
-        body.Vertex = to;
+        body.LastReachedVertex = to;
         body.HalfEdge = -1;
         body.Phase = SBody::Enter;
         return true;
     }
-    const CPlugBodyGraph::SVertex& vertex = vertices[size_t(body.Vertex)];
-    const bool isLast = body.Phase == SBody::Exit || HasSingleClip(body.Vertex);
+    const CPlugBodyGraph::SVertex& vertex = vertices[size_t(body.LastReachedVertex)];
+    const bool isLast = body.Phase == SBody::Exit || HasSingleClip(body.LastReachedVertex);
     if ((isLast || body.Phase == SBody::In) && vertex.HalfEdgeCount == 0) return false;
     if (isLast)
-        body.HalfEdge = s32(vertex.HalfEdges[size_t(GmRandIntSeeded(&m_Seed, 0, s32(vertex.HalfEdgeCount) - 1))]);
+        body.HalfEdge =
+            s32(vertex.HalfEdges[size_t(GmRandIntSeeded(&m_CurrentRandSeed, 0, s32(vertex.HalfEdgeCount) - 1))]);
     body.Phase = isLast ? SBody::Walking : SBody::EPhase(body.Phase + 1);
     return true;
 }
@@ -218,7 +219,7 @@ void CSceneMgrBody::UpdatePose(SBody& body, float elapsedSeconds) const
         if (const CPlugBodyPath* path = FindPath(*m_Graph, body.HalfEdge))
             pose.Pos = path->GetPositionAt(u32(body.TimeInPhase),
                                            m_Graph->GetHalfEdges()[size_t(body.HalfEdge)].RunsAgainstPath == 1);
-    } else if (const SPlugAnimPhasedClipRef* spot = FindSpot(body.Vertex)) {
+    } else if (const SPlugAnimPhasedClipRef* spot = FindSpot(body.LastReachedVertex)) {
         GmPlanarPose place;
         if (m_AnimFile && body.Clip < m_AnimFile->BakedClips.size()) {
             const GmVec4 root = m_AnimFile->BakedClips[body.Clip].SampleRoot(body.TimeInPhase * 0.001f);
@@ -237,7 +238,7 @@ void CSceneMgrBody::Simulate(u32 now, u32 step, std::span<const SBodyTarget> pla
     if (m_IsRunning && m_Graph && !m_Graph->GetVertices().empty() && m_Bodies.empty()) {
         SpawnBody();
         SBody& body = *m_Bodies.back();
-        EnterPhase(body, HasSingleClip(body.Vertex) ? SBody::Enter : SBody::In, now);
+        EnterPhase(body, HasSingleClip(body.LastReachedVertex) ? SBody::Enter : SBody::In, now);
         UpdatePose(body, 0);
     }
     for (const std::unique_ptr<SBody>& body : m_Bodies) {
@@ -301,7 +302,7 @@ void CSceneMgrBody::UpdateGun(SBody& body, u32 now)
                      body.Pose.Pos + GmVec3{ 0, EyesHeight, 0 } };
     gun.Velocity = body.Pose.Vel;
     const u32 sinceShot = now - gun.LastShotTime;
-    if (sinceShot > ReloadDelay && body.Ammo < std::min(MaxAmmo, kMaxAmmo)) ++body.Ammo;
+    if (sinceShot > ReloadDelay && body.Ammo < std::min(MaxAmmo, kMaxAmmoLimit)) ++body.Ammo;
     const bool wantsToFire =
         body.SeesTarget && sinceShot > ShotDelay && body.Ammo > 0 && body.DistanceBand <= body.Ammo;
     if (wantsToFire && !gun.IsTriggerHeld) {

@@ -28,7 +28,7 @@ struct SBody {
     enum EPhase : u32 { Enter, In, Exit, Walking };
 
     u32 Id = 0;
-    s32 Vertex = 0;    // the vertex where the body stands or, while it walks, from which it came
+    s32 LastReachedVertex = 0;
     s32 HalfEdge = -1; // the half-edge on which the body walks; -1: it does not walk
     EPhase Phase = In;
     float TimeInPhase = 0; // in ms: how much of `Phase`, or of the way along the path, is over
@@ -87,7 +87,7 @@ class CSceneMgrBody : public CSceneManager {
     float DistToPathForVictor = 1;
 
 private:
-    static constexpr u32 kMaxAmmo = 7, kNever = 0xFFFFFFFF;
+    static constexpr u32 kMaxAmmoLimit = 7, kNever = 0xFFFFFFFF;
 
     void SpawnBody();
     void RemoveBody(SBody& body);
@@ -112,6 +112,6 @@ private:
 
     std::vector<std::unique_ptr<SBody>> m_Bodies;
     bool m_IsRunning = false;
-    u32 m_Seed = 42;
+    u32 m_CurrentRandSeed = 42;
     u32 m_LastSimTime = kNever, m_LastStepMs = 0;
 };

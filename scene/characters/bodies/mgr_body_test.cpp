@@ -61,15 +61,15 @@ TEST(MgrBody, BodiesPlayTheClipsOfASpotAndWalkToTheNext)
 {
     SBodies bodies;
     SBody& body = bodies.Run(25);
-    const s32 start = body.Vertex;
+    const s32 start = body.LastReachedVertex;
     EXPECT_EQ(body.Phase, SBody::In);
     EXPECT_EQ(bodies.Run(1000).Phase, SBody::Exit);
     EXPECT_EQ(bodies.Run(1000).Phase, SBody::Walking);
     // SpeedCoeff lets bodies walk half as fast as their path says
     EXPECT_NEAR(Length(bodies.Run(5000).Pose.Vel), 1, 0.05f);
     EXPECT_EQ(bodies.Run(5000).Phase, SBody::Enter);
-    EXPECT_NE(body.Vertex, start);
-    EXPECT_NEAR(body.Pose.Pos.z, body.Vertex ? 10 : 0, 0.01f);
+    EXPECT_NE(body.LastReachedVertex, start);
+    EXPECT_NEAR(body.Pose.Pos.z, body.LastReachedVertex ? 10 : 0, 0.01f);
 
     bodies.Scene->Update(bodies.Time, 0.025f); // the character that is seen plays the clip of the body
     const SSceneCharVisState& state = body.Toy->GetCharVis()->State;

@@ -37,7 +37,7 @@ static constexpr SFxTarget kTargets[] = {
     { .Label = "Bloom_High", .NbComp = 3, .ColorDepth = CPlugBitmap::kColor32b },
     { .Label = "Bloom_Glow", .Div = 4, .NbComp = 3, .ColorDepth = CPlugBitmap::kColor32b },
 };
-enum : u32 { kHighPass, kFinal, kFinalRadial };
+enum : u32 { kHighPass, kFinal, kFinalAsRays };
 static constexpr SFxPass kPasses[] = {
     { .Label = "HighPass", .Samplers = { { kCopy } }, .PixelProgram = &kBloomHighPass },
     { .Label = "Final", .Samplers = { { kCopy, 0 }, { kGlow, 3 } }, .PixelProgram = &kBloomFinal },
@@ -73,7 +73,7 @@ void CSceneFxBloom::CreateShaders() { AddShaders(kPasses); }
 bool CSceneFxBloom::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     const bool isRadial = RadialInput != None && target.Camera;
-    CPlugShaderApply *const highPass = GetShader(kHighPass), *const last = GetShader(isRadial ? kFinalRadial : kFinal);
+    CPlugShaderApply *const highPass = GetShader(kHighPass), *const last = GetShader(isRadial ? kFinalAsRays : kFinal);
     if (!highPass || !last) return false;
 
     CSceneFxBloomData data;
@@ -88,7 +88,7 @@ bool CSceneFxBloom::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     if (target.AreEffectsDrawn) {
         target.DrawFullScreen(GetBitmap(kHigh), *highPass, kDrawFlags);
         target.Downsample(*GetBitmap(kGlow), *GetBitmap(kHigh), 4, 1);
-        target.Blur(*GetBitmap(kGlow), { .Radius = float(std::clamp(BlurSize, 1u, kLargestFxBlur)) });
+        target.Blur(*GetBitmap(kGlow), { .Radius = float(std::clamp(BlurSize, 1u, kLargestFxBlurRadius)) });
     }
     DrawFullScreen(target, *last);
     return true;

@@ -32,7 +32,7 @@ protected:
     bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
 
 private:
-    void SetBlurSize(u32 size) { BlurSize = std::max(size, 1u); }
+    void SetBlurSize(u32 radius) { BlurSize = std::max(radius, 1u); }
     bool IsDualData() const { return Datas.size() == 2; }
     void SetDualData(bool isDual);
     void ReadOldData(CClassicArchive& archive, bool hasMin);

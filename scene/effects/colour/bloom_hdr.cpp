@@ -120,9 +120,9 @@ void CSceneFxBloomHdr::SetDistorEnable(bool isEnabled)
     if (std::exchange(DistorEnable, isEnabled) != isEnabled) Rebuild();
 }
 
-void CSceneFxBloomHdr::SetIntensityCurve(CFuncKeysReal* curve)
+void CSceneFxBloomHdr::SetIntensityCurve(CFuncKeysReal* intensityByBrightness)
 {
-    FuncIntensAtHdrNorm = curve;
+    FuncIntensAtHdrNorm = intensityByBrightness;
     UpdateCurveTexture();
 }
 
@@ -201,7 +201,7 @@ CSceneFxBloomHdr::SFrameSettings CSceneFxBloomHdr::PrepareFrameSettings(const CH
 
 bool CSceneFxBloomHdr::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
-    if (!target.Destination || !GetShader(kCombine)) return false;
+    if (!target.CurrentEffectDestination || !GetShader(kCombine)) return false;
     const bool hadFlares = std::exchange(Viewport->EnableLightFlares, UseFakedFlares && Viewport->EnableLightFlares);
     nod.PassInputOn(target);
     Viewport->EnableLightFlares = hadFlares;
@@ -229,15 +229,16 @@ void CSceneFxBloomHdr::DrawFirstLevel(CHmsTextureTarget& target, const SFrameSet
     auto& filter = PreDown4x4_Else2x2 ? ShaderBloomSelectFilterDown4 : ShaderBloomSelectFilterDown2;
     CPlugShaderApply* const shader = FuncIntensAtHdrNorm && BloomIntensUseCurve ? filter.GetOrLoad() : nullptr;
     if (!shader)
-        return target.Downsample(*GetBitmap(kDown), *target.Destination, PreDown4x4_Else2x2 ? 4 : 2, frame.Bloom);
+        return target.Downsample(*GetBitmap(kDown), *target.CurrentEffectDestination, PreDown4x4_Else2x2 ? 4 : 2,
+                                 frame.Bloom);
 
     const GmVec4 range{ 1 / std::max(GetLastTime(*FuncIntensAtHdrNorm), 0.001f),
                         1 / std::max(GetMaximum(*FuncIntensAtHdrNorm), 0.001f) };
     SetGpuParam(*shader, "HdrNormMaxInv", range);
     SetGpuParam(*shader, "HdrNormMaxInv_ScaleAlpha", range);
-    const GmVec2 scale = GetFxEvenScale(Viewport->GetSize());
+    const GmVec2 scale = GetFxScaleToEvenSize(Viewport->GetSize());
     SetGpuParam(*shader, "TcScaleTrans", { scale.x, scale.y });
-    SetFxBitmap(*shader, 0u, target.Destination);
+    SetFxBitmap(*shader, 0u, target.CurrentEffectDestination);
     SetFxBitmap(*shader, 1u, GetBitmap(kCurve));
     target.DrawFullScreen(GetBitmap(kDown), *shader, kDrawFlags);
 }
@@ -274,7 +275,7 @@ void CSceneFxBloomHdr::BlurAndSumLevels(CHmsTextureTarget& target, u32 firstBitm
     float sum = 1, alphaSum = 1;
     for (u32 i = count; i-- > 0;) {
         const float scale = i ? 1 : 1 / sum, lastAlphaScale = i ? 1 : 1 / alphaSum;
-        target.Blur(*GetBitmap(firstBitmap + i), { .Radius = float(std::min(GetBlurSize(i), kLargestFxBlur)),
+        target.Blur(*GetBitmap(firstBitmap + i), { .Radius = float(std::min(GetBlurSize(i), kLargestFxBlurRadius)),
                                                    .CenterWeight = BlurCenterOverEdges,
                                                    .Scale = { scale, scale, scale, lastAlphaScale },
                                                    .AddressMode = u32(BlurTexAddress) });
@@ -326,7 +327,7 @@ void CSceneFxBloomHdr::DrawHeatDistortion(CHmsTextureTarget& target, const SFram
 {
     CPlugShaderApply* const shader = (frame.DistortsByDepth ? ShaderDistorAtDepth : ShaderDistorImageSpace).GetOrLoad();
     if (!GetBitmap(kDistorted) || !shader || !target.Camera) return;
-    SetFxBitmap(*shader, 0u, target.Destination);
+    SetFxBitmap(*shader, 0u, target.CurrentEffectDestination);
     SetFxBitmap(*shader, 1u, GetBitmap(frame.DistortsByDepth ? kHeat : kDown));
 
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
@@ -347,5 +348,5 @@ void CSceneFxBloomHdr::DrawHeatDistortion(CHmsTextureTarget& target, const SFram
     SetGpuParam(*shader, "DeferredCamera", corners);
     SetGpuParam(*shader, "EyeInWorld", { camera.Transl.x, camera.Transl.y, camera.Transl.z, 1 });
     target.DrawFullScreen(GetBitmap(kDistorted), *shader, kDrawFlags);
-    Viewport->SwapBitmaps(*GetBitmap(kDistorted), *target.Destination);
+    Viewport->SwapBitmaps(*GetBitmap(kDistorted), *target.CurrentEffectDestination);
 }

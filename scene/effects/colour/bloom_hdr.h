@@ -14,8 +14,8 @@ class CSceneFxBloomHdr : public CSceneFxCompo {
     // The mood of the map sets these values. ApplyStaticIntensities takes them over.
     static inline float s_BloomIntensity = 0.02f, s_StreaksIntensity = 0.02f, s_StreaksAttenuation = 0.7f;
     void ApplyStaticIntensities();
-    // Sets the curve that gives the intensity for each brightness. Without a curve, it is the same for all.
-    void SetIntensityCurve(CFuncKeysReal* curve);
+    // Without a curve, the intensity is the same for every brightness.
+    void SetIntensityCurve(CFuncKeysReal* intensityByBrightness);
 
     float BloomIntensity = s_BloomIntensity;
     float StreaksIntensity = s_StreaksIntensity, StreaksAttenuation = s_StreaksAttenuation;
@@ -36,7 +36,7 @@ private:
     u32 GetBlurSize(u32 level) const;
     template <u32 level> u32 GetBlurSizeOfLevel() const { return GetBlurSize(level); }
     void SetDownCount(u32 count) { DownCount = std::clamp(count, 1u, kLevelCount); }
-    void SetBlurSize(u32 size) { BlurSizeDown1_2x2 = std::max(size, 1u); }
+    void SetBlurSize(u32 radius) { BlurSizeDown1_2x2 = std::max(radius, 1u); }
     void SetPreDown4x4(bool is4x4);
     void SetDistorEnable(bool isEnabled);
     void UpdateCurveTexture();

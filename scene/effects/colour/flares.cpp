@@ -21,14 +21,14 @@ static constexpr SFxTarget kTargets[] = {
       .NbComp = 1,
       .ColorDepth = CPlugBitmap::kColor16b,
       .IsFloat = true,
-      .Size = { 256, 256 } },
+      .FixedSize = { 256, 256 } },
     { .Label = "FxFlares FlarePixel",
       .Mul = 0,
       .NbComp = 2,
       .ColorDepth = CPlugBitmap::kColor16b,
       .IsFloat = true,
-      .Size = { 32, 256 } },
-    { .Label = "FxFlares FlareFlare", .Mul = 0, .ColorDepth = CPlugBitmap::kColor32b, .Size = { 32, 32 } },
+      .FixedSize = { 32, 256 } },
+    { .Label = "FxFlares FlareFlare", .Mul = 0, .ColorDepth = CPlugBitmap::kColor32b, .FixedSize = { 32, 32 } },
 };
 // clang-format off
 static constexpr SFxProgram::FLines kTapBody = {
@@ -118,6 +118,6 @@ bool CSceneFxFlares::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     target.DrawFullScreen(GetBitmap(kBlocks), *GetShader(1), kDrawFlags);
     SHmsDrawParams params = nod.GetDrawParams();
     params.Flags &= ~params.kClears;
-    target.DrawTrees(target.Destination, {}, params); // draws no trees but only the flares
+    target.DrawTrees(target.CurrentEffectDestination, {}, params); // draws no trees but only the flares
     return true;
 }

@@ -119,7 +119,7 @@ TEST(ToneMapping, EachOperatorDrawsItsOwnPasses)
 {
     SEffectsScene world;
     const CMwNodRef<CSceneFxToneMapping> tones = new CSceneFxToneMapping;
-    for (auto* program : { &tones->HistogramProgram, &tones->SurroundingsProgram, &tones->BoxesProgram })
+    for (auto* program : { &tones->ShowHistogramsProgram, &tones->SurroundingsProgram, &tones->BoxesProgram })
         program->Set(world.NewProgram("float4 ShowSat;\n").Get());
     world.Activate(tones);
     world.Camera->GetHmsCamera().Exposure.IsAutomatic = false;

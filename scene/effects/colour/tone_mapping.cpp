@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CSceneFxToneMapping) = {
     .Factory = MwNew<CSceneFxToneMapping>,
     .Chunks = {
         {0x000, kSaved, STORES(it.SurroundingsProgram)},
-        {0x001, kSaved, STORES(it.HistogramProgram)},
+        {0x001, kSaved, STORES(it.ShowHistogramsProgram)},
         {0x002, kSaved, STORES(it.FilmProgram)},
         {0x003, kSaved, STORES(it.m_KeyValueCurve)},
         {0x004, kSaved, STORES(it.BoxesProgram)},
@@ -31,11 +31,11 @@ using namespace ToneMapping;
 
 static constexpr SFxTarget OfSize(const char* label, u32 side)
 {
-    return { .Label = label, .Mul = 0, .Size = { side, side } };
+    return { .Label = label, .Mul = 0, .FixedSize = { side, side } };
 }
 static constexpr SFxTarget OfReals(const char* label, u32 side, u32 componentCount)
 {
-    return { .Label = label, .Mul = 0, .NbComp = componentCount, .IsFloat = true, .Size = { side, side } };
+    return { .Label = label, .Mul = 0, .NbComp = componentCount, .IsFloat = true, .FixedSize = { side, side } };
 }
 static constexpr SFxTarget kTargets[] = {
     OfSize("TM_LdrALog_64x64", 64),      OfSize("TM_LdrALog_16x16", 16),      OfSize("TM_LdrALog_ 4x 4", 4),
@@ -105,9 +105,9 @@ u32 CSceneFxToneMapping::GetFilmCurve() const
     return std::clamp(m_Settings.FilmCurve, IsHdr() ? 0u : 1u, STmFilmCurve::kPresetCount - 1);
 }
 
-void CSceneFxToneMapping::SetKeyValueCurve(CFuncKeysReal* curve)
+void CSceneFxToneMapping::SetKeyValueCurve(CFuncKeysReal* keyValueByBrightness)
 {
-    m_KeyValueCurve = curve;
+    m_KeyValueCurve = keyValueByBrightness;
     UpdateKeyValueTexture();
 }
 
@@ -182,7 +182,7 @@ bool CSceneFxToneMapping::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     CPlugShaderApply* const shader = GetOperatorShader(exposure.IsAutomatic);
     if (IsHdr() && !shader) return false;
 
-    SetExposure(target);
+    ApplyCameraExposure(target);
     if (!exposure.IsAutomatic && target.AreEffectsDrawn)
         for (const u32 bitmap : { kExposure, kFormerExposure })
             Viewport->ClearBitmap(*GetBitmap(bitmap), kUnadapted, 1);
@@ -195,7 +195,7 @@ bool CSceneFxToneMapping::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     return true;
 }
 
-void CSceneFxToneMapping::SetExposure(CHmsTextureTarget& target)
+void CSceneFxToneMapping::ApplyCameraExposure(CHmsTextureTarget& target)
 {
     const CHmsCamera& camera = *target.Camera;
     target.Exposure = camera.Exposure.GetStops();
@@ -211,8 +211,9 @@ void CSceneFxToneMapping::DrawHdr(CSceneFxNod& nod, CHmsTextureTarget& target, C
     using EView = CHmsTextureTarget::EMaterialView;
     nod.RenderInputTo(target, GetBitmap(kScene));
     if (target.MaterialView != EView::None)
-        return m_Copy.Draw(target, *GetBitmap(kScene), 1,
-                           target.MaterialView == EView::Values ? m_Copy.AsStored : m_Copy.OfSource, false);
+        return m_DebugCopy.Draw(target, *GetBitmap(kScene), 1,
+                                target.MaterialView == EView::Values ? m_DebugCopy.AsStored : m_DebugCopy.OfSource,
+                                false);
     if (NeedsExposure(target) && !target.Camera->SubSampleEnable) MeasureHdr(target);
     SetGpuParam(shader, "UserScale_Gamma", { std::exp2(target.Exposure), 1, 0, 1 });
     SetGpuParam(shader, "A_B_BC_OutScale", target.FilmCurve[0]);
@@ -227,7 +228,7 @@ void CSceneFxToneMapping::MeasureHdr(CHmsTextureTarget& target)
 {
     const GmRect window = target.Camera->DrawRect;
     const GmVec2 half = window.GetSize() * 0.5f;
-    const GmVec2 scale = GetFxEvenScale(Viewport->GetSize());
+    const GmVec2 scale = GetFxScaleToEvenSize(Viewport->GetSize());
     CPlugShaderApply& getLog = *GetShader(kLogPass);
     SetGpuParam(getLog, "TcScale_Trans",
                 { half.x * scale.x, half.y * scale.y, (1 - window.XMax) / 2, (1 - window.YMax) / 2 });
@@ -241,7 +242,7 @@ void CSceneFxToneMapping::MeasureHdr(CHmsTextureTarget& target)
 void CSceneFxToneMapping::DrawLdr(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     const SHmsDrawParams params{ .Flags = SHmsDrawParams::kWritesAll | 0x42, .ClearColor = {} };
-    nod.RenderInputTo(target, target.Destination, &params);
+    nod.RenderInputTo(target, target.CurrentEffectDestination, &params);
     if (NeedsExposure(target)) MeasureLdr(target);
 }
 

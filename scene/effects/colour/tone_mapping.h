@@ -22,7 +22,7 @@ class CSceneFxToneMapping : public CSceneFxCompo {
     // Settings from the mood of the map, such as day or night. ApplyStaticSettings takes them over.
     static inline SFxToneSettings s_Settings;
 
-    CSceneFxToneMapping() { m_PreparesResources = false; }
+    CSceneFxToneMapping() { m_CreatesDeviceResourcesEarly = false; }
     bool IsAlwaysActive() const override { return CanBeActive(); }
     bool IsAllowedWithoutVisVolume() const override { return CanBeActive(); }
     bool CanBeActive() const override;
@@ -43,11 +43,11 @@ class CSceneFxToneMapping : public CSceneFxCompo {
     u32 GetFilmCurve() const;
     // Sets the curve that gives the KeyValue for each mean brightness from 0 to 1. Without a curve, the KeyValue of the
     // settings is used.
-    void SetKeyValueCurve(CFuncKeysReal* curve);
+    void SetKeyValueCurve(CFuncKeysReal* keyValueByBrightness);
     void ResetAdaptation() { m_AdaptedFrame.reset(); }
 
     // Programs that come from files.
-    FidNodRef<CPlugFilePHlsl> FilmProgram, HistogramProgram, SurroundingsProgram, BoxesProgram;
+    FidNodRef<CPlugFilePHlsl> FilmProgram, ShowHistogramsProgram, SurroundingsProgram, BoxesProgram;
 
 protected:
     void CreateBitmaps() override;
@@ -62,7 +62,7 @@ private:
     void UpdateInverseLookup();
 
     CPlugShaderApply* GetOperatorShader(bool isAutomatic) const;
-    void SetExposure(CHmsTextureTarget& target);
+    void ApplyCameraExposure(CHmsTextureTarget& target);
     void DrawHdr(CSceneFxNod& nod, CHmsTextureTarget& target, CPlugShaderApply& shader);
     void DrawLdr(CSceneFxNod& nod, CHmsTextureTarget& target);
     bool NeedsExposure(const CHmsTextureTarget& target) const;
@@ -87,7 +87,7 @@ private:
     u32 m_LastExposureRestartCount = 0;
     std::optional<u32> m_AdaptedFrame;
     u64 m_AdaptedTicks = 0;
-    SFxCopyPass m_Copy;
+    SFxCopyPass m_DebugCopy;
 
     CMwNodRef<CFuncKeysReal> m_KeyValueCurve;
     CMwNodRef<CPlugBitmap> m_AdaptedExposure, m_SrgbToHdr; // null: the effect makes its own bitmaps

@@ -153,7 +153,7 @@ inline constexpr SFxProgram kEqualizeHistogramProgram = {
         "Output.Color = Copy*NewLumi/Lumi",
     },
 };
-inline constexpr SFxProgram kLumiScaledProgram = {
+inline constexpr SFxProgram kExposedLumiProgram = {
     .Input = {"float2 TcCopy\t: TEXCOORD0"},
     .Output = {"float4 Color\t: COLOR0"},
     .Declarations = {

@@ -23,7 +23,7 @@ static constexpr SFxTarget OfBins(const char* label, u32 count, u32 componentCou
              .NbComp = componentCount,
              .ColorDepth = CPlugBitmap::kColor32b,
              .IsFloat = true,
-             .Size = { count, 1 } };
+             .FixedSize = { count, 1 } };
 }
 static constexpr SFxTarget kTargets[] = {
     OfReals("ToneMapping_Lumi", 1, CPlugBitmap::kColor16b),
@@ -73,7 +73,7 @@ static constexpr SFxPass kPasses[] = {
     { .Label = "LocalOp", .Samplers = { { kScene, kModulate, kPoint }, { kLumiDown } } },
     { .Label = "GetLumiScaled",
       .Samplers = { { kScene }, { kExposure, kModulate, kPoint } },
-      .PixelProgram = &kLumiScaledProgram },
+      .PixelProgram = &kExposedLumiProgram },
     { .Label = "LumiScaledSat2X",
       .Samplers = { { kOldLumiSum, kModulate, kPoint } },
       .PixelProgram = &kLumiSum2Program },
@@ -83,7 +83,7 @@ static constexpr SFxPass kPasses[] = {
     { .Label = "DebugLumiSat", .Samplers = { { kLumiSum, kModulate, kPoint } }, .PixelProgram = &kShowLumiProgram },
     { .Label = "TM_LocalOpSat",
       .Samplers = { { kScene, kModulate, kPoint },
-                    { kLumiScaled, kModulate, kPoint },
+                    { kExposedLumi, kModulate, kPoint },
                     { kLumiSum, kModulate, kPoint },
                     { kExposure, kModulate, kPoint } } },
 };
@@ -102,7 +102,7 @@ void CSceneFxToneMapping::AddOperatorBitmaps() { AddBitmaps(kTargets); }
 void CSceneFxToneMapping::AddOperatorShaders()
 {
     AddShaders(kPasses);
-    GetShader(kShowCountsPass)->SetPassPixelShader(0, HistogramProgram.GetOrLoad());
+    GetShader(kShowCountsPass)->SetPassPixelShader(0, ShowHistogramsProgram.GetOrLoad());
     GetShader(kSurroundingsPass)->SetPassPixelShader(0, SurroundingsProgram.GetOrLoad());
     GetShader(kBoxesPass)->SetPassPixelShader(0, BoxesProgram.GetOrLoad());
     // The shaders that compute sums read 0 outside of a bitmap.
@@ -200,9 +200,9 @@ void CSceneFxToneMapping::PrepareBoxSums(CHmsTextureTarget& target)
 {
     const SHmsNat2 size = Viewport->GetSize();
     const GmVec2 texel{ 1 / float(std::max(size.x, 1u)), 1 / float(std::max(size.y, 1u)) };
-    SetGpuParam(*GetShader(kLumiScaledPass), "LumiVect", kLumiVect);
-    target.DrawFullScreen(GetBitmap(kLumiScaled), *GetShader(kLumiScaledPass), kDrawFlags);
-    target.CopyBitmap(*GetBitmap(kOldLumiSum), *GetBitmap(kLumiScaled), 1);
+    SetGpuParam(*GetShader(kExposedLumiPass), "LumiVect", kLumiVect);
+    target.DrawFullScreen(GetBitmap(kExposedLumi), *GetShader(kExposedLumiPass), kDrawFlags);
+    target.CopyBitmap(*GetBitmap(kOldLumiSum), *GetBitmap(kExposedLumi), 1);
     bool isFirst = true;
     for (const bool isDown : { false, true }) {
         const u32 count = isDown ? size.y : size.x;
@@ -239,7 +239,7 @@ void CSceneFxToneMapping::PrepareBoxSums(CHmsTextureTarget& target)
 void CSceneFxToneMapping::DrawWithHistograms(CHmsTextureTarget& target, CPlugShaderApply& shader)
 {
     target.DrawFullScreen(GetBitmap(kMapped), shader, kDrawFlags);
-    m_Copy.Draw(target, *GetBitmap(kMapped), 1, m_Copy.OfSource, false);
+    m_DebugCopy.Draw(target, *GetBitmap(kMapped), 1, m_DebugCopy.OfSource, false);
     CPlugShaderApply& show = *GetShader(kShowCountsPass);
     if (show.Passes.empty()) return;
     for (const bool isMapped : { false, true }) {
@@ -249,6 +249,6 @@ void CSceneFxToneMapping::DrawWithHistograms(CHmsTextureTarget& target, CPlugSha
         SetGpuParam(show, "ShowSat", { float(m_Operator == Histogram) });
         SetGpuParam(show, "Is_sRGB", { float(isMapped) });
         SetGpuParam(show, "OutRectSTy", { 4, -float(isMapped), 0, 1 });
-        target.DrawFullScreen(target.Destination, show, kDrawFlags);
+        target.DrawFullScreen(target.CurrentEffectDestination, show, kDrawFlags);
     }
 }

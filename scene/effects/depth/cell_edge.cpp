@@ -32,7 +32,7 @@ static float GetBlurRatio(float centerOverEdges)
 // from the middle to the ends like a bell curve.
 float GetOutlineBlurGain(u32 texelCount, float centerOverEdges)
 {
-    const u32 count = std::clamp(texelCount, 1u, kLargestFxBlur);
+    const u32 count = std::clamp(texelCount, 1u, kLargestFxBlurRadius);
     const float middle = std::max(float(count - 1) / 2, 0.5f);
     const float steepness = std::log(GetBlurRatio(centerOverEdges)) / (middle * middle);
     const auto weigh = [&](u32 texel) {
@@ -77,7 +77,7 @@ bool CSceneFxCellEdge::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
         SetEdgeConstants(*detect, target.Projection, Viewport->GetSize().y);
         target.DrawFullScreen(GetBitmap(0), *detect, kDrawFlags);
         const float scale = GetOutlineBlurGain(BlurTexelCount, BlurCenterOverEdges);
-        target.Blur(*GetBitmap(0), { .Radius = float(std::clamp(BlurTexelCount, 1u, kLargestFxBlur)),
+        target.Blur(*GetBitmap(0), { .Radius = float(std::clamp(BlurTexelCount, 1u, kLargestFxBlurRadius)),
                                      .CenterWeight = GetBlurRatio(BlurCenterOverEdges),
                                      .Scale = { scale, scale, scale, scale } });
     }

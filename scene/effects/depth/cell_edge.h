@@ -7,7 +7,7 @@
 class CSceneFxCellEdge : public CSceneFxCompo {
     MW_CLASS(CSceneFxCellEdge, CSceneFxCompo)
 
-    CSceneFxCellEdge() { m_PreparesResources = false; }
+    CSceneFxCellEdge() { m_CreatesDeviceResourcesEarly = false; }
     bool CanBeActive() const override { return GetDeviceLevel() >= 768; }
     bool IsAllowedWithoutVisVolume() const override { return CanBeActive(); }
 

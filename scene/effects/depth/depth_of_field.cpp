@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CSceneFxDepthOfField) = {
         {0x003, kReadOnly},
         {0x004, kSaved, STORES(it.Programs[SceneAlone])},
         {0x005, kSaved, STORES(it.m_Lens.FocusZ, it.m_BlurAmount, float(), it.m_Level)},
-        {0x006, kSaved, STORES(it.DepthBitmap, it.Programs[AnyPicture])},
+        {0x006, kSaved, STORES(it.DepthBitmap, it.Programs[AfterOtherEffects])},
     },
 };
 
@@ -92,7 +92,7 @@ void CSceneFxDepthOfField::CreateBitmaps()
 
 void CSceneFxDepthOfField::CreateShaders()
 {
-    CPlugFilePHlsl* const program = m_Level <= AnyPicture ? Programs[m_Level].GetOrLoad() : nullptr;
+    CPlugFilePHlsl* const program = m_Level <= AfterOtherEffects ? Programs[m_Level].GetOrLoad() : nullptr;
     if (program) AddShader(kPass).SetPassPixelShader(0, program);
 }
 
@@ -107,7 +107,7 @@ bool CSceneFxDepthOfField::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     constexpr float kLeastBlur = 0.01f;
     if (!GetShader(0) || !target.Camera || !(m_BlurAmount >= kLeastBlur)) return false;
-    m_Level == SceneAlone ? PrepareBlurOfSceneAlone(nod, target) : PrepareBlurOfAnyPicture(nod, target);
+    m_Level == SceneAlone ? PrepareBlurOfSceneAlone(nod, target) : PrepareBlurAfterOtherEffects(nod, target);
     DrawFullScreen(target, *GetShader(0));
     return true;
 }
@@ -129,7 +129,7 @@ void CSceneFxDepthOfField::PrepareBlurOfSceneAlone(CSceneFxNod& nod, CHmsTexture
                 GetFxBlurTaps({ 1 / float(std::max(pixels.x, 1u)), 1 / float(std::max(pixels.y, 1u)) }));
 }
 
-void CSceneFxDepthOfField::PrepareBlurOfAnyPicture(CSceneFxNod& nod, CHmsTextureTarget& target)
+void CSceneFxDepthOfField::PrepareBlurAfterOtherEffects(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     if (CPlugBitmap* const depth = GetBitmap(kBlur)) target.BitmapRequests.push_back({ target.kDepth, depth, 0 });
     nod.RenderInput(target);

@@ -10,7 +10,7 @@ class CSceneFxDepthOfField : public CSceneFxCompo {
 
     // What is blurred: the scene as it is without the effects further down the chain, or the picture that these have
     // made.
-    enum ELevel : u32 { SceneAlone, AnyPicture };
+    enum ELevel : u32 { SceneAlone, AfterOtherEffects };
 
     void SetLens(float focusZ, float size); // used instead of the camera's lens until the effect is switched off
     bool CanBeActive() const override;
@@ -18,7 +18,7 @@ class CSceneFxDepthOfField : public CSceneFxCompo {
     void CopySettingsFrom(const CSceneFx& other) override;
 
     FidNodRef<CPlugFilePHlsl> Programs[2]; // one for each ELevel
-    FidNodRef<CPlugBitmap> DepthBitmap;    // the depth of the scene, for AnyPicture
+    FidNodRef<CPlugBitmap> DepthBitmap;    // the depth of the scene, for AfterOtherEffects
 
 protected:
     std::span<const u32> GetLeastDeviceLevels() const override;
@@ -33,7 +33,7 @@ private:
     };
     SLens GetLens(const CHmsTextureTarget& target) const;
     void PrepareBlurOfSceneAlone(CSceneFxNod& nod, CHmsTextureTarget& target);
-    void PrepareBlurOfAnyPicture(CSceneFxNod& nod, CHmsTextureTarget& target);
+    void PrepareBlurAfterOtherEffects(CSceneFxNod& nod, CHmsTextureTarget& target);
 
     bool m_UsesCamera = true;
     SLens m_Lens{ 10, 0.05f };

@@ -101,7 +101,7 @@ bool CSceneFxOccZCmp::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     }
     if (target.AreEffectsDrawn) {
         target.DrawFullScreen(GetBitmap(kToBlur), *Shader, kDrawFlags);
-        target.Blur(*GetBitmap(kToBlur), { .Radius = float(std::min(BlurTexelCount, kLargestFxBlur)) });
+        target.Blur(*GetBitmap(kToBlur), { .Radius = float(std::min(BlurTexelCount, kLargestFxBlurRadius)) });
     }
     DrawFullScreen(target, *GetShader(0));
     return true;

@@ -61,15 +61,15 @@ std::span<const u32> CSceneFxDistor2d::GetLeastDeviceLevels() const
 
 bool CSceneFxDistor2d::CanBeActive() const
 {
-    return CSceneFxCompo::CanBeActive() && SPlugDeviceLevel::GetCurrent().Major >= 3 && (BitmapDistor || m_Solid);
+    return CSceneFxCompo::CanBeActive() && SPlugDeviceLevel::GetCurrent().Major >= 3 && (BitmapDistor || m_SolidOnTop);
 }
 
 void CSceneFxDistor2d::CreateBitmaps()
 {
     CPlugBitmap& picture = AddBitmap(kTarget);
     AddBitmap("Distortion", BitmapDistor.GetOrLoad());
-    if (!m_Solid || !m_Solid->GetTree()) return;
-    for (const CPlugTree* tree : m_Solid->GetTree()->GetHierarchy())
+    if (!m_SolidOnTop || !m_SolidOnTop->GetTree()) return;
+    for (const CPlugTree* tree : m_SolidOnTop->GetTree()->GetHierarchy())
         if (const CPlugShader* const shader = tree->GetShader()) SetFxBitmap(*shader, "ToDistor", &picture);
 }
 
@@ -87,14 +87,14 @@ static bool HasSprites(CPlugSolid* solid)
 
 bool CSceneFxDistor2d::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
-    if (!GetShader(0) || (!GetBitmap(kDistortion) && !HasSprites(m_Solid.Get()))) return false;
+    if (!GetShader(0) || (!GetBitmap(kDistortion) && !HasSprites(m_SolidOnTop.Get()))) return false;
     SetGpuParam(*GetShader(0), "DistorScale", { DistorScale });
     nod.RenderInputTo(target, GetBitmap(kPicture));
     DrawFullScreen(target, *GetShader(0));
-    if (!target.AreEffectsDrawn || !m_Solid || !m_Solid->GetTree()) return true;
+    if (!target.AreEffectsDrawn || !m_SolidOnTop || !m_SolidOnTop->GetTree()) return true;
     SHmsDrawParams params = nod.GetDrawParams();
     params.Flags &= ~params.kClears;
-    CPlugTree* const tree = m_Solid->GetTree();
-    target.DrawTrees(target.Destination, { &tree, 1 }, params);
+    CPlugTree* const tree = m_SolidOnTop->GetTree();
+    target.DrawTrees(target.CurrentEffectDestination, { &tree, 1 }, params);
     return true;
 }

@@ -10,7 +10,7 @@ class CSceneFxDistor2d : public CSceneFxCompo {
 
     bool CanBeActive() const override;
     // The solid is drawn over the distorted picture.
-    void SetSolid(CPlugSolid* solid) { SetPart<&CSceneFxDistor2d::m_Solid>(solid); }
+    void SetSolid(CPlugSolid* solidOnTop) { SetPart<&CSceneFxDistor2d::m_SolidOnTop>(solidOnTop); }
 
 protected:
     std::span<const u32> GetLeastDeviceLevels() const override;
@@ -21,5 +21,5 @@ protected:
 private:
     FidNodRef<CPlugBitmap> BitmapDistor;
     float DistorScale = 1;
-    CMwNodRef<CPlugSolid> m_Solid; // its shaders can read the picture through a sampler named "ToDistor"
+    CMwNodRef<CPlugSolid> m_SolidOnTop; // its shaders can read the picture through a sampler named "ToDistor"
 };

@@ -44,7 +44,7 @@ SFxSampleFilter::SFxSampleFilter(const SFxSampleGrid& grid, EGxFilter kind, cons
     Down = ComputeGxKernel(kind, params, width, 3 * grid.Size.y);
 }
 
-std::array<float, 9> SFxSampleFilter::GetWeights(SHmsNat2 cell) const
+std::array<float, 9> SFxSampleFilter::GetWeightsOf3x3Pixels(SHmsNat2 cell) const
 {
     const u32 columns = u32(Across.size()) / 3, rows = u32(Down.size()) / 3;
     std::array<float, 9> weights;

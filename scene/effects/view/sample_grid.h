@@ -20,7 +20,7 @@ struct SFxSampleFilter {
     SFxSampleFilter(const SFxSampleGrid& grid, EGxFilter kind, const SGxFilterParams& params);
     // Returns the weights that the samples in `cell` of 3 x 3 pixels have for the middle pixel, row by row. The weights
     // of all cells together add up to 1.
-    std::array<float, 9> GetWeights(SHmsNat2 cell) const;
+    std::array<float, 9> GetWeightsOf3x3Pixels(SHmsNat2 cell) const;
 
     std::vector<float> Across, Down;
 };

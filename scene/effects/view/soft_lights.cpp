@@ -14,17 +14,17 @@ SFxSoftLight::SFxSoftLight(float angularSize, SHmsNat2 grid)
             const float radius = std::sqrt((float(column) + 0.5f) / float(grid.x));
             const float around = 2 * kPi * (float(row) + (column % 2 ? 0.5f : 0)) / float(grid.y);
             const float aside = radius * angularSize * kPi / 180;
-            Directions.push_back(
+            RayDirections.push_back(
                 { std::sin(aside) * std::cos(around), std::sin(aside) * std::sin(around), std::cos(aside) });
-            reached += std::max(0.f, Directions.back().z);
+            reached += std::max(0.f, RayDirections.back().z);
         }
     }
-    const float count = float(Directions.size());
+    const float count = float(RayDirections.size());
     Factor = reached * kLargestFactor > count ? count / reached : kLargestFactor;
 }
 
 CFxSoftLights::CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphereLight,
-                             const CPlugPointsInSphereOpt* pointSets)
+                             const CPlugPointsInSphereOpt* lightDirectionSets)
     : m_Zone(zone)
 {
     constexpr float kHalfTheSky = 170, kFactorOfAllAround = 4;
@@ -37,7 +37,7 @@ CFxSoftLights::CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphereLight
         zone.AddCorpusLight(*m_SphereLight, {});
     }
     const std::span<const GmVec3> allAround =
-        pointSets ? pointSets->FindSet(grid.GetArea()) : std::span<const GmVec3>();
+        lightDirectionSets ? lightDirectionSets->FindSet(grid.GetArea()) : std::span<const GmVec3>();
     for (CHmsCorpusLight* const corpusLight : zone.CorpusLights[GxLight::Directional]) {
         GxLight* const light = corpusLight->Light ? corpusLight->Light->GetMainGxLight() : nullptr;
         if (!light) continue;
@@ -45,12 +45,12 @@ CFxSoftLights::CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphereLight
         const float size = static_cast<const GxLightDirectional&>(*light).EmittAngularSize;
         if (size >= kHalfTheSky && !allAround.empty()) {
             soft.Factor = kFactorOfAllAround;
-            soft.Directions.assign(allAround.begin(), allAround.end());
+            soft.RayDirections.assign(allAround.begin(), allAround.end());
         } else {
             SFxSoftLight cone(size, grid);
             soft.Factor = cone.Factor;
-            soft.Directions = std::move(cone.Directions);
-            for (GmVec3& direction : soft.Directions) direction.MultMat3(soft.Location);
+            soft.RayDirections = std::move(cone.RayDirections);
+            for (GmVec3& direction : soft.RayDirections) direction.MultMat3(soft.Location);
         }
         light->Intensity *= soft.Factor;
     }
@@ -72,7 +72,7 @@ void CFxSoftLights::Turn(u32 sample)
 {
     for (const SLight& soft : m_Lights) {
         GmIso4 location = soft.Location;
-        location.SetFromDir(soft.Directions[sample]);
+        location.SetFromDir(soft.RayDirections[sample]);
         soft.CorpusLight->SetLocation(location);
     }
 }

@@ -7,7 +7,7 @@
 struct SFxSoftLight {
     SFxSoftLight(float angularSize, SHmsNat2 grid);
 
-    std::vector<GmVec3> Directions;
+    std::vector<GmVec3> RayDirections;
     float Factor; // at least 1: makes the light stronger, because light that falls at a slant is weaker
 };
 
@@ -16,9 +16,10 @@ struct SFxSoftLight {
 class CFxSoftLights {
 public:
     // `withSphereLight` adds a light that comes from all around, if the zone has ambient light and `grid` has enough
-    // samples. Lights as large as half the sky take their directions from `pointSets`, if it has a set with one point
-    // for each sample.
-    CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphereLight, const CPlugPointsInSphereOpt* pointSets);
+    // samples. Lights as large as half the sky take their directions from `lightDirectionSets`, if it has a set with
+    // one point for each sample.
+    CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphereLight,
+                  const CPlugPointsInSphereOpt* lightDirectionSets);
     CFxSoftLights(const CFxSoftLights&) = delete;
     ~CFxSoftLights();
 
@@ -31,7 +32,7 @@ private:
         CMwNodRef<GxLight> Light;
         GmIso4 Location;
         float Intensity, Factor = 1;
-        std::vector<GmVec3> Directions = {};
+        std::vector<GmVec3> RayDirections = {};
     };
     CHmsZone& m_Zone;
     CMwNodRef<CHmsLight> m_SphereLight;

@@ -41,7 +41,7 @@ static constexpr SFxPass kPasses[] = {
       .Samplers = { { kLeft }, { kRight } },
       .PixelProgram = &kInterlacePixelProgram,
       .VertexProgram = &kInterlaceVertexProgram },
-    { .Label = "Blend", .Samplers = { { kLeft }, { kRight } }, .PixelProgram = &kBlendPixelProgram },
+    { .Label = "Blend", .Samplers = { { kLeft }, { kRight } }, .PixelProgram = &kDbgBlendPixelProgram },
 };
 
 // Matrices that correct the colours of each eye in advance for what red and cyan glasses do to them.
@@ -63,13 +63,13 @@ void CSceneFxStereoscopy::OnActiveChanged(bool isActive)
     if (Viewport) Viewport->Stereo.IsEffectActive = isActive;
 }
 
-void CSceneFxStereoscopy::SetOutputAndSplit(EOutput output, ESplitRatio split)
+void CSceneFxStereoscopy::SetOutputAndSplit(EOutput output, EPictureAspectRatio pictureAspectRatio)
 {
     Output = output;
-    SplitRatio = split;
+    SplitRatio = pictureAspectRatio;
     if (!Viewport) return;
     Viewport->Stereo.EffectOutput = output;
-    Viewport->Stereo.EffectSplit = split;
+    Viewport->Stereo.EffectSplit = pictureAspectRatio;
 }
 
 void CSceneFxStereoscopy::SetUserScale(float scale)
@@ -190,5 +190,5 @@ void CSceneFxStereoscopy::DrawEye(CSceneFxNod& nod, CHmsTextureTarget& target, u
             params.Flags = (params.Flags & ~0x4u) | P::kWritesGreen | P::kWritesBlue | P::kWritesAlpha | 0x18;
     } else if (pass == 1)
         params.Flags &= ~P::kClears;
-    nod.RenderInputTo(target, target.Destination, &params);
+    nod.RenderInputTo(target, target.CurrentEffectDestination, &params);
 }

@@ -24,16 +24,16 @@ class CSceneFxStereoscopy : public CSceneFxCompo {
         Right,
         DbgBlend,
     };
-    enum ESplitRatio : u32 { Screen, Split };
-    enum EAnaglyphColor : u32 { GrayToFull, GrayToHalf, Optimized };
+    enum EPictureAspectRatio : u32 { Screen, Split };
+    enum EAnaglyphMethod : u32 { GrayToFull, GrayToHalf, Optimized };
 
     void OnActiveChanged(bool isActive) override;
-    void SetOutputAndSplit(EOutput output, ESplitRatio split);
+    void SetOutputAndSplit(EOutput output, EPictureAspectRatio pictureAspectRatio);
     EOutput GetOutput() const { return Output; }
-    ESplitRatio GetSplitRatio() const { return SplitRatio; }
-    void SetAnaglyph(EAnaglyphColor color, float colorFactor, u32 marginPixelCount)
+    EPictureAspectRatio GetSplitRatio() const { return SplitRatio; }
+    void SetAnaglyph(EAnaglyphMethod method, float colorFactor, u32 marginPixelCount)
     {
-        AnaglyphColor = color;
+        AnaglyphColor = method;
         AnaglyphColorFactor = colorFactor;
         MarginPixelCount = marginPixelCount;
     }
@@ -48,7 +48,7 @@ protected:
 
 private:
     void SetOutput(EOutput output) { SetOutputAndSplit(output, SplitRatio); }
-    void SetSplitRatio(ESplitRatio split) { SetOutputAndSplit(Output, split); }
+    void SetSplitRatio(EPictureAspectRatio pictureAspectRatio) { SetOutputAndSplit(Output, pictureAspectRatio); }
     float GetEyeSeparation() const { return Viewport ? Viewport->Stereo.EyeSeparation : 0; }
     float GetUserScale() const { return Viewport ? Viewport->Stereo.UserScale : 0; }
     void SetUserScale(float scale);
@@ -62,8 +62,8 @@ private:
 
     EOutput Output = RedCyan;
     u32 MarginPixelCount = 0;
-    ESplitRatio SplitRatio = Screen;
-    EAnaglyphColor AnaglyphColor = Optimized;
+    EPictureAspectRatio SplitRatio = Screen;
+    EAnaglyphMethod AnaglyphColor = Optimized;
     float AnaglyphColorFactor = 1;
     CMwNodRef<CPlugFilePHlsl> PHlsl_AnaglyphFullColor, PHlsl_AnaglyphHalfColor, PHlsl_AnaglyphLinear;
 };
@@ -71,7 +71,7 @@ private:
 template <> inline constexpr SMwEnum EnumOf<CSceneFxStereoscopy::EOutput> =
     { "", { "Left Right", "Right Left", "Red Cyan", "Top Bottom", "Bottom Top", "Line Even Odd", "Line Odd Even", "Left",
             "Right", "DbgBlend" } };
-template <> inline constexpr SMwEnum EnumOf<CSceneFxStereoscopy::ESplitRatio> = { "", { "Screen", "Split" } };
-template <> inline constexpr SMwEnum EnumOf<CSceneFxStereoscopy::EAnaglyphColor> =
+template <> inline constexpr SMwEnum EnumOf<CSceneFxStereoscopy::EPictureAspectRatio> = { "", { "Screen", "Split" } };
+template <> inline constexpr SMwEnum EnumOf<CSceneFxStereoscopy::EAnaglyphMethod> =
     { "", { "Gray->Full", "Gray->Half", "Optimized" } };
 // clang-format on

@@ -40,7 +40,7 @@ inline constexpr SFxProgram kInterlacePixelProgram = {
         "// Output.Color = Output.Color*0.001 + IsEven",
     },
 };
-inline constexpr SFxProgram kBlendPixelProgram = {
+inline constexpr SFxProgram kDbgBlendPixelProgram = {
     .Input = {"float2 TcLeft\t: TEXCOORD0", "float2 TcRight : TEXCOORD1"},
     .Output = {"float4 Color\t: COLOR0"},
     .Declarations = {"sampler2D MapLeft", "sampler2D MapRight"},

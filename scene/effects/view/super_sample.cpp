@@ -15,8 +15,8 @@ MW_CLASS_TABLE(CSceneFxSuperSample) = {
     .ClassId = 0x0A035000,
     .Factory = MwNew<CSceneFxSuperSample>,
     .Chunks = {
-        {0x000, kSaved, STORES(it.m_Settings.Grid.x, it.m_Settings.Grid.y, it.m_IsHeavy, it.m_Settings.SoftLights,
-                               it.m_LightScale, it.m_PointSets)},
+        {0x000, kSaved, STORES(it.m_Settings.Grid.x, it.m_Settings.Grid.y, it.m_NeedsFloat32Sum, it.m_Settings.SoftLights,
+                               it.m_LightDivisor, it.m_LightDirectionSets)},
         {0x001, kSaved, STORES(it.m_AlphaDither, it.m_Settings.SphereLight)},
         {0x002, kReadOnly, STORES(OldNod())},
     },
@@ -59,7 +59,7 @@ SHmsNat2 SSceneFxSuperSampleSettings::GetGridFor(const CHmsCamera& camera) const
     return Lens && camera.DofLensSize / camera.DofFocusZ > 1e-6f ? LensGrid : Grid;
 }
 
-void CSceneFxSuperSample::OnArchiveRead() { m_IsHeavy = m_Settings.IsHeavy(); }
+void CSceneFxSuperSample::OnArchiveRead() { m_NeedsFloat32Sum = m_Settings.IsHeavy(); }
 
 bool CSceneFxSuperSample::CanBeActive() const
 {
@@ -75,8 +75,8 @@ void CSceneFxSuperSample::OnActiveChanged(bool isActive)
 void CSceneFxSuperSample::SetSettings(const SSceneFxSuperSampleSettings& settings)
 {
     m_Settings = settings;
-    const bool wasHeavy = std::exchange(m_IsHeavy, settings.IsHeavy());
-    if (m_IsHeavy != wasHeavy) Rebuild();
+    const bool neededFloat32Sum = std::exchange(m_NeedsFloat32Sum, settings.IsHeavy());
+    if (m_NeedsFloat32Sum != neededFloat32Sum) Rebuild();
     ResetAccumulation();
 }
 
@@ -85,10 +85,10 @@ void CSceneFxSuperSample::CreateBitmaps()
     using SDevice = SHmsDeviceState;
     const u32 caps = Viewport->Device.Caps;
     u32 needed = SDevice::kBlendsFloats;
-    if (m_IsHeavy) needed |= SDevice::kBlendsFloats32;
+    if (m_NeedsFloat32Sum) needed |= SDevice::kBlendsFloats32;
     m_BlendsFloats = (caps & needed) == needed;
     AddBitmap("Color", GetSceneBitmap(caps & SDevice::kHdrScene ? 1 : 0));
-    const auto depth = m_IsHeavy ? CPlugBitmap::kColor32b : CPlugBitmap::kColor16b;
+    const auto depth = m_NeedsFloat32Sum ? CPlugBitmap::kColor32b : CPlugBitmap::kColor16b;
     for (const char* label : { "FxSS Accum0", "FxSS Accum1", "FxSS Accum2" }) {
         if (m_BlendsFloats && GetBitmaps().size() == kNewSum) break;
         CPlugBitmap& sum = AddBitmap({ .Label = label, .ColorDepth = depth, .IsFloat = true });
@@ -103,7 +103,7 @@ void CSceneFxSuperSample::CreateShaders()
     if (!m_BlendsFloats) AddShaders(kPassesWithoutBlending);
 }
 
-u32 CSceneFxSuperSample::GetPassCount() const
+u32 CSceneFxSuperSample::GetGridPassCount() const
 {
     constexpr u32 kMaxPasses = 1024;
     return std::clamp(m_Settings.PassCount, 1u, kMaxPasses);
@@ -118,21 +118,22 @@ bool CSceneFxSuperSample::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
         return true;
     }
     CHmsCamera& camera = *target.Camera;
-    if (!m_Settings.Progressive || (m_Pass == 0 && m_Sample == 0)) StartAccumulation(camera);
+    if (!m_Settings.Progressive || (m_GridPass == 0 && m_Sample == 0)) StartAccumulation(camera);
     const CHmsCameraRestorer restorer(camera);
     camera.SubSampleEnable = true;
     camera.SubSampleGrid = m_Grid.Size;
 
     std::optional<CFxSoftLights> lights;
-    if (m_Settings.SoftLights) lights.emplace(*camera.Zone, m_Grid.Size, m_Settings.SphereLight, m_PointSets.Get());
-    m_LightScale = lights && !GetBitmap(kColor)->HoldsReals() ? lights->GetLargestIntensityFactor() : 1;
-    target.LightScale = m_LightScale;
+    if (m_Settings.SoftLights)
+        lights.emplace(*camera.Zone, m_Grid.Size, m_Settings.SphereLight, m_LightDirectionSets.Get());
+    m_LightDivisor = lights && !GetBitmap(kColor)->HoldsReals() ? lights->GetLargestIntensityFactor() : 1;
+    target.LightDivisor = m_LightDivisor;
     SetBrightnessConstants(target);
     m_Dithered.clear();
-    for (u32 i = m_Settings.Progressive ? 1 : GetPassCount() * m_Grid.GetCount(); i > 0; --i)
+    for (u32 i = m_Settings.Progressive ? 1 : GetGridPassCount() * m_Grid.GetCount(); i > 0; --i)
         DrawSample(nod, target, lights ? &*lights : nullptr);
     ShowSum(target);
-    target.LightScale = target.DofLensScale = 1;
+    target.LightDivisor = target.DofLensScale = 1;
     return true;
 }
 
@@ -146,7 +147,7 @@ void CSceneFxSuperSample::StartAccumulation(const CHmsCamera& camera)
         GmDiskSamples(m_LensOffsets);
     }
     m_Filter.reset();
-    if (!m_Settings.Lens && !m_Settings.FilterOff && GetPassCount() == 1 && u32(m_Settings.FilterKind) < 10)
+    if (!m_Settings.Lens && !m_Settings.FilterOff && GetGridPassCount() == 1 && u32(m_Settings.FilterKind) < 10)
         m_Filter.emplace(m_Grid, m_Settings.FilterKind, m_Settings.Filter);
 }
 
@@ -154,12 +155,12 @@ void CSceneFxSuperSample::StartAccumulation(const CHmsCamera& camera)
 // samples, the limit is higher.
 void CSceneFxSuperSample::SetBrightnessConstants(CHmsTextureTarget& target) const
 {
-    const float count = float(GetPassCount() * m_Grid.GetCount());
+    const float count = float(GetGridPassCount() * m_Grid.GetCount());
     const float inputMax =
         InputMaxOverride > 0.99f ? InputMaxOverride : 5 * std::max(1.f, count / 255 / std::exp2(target.Exposure));
     for (const SShader& shader : GetShaders()) {
         SetGpuParam(*shader.Shader, "InputMax", { inputMax, 0, 0, 1 });
-        SetGpuParam(*shader.Shader, "OutScale", { m_LightScale / count, 0, 0, 1 });
+        SetGpuParam(*shader.Shader, "OutScale", { m_LightDivisor / count, 0, 0, 1 });
     }
     if (m_Grid.GetCount() > 1) target.InputMax = inputMax;
 }
@@ -176,7 +177,7 @@ void CSceneFxSuperSample::DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target
 
     SHmsDrawParams params = nod.GetDrawParams();
     params.Flags |= params.kOneOfSeveralSamples;
-    if (m_LightScale > 1.01f) params.ClearColor = params.ClearColor * (1 / m_LightScale);
+    if (m_LightDivisor > 1.01f) params.ClearColor = params.ClearColor * (1 / m_LightDivisor);
     if (m_LensOffsets.empty()) {
         nod.RenderInputTo(target, GetBitmap(kColor), &params);
     } else {
@@ -192,7 +193,7 @@ void CSceneFxSuperSample::DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target
     if (m_Settings.Progressive && target.NextShowsSameMoment) return;
     if (++m_Sample < m_Grid.GetCount()) return;
     m_Sample = 0;
-    if (++m_Pass == GetPassCount()) m_Pass = 0;
+    if (++m_GridPass == GetGridPassCount()) m_GridPass = 0;
 }
 
 // Moves the camera within the lens, and its window the other way, so that what is in focus stays where it is.
@@ -232,7 +233,7 @@ void CSceneFxSuperSample::DitherAlpha() const
 
 void CSceneFxSuperSample::Accumulate(CHmsTextureTarget& target)
 {
-    const bool isFirst = m_Pass == 0 && m_Sample == 0, isRightEye = UsesSumOfRightEye(target);
+    const bool isFirst = m_GridPass == 0 && m_Sample == 0, isRightEye = UsesSumOfRightEye(target);
     CPlugBitmap* const sum = GetBitmap(isRightEye ? kSumOfRightEye : kSum);
     if (!m_BlendsFloats) {
         if (isFirst) return target.DrawFullScreen(sum, *GetShader(kFirst), kDrawFlags);
@@ -242,11 +243,11 @@ void CSceneFxSuperSample::Accumulate(CHmsTextureTarget& target)
     if (isFirst) Viewport->ClearBitmap(*sum, {}, 1);
     if (m_Filter) {
         std::array<float, 12> weights = {};
-        std::ranges::copy(m_Filter->GetWeights(m_Grid.Cells[m_Sample]), weights.begin());
+        std::ranges::copy(m_Filter->GetWeightsOf3x3Pixels(m_Grid.Cells[m_Sample]), weights.begin());
         std::array<GmVec4, 3> rows;
         for (u32 i = 0; i < 3; ++i)
             rows[i] =
-                GmVec4{ weights[4 * i], weights[4 * i + 1], weights[4 * i + 2], weights[4 * i + 3] } * m_LightScale;
+                GmVec4{ weights[4 * i], weights[4 * i + 1], weights[4 * i + 2], weights[4 * i + 3] } * m_LightDivisor;
         SetGpuParam(*GetShader(kAddFiltered), "Weights", rows);
     }
     target.DrawFullScreen(sum, *GetShader(m_Filter ? kAddFiltered : kAddSample), kDrawFlags);
@@ -254,10 +255,10 @@ void CSceneFxSuperSample::Accumulate(CHmsTextureTarget& target)
 
 void CSceneFxSuperSample::ShowSum(CHmsTextureTarget& target)
 {
-    const bool isLastSample = m_Pass + 1 == GetPassCount() && m_Sample + 1 == m_Grid.GetCount();
+    const bool isLastSample = m_GridPass + 1 == GetGridPassCount() && m_Sample + 1 == m_Grid.GetCount();
     const bool isComplete =
-        m_Settings.Progressive && target.NextShowsSameMoment ? isLastSample : m_Pass == 0 && m_Sample == 0;
-    target.IsPictureIncomplete = !isComplete;
+        m_Settings.Progressive && target.NextShowsSameMoment ? isLastSample : m_GridPass == 0 && m_Sample == 0;
+    target.LacksSamples = !isComplete;
     if (!isComplete) return;
     CPlugShaderApply& resolve = *GetShader(UsesSumOfRightEye(target) ? kResolveRight : kResolve);
     SetGpuParam(resolve, "OutScale", { 1, 1, 1, 1 });

@@ -49,11 +49,11 @@ private:
         u8 AlphaRef;
     };
 
-    u32 GetPassCount() const;
+    u32 GetGridPassCount() const;
     // Returns whether the second eye is drawn, which has a sum of its own in a progressive picture. Returns false in
     // any other picture.
     bool UsesSumOfRightEye(const CHmsTextureTarget& target) const;
-    void ResetAccumulation() { m_Pass = m_Sample = 0; }
+    void ResetAccumulation() { m_GridPass = m_Sample = 0; }
     void StartAccumulation(const CHmsCamera& camera);
     void SetBrightnessConstants(CHmsTextureTarget& target) const;
     void DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target, CFxSoftLights* lights);
@@ -64,16 +64,16 @@ private:
     void ShowSum(CHmsTextureTarget& target);
 
     SSceneFxSuperSampleSettings m_Settings{ .Grid = { 3, 3 }, .SoftLights = true, .SphereLight = true };
-    bool m_IsHeavy = false;
-    float m_LightScale = 1; // how many times weaker the lights are while the samples are drawn; the sum makes up for it
+    bool m_NeedsFloat32Sum = false;
+    float m_LightDivisor = 1; // the sum of the samples makes up for it
     bool m_AlphaDither = true;
-    CMwNodRef<CPlugPointsInSphereOpt> m_PointSets;
+    CMwNodRef<CPlugPointsInSphereOpt> m_LightDirectionSets;
 
     static constexpr u32 kMaxLensOffsets = 212; // samples beyond this number use the same offsets again
     bool m_BlendsFloats = false;
     SFxSampleGrid m_Grid;
     std::vector<GmVec2> m_LensOffsets; // empty without a lens
     std::optional<SFxSampleFilter> m_Filter;
-    u32 m_Pass = 0, m_Sample = 0;
+    u32 m_GridPass = 0, m_Sample = 0;
     std::vector<SDithered> m_Dithered;
 };

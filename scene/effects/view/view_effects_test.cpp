@@ -50,7 +50,7 @@ TEST(SuperSample, WeightsOfAllSamplesAddUpToOne)
             const SFxSampleFilter filter(grid, EGxFilter(kind), {});
             float sum = 0;
             for (const SHmsNat2 cell : grid.Cells)
-                for (const float weight : filter.GetWeights(cell)) sum += weight;
+                for (const float weight : filter.GetWeightsOf3x3Pixels(cell)) sum += weight;
             EXPECT_NEAR(sum, 1, 1e-4) << kind << " of " << size.x;
         }
     }
@@ -122,9 +122,9 @@ TEST(SuperSample, ProgressiveModeAddsSamplesWithoutBlending)
     CSceneFxSuperSample& effect = world.Activate<CSceneFxSuperSample>(new CSceneFxSuperSample);
     effect.SetSettings({ .Grid = { 2, 1 }, .Progressive = true });
     EXPECT_EQ(world.Draw(), "Scene>Color0 First>FxSS Accum0");
-    EXPECT_TRUE(world.Target().IsPictureIncomplete);
+    EXPECT_TRUE(world.Target().LacksSamples);
     EXPECT_EQ(world.Draw(), "Scene>Color0 Next>FxSS Accum2 Swap:FxSS Accum0,FxSS Accum2 Resolve>Screen");
-    EXPECT_FALSE(world.Target().IsPictureIncomplete);
+    EXPECT_FALSE(world.Target().LacksSamples);
     ExpectProgramsCompile(effect);
 }
 

@@ -58,7 +58,7 @@ MW_CLASS_TABLE(CSceneToySea) = {
 static u32 s_PointCount = 0; // the number of points on each side of the grid; 0: the number from the file
 static u32 s_ThreadCount = 1;
 
-void CSceneToySea::ApplyConfig(const CSystemConfig& config)
+void CSceneToySea::ApplyConfigToNewSeas(const CSystemConfig& config)
 {
     constexpr u32 kPointCounts[] = { 40, 60, 100, 150 };
     s_PointCount = kPointCounts[config.Qor3SeaQuality < std::size(kPointCounts) ? config.Qor3SeaQuality : 0];
@@ -118,8 +118,8 @@ void CSceneToySea::OnArchiveRead()
 void CSceneToySea::OnAddedToScene()
 {
     if (CPlugSolid* solid = GetSolid(); solid && solid->Model) solid->DropModel();
-    if (m_Tree && !m_Tree->ViewHook)
-        m_Tree->ViewHook = [this](CPlugTreeFrustum& tree, SPlugTreeView& view) { ComputeFrame(tree, view); };
+    if (m_Tree && !m_Tree->CustomUpdateForView)
+        m_Tree->CustomUpdateForView = [this](CPlugTreeFrustum& tree, SPlugTreeView& view) { ComputeFrame(tree, view); };
     CSceneToy::OnAddedToScene();
     if (m_Tree) {
         m_Tree->BBox = { {}, { 1000, 1000, 1000 } };
@@ -135,7 +135,7 @@ void CSceneToySea::OnAddedToScene()
 void CSceneToySea::OnRemovedFromScene()
 {
     m_Workers = nullptr;
-    if (m_Tree) m_Tree->ViewHook = nullptr;
+    if (m_Tree) m_Tree->CustomUpdateForView = nullptr;
     CSceneToy::OnRemovedFromScene();
 }
 

@@ -25,7 +25,7 @@ class CSceneToySea : public CSceneToy {
 
     // Takes two settings: the number of grid points, for seas that are loaded from now on, and the number of threads,
     // for workers that are made from now on.
-    static void ApplyConfig(const CSystemConfig& config);
+    static void ApplyConfigToNewSeas(const CSystemConfig& config);
     // Returns the last sea in the scene's list of mobils, or the last one in `zone` if it is given. Returns null if
     // there is none.
     static CSceneToySea* FindIn(const CScene& scene, const CHmsZone* zone = nullptr);
@@ -37,7 +37,8 @@ class CSceneToySea : public CSceneToy {
 
     void SetHoules(CSceneToySeaHouleTable* houles); // null: a flat sea
     CSceneToySeaHouleTable& GetHoules() const { return *Houles; }
-    void ComputeFrame(CPlugTreeFrustum& tree, const SPlugTreeView& view); // called by the tree's ViewHook for each view
+    // called by the tree's CustomUpdateForView for each view
+    void ComputeFrame(CPlugTreeFrustum& tree, const SPlugTreeView& view);
 
 private:
     struct SGrid;
@@ -50,10 +51,10 @@ private:
     void ReadOneHoule(CClassicArchive& archive);
     void ReadHoules(CClassicArchive& archive);
 
-    void SetCoefMovTexture(float coef) { Houles->CoefMovTexture = CoefMovTexture = coef; }
-    void SetMinTextureView(float distance) { Houles->MinTextureView = MinTextureView = distance; }
-    void SetMaxTextureView(float distance) { Houles->MaxTextureView = MaxTextureView = distance; }
-    void SetCoefMinView(float coef) { Houles->CoefMinView = CoefMinView = coef; }
+    void SetCoefMovTexture(float shiftWithoutFoam) { Houles->CoefMovTexture = CoefMovTexture = shiftWithoutFoam; }
+    void SetMinTextureView(float foamFadeStart) { Houles->MinTextureView = MinTextureView = foamFadeStart; }
+    void SetMaxTextureView(float foamFadeEnd) { Houles->MaxTextureView = MaxTextureView = foamFadeEnd; }
+    void SetCoefMinView(float farFoamShare) { Houles->CoefMinView = CoefMinView = farFoamShare; }
 
     CMwNodRef<CPlugTreeFrustum> m_Tree;
     CMwNodRef<CSceneToySeaHouleTable> Houles = new CSceneToySeaHouleTable; // never null

@@ -21,14 +21,14 @@ MW_CLASS_TABLE(CSceneToySeaHoule) = {
     .Chunks = {
         {0x000, kReadOnly, [](Self& it, CClassicArchive& archive) {
             DoFields(archive, it.TextureCPU, it.RepresentedX, it.RepresentedZ, it.Amplitude, it.Speed, it.m_AngleToWind);
-            it.m_GpuRepresentedX = it.RepresentedX;
-            it.m_GpuRepresentedZ = it.RepresentedZ;
-            it.m_GpuSpeed = it.Speed;
-            it.m_GpuAngle = it.m_AngleToWind;
+            it.m_GpuFoamRepresentedX = it.RepresentedX;
+            it.m_GpuFoamRepresentedZ = it.RepresentedZ;
+            it.m_GpuFoamSpeed = it.Speed;
+            it.m_GpuFoamAngle = it.m_AngleToWind;
         }},
         {0x001, kSaved, STORES(it.UsedForAssiette)},
         {0x002, kSaved, STORES(it.TextureCPU, it.RepresentedX, it.RepresentedZ, it.Amplitude, it.Speed, it.m_AngleToWind,
-            it.m_GpuRepresentedX, it.m_GpuRepresentedZ, it.m_GpuSpeed, it.m_GpuAngle)},
+            it.m_GpuFoamRepresentedX, it.m_GpuFoamRepresentedZ, it.m_GpuFoamSpeed, it.m_GpuFoamAngle)},
         {0x003, kSaved, STORES(it.FoamMin, it.FoamScale, it.DistorFactorXZ)},
     },
 };
@@ -37,7 +37,7 @@ MW_CLASS_TABLE(CSceneToySeaHoule) = {
 CSceneToySeaHoule::CSceneToySeaHoule(CPlugBitmap* texture, float representedX, float representedZ, float amplitude,
                                      float speed)
     : TextureCPU(texture), RepresentedX(representedX), RepresentedZ(representedZ), Amplitude(amplitude), Speed(speed),
-      m_GpuRepresentedX(representedX), m_GpuRepresentedZ(representedZ), m_GpuSpeed(speed)
+      m_GpuFoamRepresentedX(representedX), m_GpuFoamRepresentedZ(representedZ), m_GpuFoamSpeed(speed)
 {
 }
 
@@ -119,9 +119,10 @@ SSeaPoint CSceneToySeaHoule::SampleHeightAndFoam(GmVec2 point) const
 
 CSceneToySeaHoule::STransform CSceneToySeaHoule::GetGpuTransform() const
 {
-    const float angle = m_GpuAngle + m_WindAngle, s = std::sin(angle), c = std::cos(angle);
-    return { GmVec4{ c, 0, s, 0 } * (1 / m_GpuRepresentedX),
-             { s / m_GpuRepresentedZ, 0, -c / m_GpuRepresentedZ, -float(GetScroll(m_GpuSpeed, m_GpuRepresentedZ)) } };
+    const float angle = m_GpuFoamAngle + m_WindAngle, s = std::sin(angle), c = std::cos(angle);
+    return { GmVec4{ c, 0, s, 0 } * (1 / m_GpuFoamRepresentedX),
+             { s / m_GpuFoamRepresentedZ, 0, -c / m_GpuFoamRepresentedZ,
+               -float(GetScroll(m_GpuFoamSpeed, m_GpuFoamRepresentedZ)) } };
 }
 
 CSceneToySeaHoule::STransform CSceneToySeaHoule::GetCpuTransform() const

@@ -74,5 +74,5 @@ private:
     float m_Sin = 0, m_Cos = 1;               // sine and cosine of the direction of the swell
     u32 m_Time = kNoTime;
     float m_Scroll = 0; // how far the texture has scrolled, as a fraction of its length
-    float m_GpuRepresentedX = 100, m_GpuRepresentedZ = 100, m_GpuSpeed = 10, m_GpuAngle = 0;
+    float m_GpuFoamRepresentedX = 100, m_GpuFoamRepresentedZ = 100, m_GpuFoamSpeed = 10, m_GpuFoamAngle = 0;
 };

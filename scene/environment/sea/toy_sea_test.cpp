@@ -154,7 +154,7 @@ TEST(Sea, QualitySettingGivesTheNumberOfGridPoints)
     const std::vector<u8> file = SaveFile(*sea);
     for (const auto& [quality, points] : { std::pair(2u, 100u), { 3u, 150u }, { 7u, 40u } }) {
         config->Qor3SeaQuality = quality;
-        CSceneToySea::ApplyConfig(*config);
+        CSceneToySea::ApplyConfigToNewSeas(*config);
         const CMwNodRef<CSceneToySea> loaded = LoadFile<CSceneToySea>(file);
         ASSERT_TRUE(loaded);
         EXPECT_EQ(GridOf(*loaded).GetPointCountX(), points);
@@ -187,7 +187,7 @@ TEST(SeaWorkers, NumberOfThreadsDoesNotChangeTheSea)
     std::vector<std::vector<SPlugVisual3DVertex>> seas;
     for (u32 threads : { 1, 2, 4 }) {
         config->Display->MultiThreadCountMax = threads;
-        CSceneToySea::ApplyConfig(*config);
+        CSceneToySea::ApplyConfigToNewSeas(*config);
         const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
         const CMwNodRef<CSceneToySea> sea = NewSea();
         SetWaves(*sea, 4);

@@ -105,17 +105,17 @@ void CBoatCrew::Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, con
     if (mainSail) TriggerIfNew(team, mainSail->SheetSound ? UseWinch : StopUseWinch, &m_AtWinch);
 }
 
-void CBoatCrew::SkipWalks()
+void CBoatCrew::SkipWalksInNextUpdate()
 {
     m_PointOfSail = m_AtWinch = None;
     m_Step = {};
-    m_SkipsWalks = true;
+    m_SkipsWalksInNextUpdate = true;
 }
 
 void CBoatCrew::Update(const CBoatTeamDesc& team, float dt)
 {
     constexpr float kLongAgo = 100;
-    const bool areThere = std::exchange(m_SkipsWalks, false);
+    const bool areThere = std::exchange(m_SkipsWalksInNextUpdate, false);
     for (SMate& mate : m_Mates) {
         if (areThere) {
             mate.HasArrived = true;

@@ -16,7 +16,7 @@ public:
     // Sends the mates where the course and the sails need them.
     void Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CHeadSailChange& headSailChange,
                 const CBoatSailState* mainSail);
-    void SkipWalks(); // makes the next Update put the mates where they are going
+    void SkipWalksInNextUpdate(); // makes the next Update put the mates where they are going
     void Update(const CBoatTeamDesc& team, float dt);
 
 private:
@@ -45,5 +45,5 @@ private:
     CMwNodRef<CFuncPathMesh> m_Deck;
     EAction m_PointOfSail = None, m_AtWinch = None; // the latest action for the point of sail, and at a winch
     CHeadSailChange::SStep m_Step;
-    bool m_SkipsWalks = true;
+    bool m_SkipsWalksInNextUpdate = true;
 };

@@ -79,14 +79,14 @@ void CBoatMotion::MoveTiller(const CBoatParam& param, float target, float dt)
 float CBoatMotion::Swing(float speed, float size) const
 {
     constexpr float kPhase = 50;
-    return float(std::sin((m_SwingTime + kPhase * GetSwingCoef()) * speed)) * size * GetSwingCoef();
+    return float(std::sin((m_SwingTime + kPhase * GetSwingCoefFromWind()) * speed)) * size * GetSwingCoefFromWind();
 }
 
 // Measures the height of the sea, and tilts the boat like the waves. Without IsNewSeaPhysics, also moves the boat
 // towards that height, unless Floating is 0.
 void CBoatMotion::Float(const CBoatParam& param, SBoatHull& hull, CSceneToySea* sea, GmIso4& boat, float dt)
 {
-    m_SwingTime += dt * GetSwingCoef();
+    m_SwingTime += dt * GetSwingCoefFromWind();
     boat.Transl.y -= std::exchange(m_HeelLift, 0);
     if (sea) sea->UpdateHoulesTimeAlt(true);
     if (hull.SampleSea(sea, boat) && param.BoatType == CBoatParam::Trimaran) {
@@ -154,7 +154,7 @@ float CBoatMotion::GetTargetSpeed(const CBoatParam& param, const SBoatRig& rig) 
     float speed = sail && sail->Sail ? sail->Sail->GetVppSpeed(Wind.Tws, Wind.Twa) : 0;
     if (!(std::fabs(speed) >= 1e-5f)) speed = 0.01f;
     if (sail) speed *= sail->GetBoatSpeedCoef(Wind);
-    speed *= param.GetBoatSpeedCoefFromHeel(Heel) * rig.SpeedFactor;
+    speed *= param.GetBoatSpeedCoefFromHeel(Heel) * rig.GamePlaySpeedFactor;
     if (rig.Manoeuvre) {
         const float left = rig.Manoeuvre->SlowDownCoef;
         speed *= left + std::fabs(std::sin(Wind.Twa / 2)) * (1 - left);
@@ -170,15 +170,16 @@ void CBoatMotion::Sail(const CBoatParam& param, const SBoatRig& rig, const SBoat
     TargetSpeed = GetTargetSpeed(param, rig);
     const float missing = TargetSpeed - Speed;
     const CBoatSailState* const sail = rig.GetDriving();
-    float rate = missing * param.DecelerationDynamic - param.DecelerationConstant;
-    if (missing > 0) rate = sail && sail->Sail ? sail->Sail->GetAcceleration(Wind.Tws, Wind.Twa) : 1;
-    if (std::fabs(missing) < dt * std::fabs(rate)) rate = missing / dt;
+    float acceleration = missing * param.DecelerationDynamic - param.DecelerationConstant;
+    if (missing > 0) acceleration = sail && sail->Sail ? sail->Sail->GetAcceleration(Wind.Tws, Wind.Twa) : 1;
+    if (std::fabs(missing) < dt * std::fabs(acceleration)) acceleration = missing / dt;
 
     if (param.IsNewSeaPhysics)
-        MoveByForces(param, hull, boat, rate, dt);
+        MoveByForces(param, hull, boat, acceleration, dt);
     else {
         const bool isLuffing = Tiller * Wind.Twa < 0;
-        Speed += dt * (rate - param.GetTillerDeceleration(Speed, Tiller / CBoatParam::kTillerAngleMax, isLuffing));
+        Speed +=
+            dt * (acceleration - param.GetTillerDeceleration(Speed, Tiller / CBoatParam::kTillerAngleMax, isLuffing));
     }
     const STurn turn =
         ComputeTurn(dt, Speed, GetTurnRadius(param, Tiller), Heading, Weather.StreamDirection, Weather.StreamSpeed);
@@ -188,7 +189,8 @@ void CBoatMotion::Sail(const CBoatParam& param, const SBoatRig& rig, const SBoat
     Heading = WrapRealToRange(GetHeading(boat), 0, 2 * kPi);
 }
 
-void CBoatMotion::MoveByForces(const CBoatParam& param, const SBoatHull& hull, GmIso4& boat, float rate, float dt)
+void CBoatMotion::MoveByForces(const CBoatParam& param, const SBoatHull& hull, GmIso4& boat, float acceleration,
+                               float dt)
 {
     const GmVec3 ahead = Level(boat.GetAxisZ()), side = { ahead.z, 0, -ahead.x };
     const float depth = hull.SeaHeight - boat.Transl.y + param.FloatingDeltaY,
@@ -201,9 +203,10 @@ void CBoatMotion::MoveByForces(const CBoatParam& param, const SBoatHull& hull, G
                        immersion * param.FloatingForceFromImmersionNormed - (1 - immersion) * param.Gravity -
                        param.FluidFrictionY * m_VelocityByForces.y;
     boat.Transl += m_VelocityByForces * dt;
-    m_VelocityByForces += (ahead * rate - side * (drift * std::fabs(drift) * param.LateralForceFromLateralSpeedSq) +
-                           GmVec3{ 0, rise, 0 }) *
-                          dt;
+    m_VelocityByForces +=
+        (ahead * acceleration - side * (drift * std::fabs(drift) * param.LateralForceFromLateralSpeedSq) +
+         GmVec3{ 0, rise, 0 }) *
+        dt;
     Speed = m_SpeedByForces = Dot(m_VelocityByForces, ahead);
 }
 
@@ -211,7 +214,7 @@ bool CBoatMotion::IsValid(const GmIso4& boat) const
 {
     const GmVec3 sum =
         boat.Transl + boat.GetAxisX() + boat.GetAxisZ() + m_VelocityByForces + m_PushVelocity + m_Displacement;
-    return IsRealValid(sum.x + sum.y + sum.z + Speed + Tiller + Heel + m_HeelRate + m_PitchRate + m_Spin +
+    return IsRealValid(sum.x + sum.y + sum.z + Speed + Tiller + Heel + m_HeelRate + m_PitchRate + m_PushSpin +
                        float(m_SwingTime));
 }
 
@@ -220,10 +223,10 @@ void CBoatMotion::Push(const GmIso4& boat, const GmVec3& impulse, const GmVec3& 
     const GmVec3 ahead = boat.GetAxisZ(), rest = impulse - ahead * Dot(impulse, ahead), arm = point - boat.Transl;
     Speed += Dot(impulse, ahead);
     m_PushVelocity += { rest.x, 0, rest.z };
-    m_Spin = (rest.x * arm.z - rest.z * arm.x) * s_Contacts.RotationImpulse;
+    m_PushSpin = (rest.x * arm.z - rest.z * arm.x) * s_Contacts.RotationImpulse;
 }
 
-void CBoatMotion::MoveAway(const GmVec3& way)
+void CBoatMotion::MoveAwayInNextStep(const GmVec3& way)
 {
     constexpr float kFarthest = 0.2f;
     m_Displacement += way;
@@ -234,8 +237,8 @@ void CBoatMotion::MoveAway(const GmVec3& way)
 void CBoatMotion::AnswerTouches(GmIso4& boat, float dt)
 {
     m_PushVelocity *= 1 - s_Contacts.FluidFriction;
-    m_Spin *= 1 - s_Contacts.FluidFriction;
+    m_PushSpin *= 1 - s_Contacts.FluidFriction;
     if (!std::exchange(m_IsTouched, false)) m_Displacement = {};
     boat.Transl += m_PushVelocity * dt + m_Displacement;
-    boat.RotateY(dt * m_Spin);
+    boat.RotateY(dt * m_PushSpin);
 }

@@ -8,7 +8,7 @@
 struct SBoatRig {
     CBoatSailState *Main = nullptr, *Head = nullptr; // null: no such sail is up
     const CManoeuvre* Manoeuvre = nullptr;           // the crew's work, which can slow the boat down
-    float SpeedFactor = 1; // the speed is multiplied by this; from the boat's GamePlayCoef members
+    float GamePlaySpeedFactor = 1;                   // from the boat's GamePlayCoef members
 
     CBoatSailState* GetDriving() const { return Head ? Head : Main; }
 };
@@ -46,11 +46,10 @@ public:
 
     bool IsValid(const GmIso4& boat) const; // false if a number of the boat's place or motion is infinite or NaN
 
-    // Functions for contacts with other bodies. Push changes the velocity at once. MoveAway moves the boat in its next
-    // step.
+    // Functions for contacts with other bodies. Push changes the velocity at once.
     GmVec3 GetVelocity(const GmIso4& boat) const { return boat.GetAxisZ() * Speed + m_PushVelocity; }
     void Push(const GmIso4& boat, const GmVec3& impulse, const GmVec3& point);
-    void MoveAway(const GmVec3& way);
+    void MoveAwayInNextStep(const GmVec3& way);
 
     bool IsOnStarboardTack() const { return Wind.Twa >= 0; }
     bool IsUpwind() const { return std::fabs(Wind.Twa) < kPi / 2; }
@@ -66,10 +65,10 @@ public:
 
 private:
     // The stronger the wind, the more the boat swings, and the faster.
-    float GetSwingCoef() const { return float(0.02 * kKnotsPerMps * Wind.Tws + 0.4); }
+    float GetSwingCoefFromWind() const { return float(0.02 * kKnotsPerMps * Wind.Tws + 0.4); }
     float Swing(float speed, float size) const;
     float GetTargetSpeed(const CBoatParam& param, const SBoatRig& rig) const;
-    void MoveByForces(const CBoatParam& param, const SBoatHull& hull, GmIso4& boat, float rate, float dt);
+    void MoveByForces(const CBoatParam& param, const SBoatHull& hull, GmIso4& boat, float acceleration, float dt);
     void AnswerTouches(GmIso4& boat, float dt);
 
     GmVec3 m_VelocityByForces; // the boat's velocity; not used without IsNewSeaPhysics
@@ -79,7 +78,7 @@ private:
     float m_HeelLift = 0; // how far the last step has raised the boat because it heels; the next step takes this back
 
     GmVec3 m_PushVelocity, m_Displacement;
-    float m_Spin = 0;
+    float m_PushSpin = 0;
     bool m_IsTouched = false;
 
     std::array<GmVec2, 20> m_VelocitySamples; // the latest velocities, as a ring

@@ -309,9 +309,9 @@ float CBoatSail::GetBoomAngle(float tws, float awa) const
 }
 float CBoatSail::GetSheetAngleMax(float heel) const
 {
-    return SheetAngleMaxCurve ? SheetAngleMaxCurve->Evaluate(std::fabs(heel)) : GetSheetLimit();
+    return SheetAngleMaxCurve ? SheetAngleMaxCurve->Evaluate(std::fabs(heel)) : GetSheetAngleMaxIgnoringHeel();
 }
-float CBoatSail::GetSheetLimit() const
+float CBoatSail::GetSheetAngleMaxIgnoringHeel() const
 {
     return SailType == EBoatSailType::Spi && !GetParam().IsNewSailPhysics ? kPi / 2 : SheetAngleMax;
 }

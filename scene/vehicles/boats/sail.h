@@ -60,7 +60,7 @@ class CBoatSail : public CMwNod {
     float GetShiverAngle(float tws) const;
     float GetBoomAngle(float tws, float awa) const;
     float GetSheetAngleMax(float heel) const;
-    float GetSheetLimit() const; // the widest angle of the sheet, without regard to the heel
+    float GetSheetAngleMaxIgnoringHeel() const;
 
     void SetVppCurves(CFuncCurvesReal* curves);
     // Finds the best wind angles in `VppCurves`. To be called after changes of these curves, with `weighsOldHeel` for

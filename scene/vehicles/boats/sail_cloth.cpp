@@ -114,9 +114,9 @@ void SBoatSailCloth::ShapeSpinnaker(float awa) const
     });
 }
 
-void SBoatSailCloth::ShapeAsymmetricSpinnaker(float aws, float awa, const GmMat3& turn) const
+void SBoatSailCloth::ShapeAsymmetricSpinnaker(float aws, float awa, const GmMat3& sailRotation) const
 {
-    GmVec3 wind = GmVec3{ std::sin(-awa), 0, std::cos(-awa) }.MultMat3Transposed(turn);
+    GmVec3 wind = GmVec3{ std::sin(-awa), 0, std::cos(-awa) }.MultMat3Transposed(sailRotation);
     wind.y /= 2;
     wind.z *= 0.5f / std::max(m_Sail.BulgeSpeed, kLeastSize);
     wind.Normalize();

@@ -13,7 +13,7 @@ struct SBoatSailCloth {
     void ShapeJib() const;
     void ShapeHauledJib(float done, bool goesUp) const;
     void ShapeSpinnaker(float awa) const; // does nothing if the sail has no flat shape
-    void ShapeAsymmetricSpinnaker(float aws, float awa, const GmMat3& turn) const;
+    void ShapeAsymmetricSpinnaker(float aws, float awa, const GmMat3& sailRotation) const;
     // Spinnakers on their way up or down: to be called after one of the two functions above.
     void HaulSpinnakerUp(float done) const;
     void HaulSpinnakerDown(float done) const;

@@ -123,7 +123,7 @@ bool CBoatSailState::Bind(const CPlugSolid& solid)
 void CBoatSailState::SetSheet(bool isOnPort, float sheet)
 {
     if (!Sail) return;
-    const float angle = Sail->SheetAngleMin + (Sail->GetSheetLimit() - Sail->SheetAngleMin) * sheet;
+    const float angle = Sail->SheetAngleMin + (Sail->GetSheetAngleMaxIgnoringHeel() - Sail->SheetAngleMin) * sheet;
     SheetTarget = isOnPort ? -angle : angle;
 }
 
@@ -302,14 +302,14 @@ void CBoatSailState::ShapeSail(const SBoatWind& wind)
 static float GetLegacyMainAngle(const CBoatSail& sail, float best, float twa)
 {
     constexpr float kOpen = 2.6178892f;
-    const float most = sail.GetSheetLimit(), side = twa >= 0 ? -1.f : 1.f;
+    const float most = sail.GetSheetAngleMaxIgnoringHeel(), side = twa >= 0 ? -1.f : 1.f;
     if (twa >= 0 ? twa < best : twa > best) return 0;
     if (std::fabs(twa) > kOpen) return side * most;
     return side * ClampReal((twa - best) * most / (-side * kOpen - best), sail.SheetAngleMin, most);
 }
 
-void SetLegacySailAngles(std::span<const CMwNodRef<CBoatSailState>> sails, const CBoatSailState* headSail,
-                         const SBoatWind& wind)
+void SetLegacyOptimalSailAngles(std::span<const CMwNodRef<CBoatSailState>> sails, const CBoatSailState* headSail,
+                                const SBoatWind& wind)
 {
     constexpr float kAround = 4.71238911151886f;
     const auto find = [sails](EBoatSailType type) {
@@ -332,7 +332,7 @@ void SetLegacySailAngles(std::span<const CMwNodRef<CBoatSailState>> sails, const
             angle = set != 0 && std::fabs(set) < genoa->Sail->SheetAngleMin ? Side(set) * sail.SheetAngleMin : set;
         }
         const bool isPositive = (sail.SailType == EBoatSailType::Spi) == isOnStarboardTack;
-        const float least = sail.SheetAngleMin, most = sail.GetSheetLimit();
+        const float least = sail.SheetAngleMin, most = sail.GetSheetAngleMaxIgnoringHeel();
         angle = isPositive ? ClampReal(angle, least, most) : ClampReal(angle, -most, -least);
     }
 }

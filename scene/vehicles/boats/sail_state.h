@@ -70,5 +70,5 @@ private:
 };
 
 // Sets the best angles of the sails for the old physics, which has no curves for them.
-void SetLegacySailAngles(std::span<const CMwNodRef<CBoatSailState>> sails, const CBoatSailState* headSail,
-                         const SBoatWind& wind);
+void SetLegacyOptimalSailAngles(std::span<const CMwNodRef<CBoatSailState>> sails, const CBoatSailState* headSail,
+                                const SBoatWind& wind);

@@ -126,10 +126,10 @@ MW_CLASS_TABLE(CSceneToyBoat) = {
 CSceneToyBoat::CSceneToyBoat() { Commands->AddFastCall(MwBind<&CSceneToyBoat::UpdateNow>(*this), kMomentObjects); }
 CSceneToyBoat::~CSceneToyBoat() = default;
 
-void CSceneToyBoat::CollectReferencedNods(std::vector<CMwNod*>& nods) const
+void CSceneToyBoat::CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const
 {
-    CSceneToy::CollectReferencedNods(nods);
-    if (Params) nods.push_back(Params.Get());
+    CSceneToy::CollectReferencedNods(sharedWithCopies);
+    if (Params) sharedWithCopies.push_back(Params.Get());
 }
 
 CSceneToyBoat::SOldParts& CSceneToyBoat::GetOldParts()
@@ -214,13 +214,13 @@ void CSceneToyBoat::ResetSailing()
     m_Previous = m_Current = {};
     m_ReplayShare = {};
     m_ReceivedLocation = {};
-    m_Crew.SkipWalks();
+    m_Crew.SkipWalksInNextUpdate();
 }
 
 void CSceneToyBoat::EdBoatCreate()
 {
     if (IsInScene) RemoveWavesAndWindShadow();
-    m_IsCreated = true;
+    m_IsBuiltFromParams = true;
     if (!Params) Params = new CBoatParam;
     if (CFastString error; !Params->Prepare(&error) && !error.empty()) Log(error);
     WindShadow = Params->WindShadow ? CloneNodViaArchive(*Params->WindShadow) : nullptr;

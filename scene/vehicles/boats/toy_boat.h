@@ -14,7 +14,7 @@
 struct SBoatContact {
     CSceneMobil* Other = nullptr;
     GmIso4 OtherLocation;
-    GmVec3 Normal, Point; // in the coordinates of `Other`; the normal points towards the boat
+    GmVec3 NormalInOther, PointInOther; // the normal points towards the boat
     ESurfaceId SurfaceId = {};
 };
 
@@ -30,7 +30,7 @@ class CSceneToyBoat : public CSceneToy {
     void OnRemovedFromScene() override;
     void SetSolid(CPlugSolid* solid) override;
     void SetIsVisible(bool isVisible) override;
-    void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
+    void CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const override;
 
     // Prepares the boat from its parameters and its solid. Before this call, the boat does not sail.
     void EdBoatCreate();
@@ -72,7 +72,7 @@ private:
     void ChangeSail();
     void ResetSailing();
 
-    bool IsPrepared() const { return m_IsCreated && Params; }
+    bool IsPrepared() const { return m_IsBuiltFromParams && Params; }
     SBoatRig GetRig() const;
     bool IsSpinnakerUp() const
     {
@@ -93,7 +93,7 @@ private:
     float GamePlayCoef_BSLevel = 1, GamePlayCoef_BSCatchBack = 1, GamePlayCoef_BSGeneral = 1;
     float GamePlayCoef_BSSpi = 1, GamePlayCoef_BSNoSpi = 1, GamePlayCoef_BSManoeuvre = 1;
 
-    bool m_IsCreated = false;
+    bool m_IsBuiltFromParams = false;
     bool m_IsSimulated = false; // true: Step simulates the boat; false: the frames show a recording, if there is one
     CBoatMotion m_Motion;
     SBoatHull m_Hull;

@@ -11,9 +11,9 @@
 SBoatRig CSceneToyBoat::GetRig() const
 {
     SBoatRig rig{ m_MainSail.Get(), m_HeadSailChange.HeadSail.Get(), m_HeadSailChange.GetManoeuvre() };
-    rig.SpeedFactor = GamePlayCoef_BSGeneral * GamePlayCoef_BSLevel * GamePlayCoef_BSCatchBack *
-                      (IsSpinnakerUp() ? GamePlayCoef_BSSpi : GamePlayCoef_BSNoSpi);
-    if (rig.Manoeuvre && rig.Manoeuvre->SlowDownCoef != 1) rig.SpeedFactor *= GamePlayCoef_BSManoeuvre;
+    rig.GamePlaySpeedFactor = GamePlayCoef_BSGeneral * GamePlayCoef_BSLevel * GamePlayCoef_BSCatchBack *
+                              (IsSpinnakerUp() ? GamePlayCoef_BSSpi : GamePlayCoef_BSNoSpi);
+    if (rig.Manoeuvre && rig.Manoeuvre->SlowDownCoef != 1) rig.GamePlaySpeedFactor *= GamePlayCoef_BSManoeuvre;
     return rig;
 }
 
@@ -53,7 +53,7 @@ GmIso4 CSceneToyBoat::Step(const GmIso4& location, float dt)
 
     m_Motion.Float(*Params, m_Hull, m_Sea.Get(), boat, dt);
     m_Motion.HeelAndLuff(*Params, GetRig(), bool(m_Sea), boat, dt);
-    if (!Params->IsNewSailPhysics) SetLegacySailAngles(SailStates, headSail, m_Motion.Wind);
+    if (!Params->IsNewSailPhysics) SetLegacyOptimalSailAngles(SailStates, headSail, m_Motion.Wind);
     m_HeadSailChange.Advance(dt);
     m_Motion.Sail(*Params, GetRig(), m_Hull, boat, dt);
     m_Sounds.UpdateSailing(m_Motion, m_MainSail.Get(), m_HeadSailChange.HeadSail.Get());
@@ -97,19 +97,19 @@ void CSceneToyBoat::OnContact(const SBoatContact& contact)
     const bool isBoat = boat || isNamed("Course_") || isNamed("Traffic_");
     const GmIso4& here = m_Current.Location;
     const float speedBefore = m_Motion.Speed;
-    GmVec3 away =
-        isBoat ? here.Transl - contact.OtherLocation.Transl : GmVec3(contact.Normal).MultMat3(contact.OtherLocation);
+    GmVec3 away = isBoat ? here.Transl - contact.OtherLocation.Transl
+                         : GmVec3(contact.NormalInOther).MultMat3(contact.OtherLocation);
     away.y = 0;
     if (away.Normalize()) {
-        const GmVec3 point = GmVec3(contact.Point).MultIso4(contact.OtherLocation);
+        const GmVec3 point = GmVec3(contact.PointInOther).MultIso4(contact.OtherLocation);
         const GmVec3 otherVelocity = boat ? boat->m_Motion.GetVelocity(contact.OtherLocation) : GmVec3();
         const float approach = Dot(away, otherVelocity - m_Motion.GetVelocity(here));
         const GmVec3 impulse = away * (approach * CBoatMotion::s_Contacts.RelSpeedMult);
         const GmVec3 way = away * CBoatMotion::s_Contacts.ReplacementStep;
         if (approach > 0) m_Motion.Push(here, impulse, point);
         if (approach > 0 && boat) boat->m_Motion.Push(contact.OtherLocation, -impulse, point);
-        m_Motion.MoveAway(way);
-        if (boat) boat->m_Motion.MoveAway(-way);
+        m_Motion.MoveAwayInNextStep(way);
+        if (boat) boat->m_Motion.MoveAwayInNextStep(-way);
     }
     if (std::fabs(m_Motion.Speed - speedBefore) > Params->CollisionSoundBoatSpeedDeltaThreshold)
         m_Sounds.PlayCollision(isBoat, contact.SurfaceId);
@@ -206,7 +206,7 @@ bool CSceneToyBoat::ApplyControlMessage(const SSample& message)
     }
     const CBoatSailState* const headSail = m_HeadSailChange.HeadSail.Get();
     if (!control.AutoTrim && !control.SailToWind && headSail && m_MainSail && m_MainSail->Sail) {
-        const float limit = m_MainSail->Sail->GetSheetLimit();
+        const float limit = m_MainSail->Sail->GetSheetAngleMaxIgnoringHeel();
         m_MainSail->SheetTarget = ClampReal(headSail->SheetTarget - headSail->GetOptimalSailAngle(m_Motion.Wind) +
                                                 m_MainSail->GetOptimalSailAngle(m_Motion.Wind),
                                             -limit, limit);

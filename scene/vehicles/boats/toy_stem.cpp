@@ -73,9 +73,9 @@ struct CSceneToyStem::SStem {
 CSceneToyStem::CSceneToyStem() { Commands->AddFastCall(MwBind<&CSceneToyStem::UpdateNow>(*this), kMomentAfterCameras); }
 CSceneToyStem::~CSceneToyStem() = default;
 
-void CSceneToyStem::CollectReferencedNods(std::vector<CMwNod*>& nods) const
+void CSceneToyStem::CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const
 {
-    if (MaterialStem) nods.push_back(MaterialStem.Get());
+    if (MaterialStem) sharedWithCopies.push_back(MaterialStem.Get());
 }
 
 void CSceneToyStem::ReadOldShader(CClassicArchive& archive)
@@ -119,9 +119,9 @@ void CSceneToyStem::SetIsActive(bool isActive)
     if (CPlugTree* tree = GetTree()) tree->Flags.IsVisible = isActive;
 }
 
-void CSceneToyStem::SetUseWaveProjection(bool use)
+void CSceneToyStem::SetUseWaveProjection(bool hasSpray)
 {
-    UseWaveProjection = use;
+    UseWaveProjection = hasSpray;
     if (m_Visual) Build();
 }
 
@@ -167,9 +167,9 @@ void CSceneToyStem::Reset(u32 time)
     if (Followed) m_BoatPositionAtEmit = Followed->GetLocation().Transl;
 }
 
-float CSceneToyStem::GetHeight(GmVec2 point, bool ofSea) const
+float CSceneToyStem::GetHeight(GmVec2 point, bool useSeaElevation) const
 {
-    return ofSea && Sea ? Sea->GetHoules().GetAttitudeHeight(point) : SeaLevel;
+    return useSeaElevation && Sea ? Sea->GetHoules().GetAttitudeHeight(point) : SeaLevel;
 }
 
 u32 CSceneToyStem::GetEmitInterval() const { return std::max(StemDuration / (NbPointZ - 1), 1u); }
@@ -201,7 +201,7 @@ void CSceneToyStem::BreakRibbon(u32 time)
 // Finds where the stem meets the water: at RelativePos. With OnlyUnderSea and UseRelativePos2, it is at RelativePos2
 // while RelativePos is in the air. Before it changes to RelativePos2, returns false until the boat has moved as far as
 // the two are apart. Otherwise, the wave would run back.
-bool CSceneToyStem::FindStem(SStem* stem)
+bool CSceneToyStem::FindStemUnlessWaiting(SStem* stem)
 {
     // How far above the water RelativePos is placed, in metres. Also a limit for the direction in which the stem is
     // moved to the surface: if its y is not greater, the stem stays where it is, because the way would be too long.
@@ -250,10 +250,10 @@ void CSceneToyStem::Emit(u32 time)
         m_BoatPositionAtEmit = position;
         return BreakRibbon(time);
     }
-    if (!FindStem(&stem)) return;
+    if (!FindStemUnlessWaiting(&stem)) return;
 
-    const GmVec3 stemPosition = m_IsAtRelativePos2 ? RelativePos2 : RelativePos,
-                 bow = GmVec3(stemPosition).MultIso4(stem.BoatLocation);
+    const GmVec3 stemPositionInBoat = m_IsAtRelativePos2 ? RelativePos2 : RelativePos,
+                 bow = GmVec3(stemPositionInBoat).MultIso4(stem.BoatLocation);
     GmVec2 wind;
     if (const auto* meteo = static_cast<const CMotionManagerMeteo*>(
             Scene ? Scene->FindMotionManager(ClassIdOf<CMotionManagerMeteo>) : nullptr)) {
@@ -278,7 +278,7 @@ void CSceneToyStem::Emit(u32 time)
     point.IsEmitted = true;
     point.IsShown = !std::exchange(m_HasGap, false) && stem.IsShown;
     point.BoatLocation = stem.BoatLocation;
-    point.StemPosition = stemPosition;
+    point.StemPositionInBoat = stemPositionInBoat;
     point.Wind = wind;
     point.StartWidth = stem.Size * StartWidth;
     point.Growth = (OnlyUnderSea ? stem.Size : ClampReal(relativeSpeed / 2, 0, 1)) * (EndWidth - StartWidth);
@@ -316,15 +316,15 @@ void CSceneToyStem::BuildGeometry(float dt)
         SPoint& point = m_Points[(m_Newest + row - 1) % NbPointZ];
         setRow(row, last, point.TextureV);
         if (!point.IsEmitted) continue; // the wave is still too short to reach this row
-        point.Drift = point.Drift + point.Wind * dt;
+        point.WindDrift = point.WindDrift + point.Wind * dt;
         const float age = float(row) / float(NbPointZ);
         const float opacity = !point.IsShown ? 0 : row == 1 ? 0.5f : 1 - age;
         const float width = point.StartWidth + point.Growth * (age < 0.1f ? 3 * age : 0.8f * age + 0.22f);
         for (const bool isOther : { false, true }) {
             SPlugVisual3DVertex& vertex = vertices[row * columnCount + first + isOther];
-            GmVec3 place =
-                GmVec3(point.StemPosition + GmVec3{ isOther ? -width : width, 0, 0 }).MultIso4(point.BoatLocation);
-            place += { point.Drift.x, 0, point.Drift.y };
+            GmVec3 place = GmVec3(point.StemPositionInBoat + GmVec3{ isOther ? -width : width, 0, 0 })
+                               .MultIso4(point.BoatLocation);
+            place += { point.WindDrift.x, 0, point.WindDrift.y };
             place.y = GetHeight({ place.x, place.z }, UseSeaElevation) + kAbove;
             vertex.Pos = last = place;
             vertex.Color = { opacity, opacity, opacity, 1 };

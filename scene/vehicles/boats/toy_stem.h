@@ -14,7 +14,7 @@ class CSceneToyStem : public CSceneToy {
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
     bool IsItemSaved() const override { return false; }
-    void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
+    void CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const override;
 
     void SetIsActive(bool isActive);
     void Update(u32 time); // does the work of one frame; `time` is in ms
@@ -24,8 +24,8 @@ class CSceneToyStem : public CSceneToy {
 private:
     // Spray that one side of the stem has thrown up at one moment. It flies until it falls back into the water.
     struct SSpray {
-        // Position: the way from the ribbon to the spray, along the axes of SPoint::Location, or along those of the
-        // world once the spray has landed.
+        // `Offset` is the way from the ribbon to the spray, along the axes of SPoint::BoatLocation, or along those of
+        // the world once the spray has landed.
         GmVec3 Offset, Velocity;
         bool HasLanded = false;
     };
@@ -33,8 +33,8 @@ private:
     struct SPoint {
         bool IsEmitted = false, IsShown = false;
         GmIso4 BoatLocation;
-        GmVec3 StemPosition; // the place of the stem, in the space of Location
-        GmVec2 Drift, Wind;
+        GmVec3 StemPositionInBoat;
+        GmVec2 WindDrift, Wind;
         float StartWidth = 0, Growth = 0;
         float TextureV = 0;
         GmVec3 Gravity;
@@ -45,13 +45,14 @@ private:
     void UpdateNow();
     void Build();
     void Reset(u32 time);
-    float GetHeight(GmVec2 point, bool ofSea) const; // SeaLevel, or with `ofSea` the height of the sea, if any
+    // SeaLevel, or with `useSeaElevation` the height of the sea, if any
+    float GetHeight(GmVec2 point, bool useSeaElevation) const;
     u32 GetEmitInterval() const;
-    bool FindStem(SStem* stem);
+    bool FindStemUnlessWaiting(SStem* stem);
     void Emit(u32 time);
     void BreakRibbon(u32 time);
     void BuildGeometry(float dt);
-    void SetUseWaveProjection(bool use);
+    void SetUseWaveProjection(bool hasSpray);
     void SetNbPointZ(u32 count);
     void ReadOldShader(CClassicArchive& archive);
 

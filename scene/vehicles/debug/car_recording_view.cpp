@@ -69,7 +69,7 @@ void CCarRecordingView::DrawState(const SCarDebugStepState& state, const GmVec4&
 {
     const SCarViewSettings& s = m_Settings;
     const GmVec3 center = GmVec3(m_Car.MassProps.CenterOfMass).MultIso4(state.Location);
-    DrawCollisionShapes(state, color);
+    DrawWheelAndSurroundingShapes(state, color);
     if (s.DrawDampers) DrawDampers(state);
     if (s.DrawVehicleVel) AddArrow(center, state.LinearVelocity, kYellow);
     if (s.DrawVehicleAngularVel) AddArrow(center, state.AngularVelocity * 0.1f, kBlack);
@@ -92,9 +92,8 @@ void CCarRecordingView::DrawState(const SCarDebugStepState& state, const GmVec4&
     if (s.DrawVehicleRef) m_Set.Triangles0->AddDirectionMarker(state.Location, { 0.5f, 0.03f, 1 }, kWhite);
 }
 
-// Draws the collision shapes of the wheels, and those of the objects around the car. All are fainter where something
-// hides them.
-void CCarRecordingView::DrawCollisionShapes(const SCarDebugStepState& state, GmVec4 color) const
+// The collision shapes are fainter where something hides them.
+void CCarRecordingView::DrawWheelAndSurroundingShapes(const SCarDebugStepState& state, GmVec4 color) const
 {
     CSceneSurfaceDrawer drawer;
     drawer.HasPalette = false;

@@ -45,12 +45,12 @@ public:
     // Draws the states that were recorded before the contacts of step `stepBeforeCollision` and after those of step
     // `stepAfterCollision`, if the settings ask for them.
     void DrawStates(const SCarDebugData& data, u32 stepBeforeCollision, u32 stepAfterCollision) const;
-    void DrawForcesAndContacts(const SCarDebugData& data,
-                               u32 stepNumber) const; // draws the events of step `stepNumber`; 0: of all steps
+    // draws the events of step `stepNumber`; 0: of all steps
+    void DrawForcesAndContacts(const SCarDebugData& data, u32 stepNumber) const;
 
 private:
     void DrawState(const SCarDebugStepState& state, const GmVec4& color) const;
-    void DrawCollisionShapes(const SCarDebugStepState& state, GmVec4 color) const;
+    void DrawWheelAndSurroundingShapes(const SCarDebugStepState& state, GmVec4 color) const;
     void DrawDampers(const SCarDebugStepState& state) const;
     void DrawNormalEnv(const SCarDebugStepState& state, const GmVec3& center) const;
     template <class Ring> void DrawContacts(const Ring& ring, u32 stepNumber, bool hasNormals, bool hasPushes) const;

@@ -108,10 +108,10 @@ void CSceneHelperMgrPhyVehicle::LoadRecording(u32 fileNumber)
     const CSystemFid* const fid =
         folder ? folder->GetFidByPath(WidenLatin1(Format("CarDbg%d.CarDbg.dat", s32(fileNumber)))) : nullptr;
     const std::unique_ptr<CClassicBuffer> file = fid ? fid->OpenForReading() : nullptr;
-    m_Recordings.push_back(file ? SCarDebugData::Load(*file) : std::make_unique<SCarDebugData>());
+    m_LoadedRecordings.push_back(file ? SCarDebugData::LoadOrCreateEmpty(*file) : std::make_unique<SCarDebugData>());
 }
 
-CSceneVehicleCarPhy* CSceneHelperMgrPhyVehicle::Record(u32 index)
+CSceneVehicleCarPhy* CSceneHelperMgrPhyVehicle::RecordOnly(u32 index)
 {
     if (!m_Vehicles) return nullptr;
     const auto cars = m_Vehicles->GetCars();
@@ -129,7 +129,7 @@ void CSceneHelperMgrPhyVehicle::Draw(CScene& scene, const SSceneHelperDrawSet& o
                                      const SSceneHelperDrawSet& inScene)
 {
     m_Vehicles = scene.ScenePhy->MgrVehiclePhy.Get();
-    CSceneVehicleCarPhy* const car = Record(VehicleFocusedIndex);
+    CSceneVehicleCarPhy* const car = RecordOnly(VehicleFocusedIndex);
     if (!car) return;
     const auto* const visuals = scene.GetManager<CSceneMgrVehicleVis>();
     if (visuals && VehicleFocusedIndex < visuals->GetVehicles().size())
@@ -149,8 +149,8 @@ void CSceneHelperMgrPhyVehicle::Draw(CScene& scene, const SSceneHelperDrawSet& o
     const std::pair<u32, GmVec2> replays[] = { { DisplayReplayCarDebugData0, { 1, 0.5f } },
                                                { DisplayReplayCarDebugData1, { 0, 0.5f } } };
     for (const auto& [index, place] : replays)
-        if (index < m_Recordings.size())
-            CCarPhysicsPage::PrintRecording(*m_Recordings[index], DrawSimulationFrame, place, overlay);
+        if (index < m_LoadedRecordings.size())
+            CCarPhysicsPage::PrintRecording(*m_LoadedRecordings[index], DrawSimulationFrame, place, overlay);
     m_Page.Draw(*car, m_Settings, overlay, scene.GetPeriod() == 0);
 }
 
@@ -158,10 +158,10 @@ void CSceneHelperMgrPhyVehicle::DrawRecordings(const CSceneVehicleCarPhy& car, c
 {
     const CCarRecordingView view(m_Settings, car, set);
     for (const u32 index : { DisplayReplayCarDebugData0, DisplayReplayCarDebugData1 }) {
-        if (index >= m_Recordings.size()) continue;
+        if (index >= m_LoadedRecordings.size()) continue;
         if (DrawSimulationFrame != kNone)
-            view.DrawStates(*m_Recordings[index], DrawSimulationFrame, DrawSimulationFrame);
-        view.DrawForcesAndContacts(*m_Recordings[index], DrawSimulationFrame);
+            view.DrawStates(*m_LoadedRecordings[index], DrawSimulationFrame, DrawSimulationFrame);
+        view.DrawForcesAndContacts(*m_LoadedRecordings[index], DrawSimulationFrame);
     }
 }
 

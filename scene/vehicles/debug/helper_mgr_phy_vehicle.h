@@ -10,7 +10,7 @@ class SVehicleVis;
 class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrPhyVehicle, CSceneHelperMgr)
 
-    ~CSceneHelperMgrPhyVehicle() override { Record(kNone); }
+    ~CSceneHelperMgrPhyVehicle() override { RecordOnly(kNone); }
     bool CanShow(const CScene& scene) const override;
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
 
@@ -18,7 +18,7 @@ class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
     // Switches to the next mode. Returns false if this is `Nothing`, which follows the last mode.
     bool NextMode() { return (m_Mode = EMode((m_Mode + 1) % kModeCount)) != 0; }
     EMode GetMode() const { return m_Mode; }
-    size_t GetRecordingCount() const { return m_Recordings.size(); }
+    size_t GetLoadedRecordingCount() const { return m_LoadedRecordings.size(); }
 
 private:
     static constexpr u32 kNone = 0xFFFFFFFF;
@@ -27,11 +27,11 @@ private:
     void CarDebugDataSaveAs1() {}
     void CarDebugDataLoad0() { LoadRecording(0); }
     void CarDebugDataLoad1() { LoadRecording(1); }
-    void CarDebugDataDeleteAll() { m_Recordings.clear(); }
+    void CarDebugDataDeleteAll() { m_LoadedRecordings.clear(); }
     void LoadRecording(u32 fileNumber);
 
     // Records this car alone, and returns it. Returns null if there is no such car, or if it has no body.
-    CSceneVehicleCarPhy* Record(u32 index);
+    CSceneVehicleCarPhy* RecordOnly(u32 index);
     void DrawInScene(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set);
     void DrawRecordings(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set) const;
     void DrawTrails(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set);
@@ -58,7 +58,7 @@ private:
     EMode m_Mode = PageAndScene;
     CMwNodLink<CSceneMgrVehiclePhy> m_Vehicles;
     CCarPhysicsPage m_Page;
-    std::vector<std::unique_ptr<SCarDebugData>> m_Recordings;
+    std::vector<std::unique_ptr<SCarDebugData>> m_LoadedRecordings;
     SCarDebugRing<STrailLine, 1000> m_Trail;
     GmIso4 m_PrevLocation;
 };

@@ -95,9 +95,9 @@ TEST_F(VehicleHelpers, CanLoadButNotSaveRecordings)
     EXPECT_FALSE(files->GetDataFolder()->GetFidByPath(u"CarDbg0.CarDbg.dat"));
     run("CarDebugDataLoad0"); // the file is missing
     run("CarDebugDataLoad1");
-    EXPECT_EQ(view->GetRecordingCount(), 2u);
+    EXPECT_EQ(view->GetLoadedRecordingCount(), 2u);
     run("CarDebugDataDeleteAll");
-    EXPECT_EQ(view->GetRecordingCount(), 0u);
+    EXPECT_EQ(view->GetLoadedRecordingCount(), 0u);
 }
 
 TEST_F(VehicleHelpers, NetworkHelperDrawsEachReceivedSample)

@@ -16,7 +16,8 @@ GmVec3 ComputeContactImpulse(const SHmsDynaParams& body, float restitution, cons
 SCarPhyWheel* CSceneVehicleCarPhy::GetWheelOf(const SHmsCollContactInfo& contact)
 {
     const u32 part = contact.Leaf ? contact.Leaf->PartId : SHmsCollLeaf::kNoPart;
-    const u32 wheel = part < PhyModel->WheelOfPart.size() ? PhyModel->WheelOfPart[part] : PhyModel->kNoWheel;
+    const u32 wheel =
+        part < PhyModel->WheelOfSurfacePart.size() ? PhyModel->WheelOfSurfacePart[part] : PhyModel->kNoWheel;
     return wheel < WheelCount ? &Wheels[wheel] : nullptr;
 }
 

@@ -45,8 +45,8 @@ SShapedContact ClassifyWheelContactNormalEnv(const SHmsCollContactInfo& contact,
     else if (std::fabs(offset.x) < halfWidth * shoulder) {
         const GmVec3 dir = NormalizedOr({ 0, offset.y, offset.z }, {});
         const float radius = wheel.ModelWheel->Radius * std::sqrt(std::max(1 - shoulder * shoulder, 0.f));
-        normal = NormalizedOr({ treadEnd * SignOf(offset.x) - offset.x, offset.y > 0 ? 0 : dir.y * radius - offset.y,
-                                dir.z * radius - offset.z },
+        normal = NormalizedOr({ treadEnd * NonZeroSignOf(offset.x) - offset.x,
+                                offset.y > 0 ? 0 : dir.y * radius - offset.y, dir.z * radius - offset.z },
                               normal);
     } else
         isWall = true;
@@ -62,7 +62,7 @@ SShapedContact ClassifyWheelContactNormalEnv(const SHmsCollContactInfo& contact,
 // One contact of a car of model "07", and how the car answers it.
 struct SContact07 {
     CSceneVehicleCarPhy& Car;
-    const s64 Now;
+    const s64 NowNs;
     SHmsCollContactInfo& Contact;
     SCarPhyWheel* const Wheel; // the wheel that touches something; null if it is the body
     const CPlugVehicleCarPhyTuning& Tuning = *Car.Tuning;
@@ -92,12 +92,12 @@ struct SContact07 {
     void TouchWheel()
     {
         if (Class == EClass::WheelOnGround) {
-            Wheel->ContactTime = Now;
+            Wheel->ContactTime = NowNs;
             Wheel->ContactNormalSum += Contact.Normal;
             Wheel->SurfaceMaterial = Contact.OtherSurfaceId;
             Wheel->HasContact = true;
         }
-        Wheel->AnyContactTime = Now;
+        Wheel->AnyContactTime = NowNs;
         Wheel->ContactPos = Contact.PointB;
         if (!Contact.OtherLeaf) return;
         Wheel->SurfaceAxis = Car.ToLocal(Contact.OtherLeaf->Location.GetAxisY());
@@ -107,10 +107,10 @@ struct SContact07 {
     // Slows the car down for a while, because it has hit a wall or a ceiling.
     void HitWall()
     {
-        const s64 latest = Now + s64(Tuning.AntiWallHitDurationMax) * 1'000'000;
+        const s64 latest = NowNs + s64(Tuning.AntiWallHitDurationMax) * 1'000'000;
         const float approach = -Dot(Contact.RelativeVelocity, Contact.Normal);
         const float duration = EvaluateAtSpeed(Tuning.AntiWallHitDurationFromSpeed, approach);
-        const s64 until = std::max(Car.AntiWallHitUntil, Now) + s64(ClampReal(duration, -1e9f, 1e9f)) * 1'000'000;
+        const s64 until = std::max(Car.AntiWallHitUntil, NowNs) + s64(ClampReal(duration, -1e9f, 1e9f)) * 1'000'000;
         Car.AntiWallHitUntil = Car.IsDrifting ? latest : std::min(until, latest);
     }
 
@@ -164,10 +164,10 @@ struct SContact07 {
 
 } // namespace
 
-void OnBodyContact07(CSceneVehicleCarPhy& car, s64 now, SHmsCollContactInfo& contact, SCarPhyWheel* wheel)
+void OnBodyContact07(CSceneVehicleCarPhy& car, s64 nowNs, SHmsCollContactInfo& contact, SCarPhyWheel* wheel)
 {
     contact.Accept = false;
-    SContact07 answer = { car, now, contact, wheel };
+    SContact07 answer = { car, nowNs, contact, wheel };
     car.RecordContact(contact, wheel, true);
     if (wheel) answer.TouchWheel();
     if (answer.Class == EClass::Wall || answer.Class == EClass::Roof) answer.HitWall();
@@ -202,6 +202,6 @@ void CCarStep07::ApplyMaterialBumps07()
                                      .RelativeVelocity = {},
                                      .PushOut = { 0, height * share, 0 } };
         Car.RecordContact(bump, &wheel, false);
-        OnBodyContact07(Car, Now, bump, &wheel);
+        OnBodyContact07(Car, NowNs, bump, &wheel);
     }
 }

@@ -45,7 +45,7 @@ GmIso4 GetWheelOrientation(const SCarPhyWheel& wheel)
 
 } // namespace
 
-std::unique_ptr<SCarDebugData> SCarDebugData::Load(CClassicBuffer& file)
+std::unique_ptr<SCarDebugData> SCarDebugData::LoadOrCreateEmpty(CClassicBuffer& file)
 {
     auto data = std::make_unique<SCarDebugData>();
     file.Read(data.get(), std::min(file.GetSize(), u32(sizeof *data)));

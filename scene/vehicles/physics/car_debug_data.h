@@ -89,7 +89,7 @@ struct SCarDebugStepState {
 // What one car's physics did lately, for tools to draw. A recording on disk is this record as it is in memory.
 struct SCarDebugData {
     // Returns an empty recording if the file is damaged. A file that is too short gives what it has.
-    static std::unique_ptr<SCarDebugData> Load(CClassicBuffer& file);
+    static std::unique_ptr<SCarDebugData> LoadOrCreateEmpty(CClassicBuffer& file);
     void Reset();
 
     // The number of recorded steps, each a sub-step of the simulation. The state in which a step begins has the number

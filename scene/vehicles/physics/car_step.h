@@ -6,8 +6,8 @@
 // One sub-step of a car, and the state in which it began. Vectors are in the car's own space.
 struct SCarPhyStep {
     CSceneVehicleCarPhy& Car;
-    s64 Now;    // in nanoseconds
-    s64 TimeMs; // when the step takes place to which this sub-step belongs, in milliseconds
+    s64 NowNs;
+    s64 TimeMs; // when the step takes place to which this sub-step belongs
     float Dt;
     GmVec3 Gravity, Velocity, AngularVelocity;
 };
@@ -18,7 +18,7 @@ void StepModel04(const SCarPhyStep& step);
 void StepModel05(const SCarPhyStep& step);
 void StepModel06(const SCarPhyStep& step);
 void StepModel07(const SCarPhyStep& step);
-void OnBodyContact07(CSceneVehicleCarPhy& car, s64 now, SHmsCollContactInfo& contact, SCarPhyWheel* wheel);
+void OnBodyContact07(CSceneVehicleCarPhy& car, s64 nowNs, SHmsCollContactInfo& contact, SCarPhyWheel* wheel);
 
 // Returns the impulse along `normal` for a body that meets something. `arm` leads from its centre of mass to the point
 // of contact, and `velocity` is that of this point against what the body meets.
@@ -31,7 +31,7 @@ inline float Ramp(float x, float low, float high)
     if (!(x >= low)) return 0;
     return x >= high ? 1 : (x - low) / (high - low);
 }
-inline float SignOf(float x) { return std::signbit(x) ? -1.f : 1.f; }
+inline float NonZeroSignOf(float x) { return std::signbit(x) ? -1.f : 1.f; }
 // Whether the driver steers into a turn about the y axis, or against it. A positive `steer` turns the car at a negative
 // `rate`.
 inline bool SteersInto(float steer, float rate) { return (steer > 1e-5f && rate < 0) || (steer < -1e-5f && rate > 0); }

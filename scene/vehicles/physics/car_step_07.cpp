@@ -21,7 +21,7 @@ void CCarStep07::Run()
     Up = Car.GetUp();
     ComputeAdherence();
     Car.Adherence = Adherence;
-    VehicleBrakeSpeed = GetBrake() * std::fabs(FrontSpeedKmh);
+    BrakeTimesFrontSpeedKmh = GetSmoothBrakingPedal() * std::fabs(FrontSpeedKmh);
     UpdateGroundReferential();
     for (SCarPhyWheel& wheel : Car.GetWheels()) UpdateWheelDamper07(wheel);
     UpdateEngine07();
@@ -55,10 +55,10 @@ void CCarStep07::Run()
         data->SmoothGas = Car.SmoothGas;
         data->SmoothBrake = Car.SmoothBrake;
         data->SlipAngle = SlipAngle;
-        data->AdherenceBase = Grip;
+        data->AdherenceBase = AdherenceAtSpeed;
         data->DragForce = Car.GroundContact ? groundDrag : 0;
         data->AerialForceCoef = aerial;
-        data->Now = Now;
+        data->Now = NowNs;
     }
     Car.PrevInputs = Inputs;
     Car.UpdateTurbo(TimeMs, FrontSpeedKmh);
@@ -68,11 +68,11 @@ void CCarStep07::ComputeAdherence()
 {
     Adherence = Ramp(Up.y, CosDeg(Tuning.AdherenceAngleMaxDeg), CosDeg(Tuning.AdherenceAngleMinDeg));
     RollAdherence = Ramp(Up.y, CosDeg(Tuning.AdherenceAngleMaxDeg_Roll), CosDeg(Tuning.AdherenceAngleMinDeg_Roll));
-    AntiSteerUp = Ramp(Up.y, 0, CosDeg(Tuning.AdherenceAngleMinDeg_AntiSteerUp));
+    SteerUpAdherence = Ramp(Up.y, 0, CosDeg(Tuning.AdherenceAngleMinDeg_AntiSteerUp));
     const float ofVelocity = Ramp(-SpeedToKmh(Velocity.y), Tuning.AdherenceVel_VelYMin, Tuning.AdherenceVel_VelYMax) *
                              Ramp(HSpeedKmh, Tuning.AdherenceVel_VelHMin, Tuning.AdherenceVel_VelHMax) *
                              Tuning.AdherenceVelMax;
-    Grip = std::max(Adherence, ofVelocity);
+    AdherenceAtSpeed = std::max(Adherence, ofVelocity);
 }
 
 void CCarStep07::UpdateGroundReferential()
@@ -86,7 +86,7 @@ void CCarStep07::UpdateGroundReferential()
                 Car.GroundMaterialCoefs.Grip = 1; // the car has full grip if one of its wheels has it
             normal += wheel.ContactNormalSum;
         }
-        Car.LastGroundContactTime = Now;
+        Car.LastGroundContactTime = NowNs;
         normal.Normalize();
         Car.GroundNormal = Car.ToWorld(normal);
         Car.GroundRight = Cross(Car.GroundNormal, Car.Body->Location.GetAxisZ());
@@ -96,7 +96,7 @@ void CCarStep07::UpdateGroundReferential()
 
     const bool isKept = IsBeforeEnd(Car.LastGroundContactTime, Tuning.KeepContactDuration);
     if (isKept && !Car.GroundContact)
-        Car.DriftBackCoefDisabledUntil = Now + s64(Tuning.Drifting_BackCoefDisableDurationAfterLanding) * 1'000'000;
+        Car.DriftBackCoefDisabledUntil = NowNs + s64(Tuning.Drifting_BackCoefDisableDurationAfterLanding) * 1'000'000;
     Car.GroundContact = isKept;
 
     u32 touching = 0, recent = 0;
@@ -109,7 +109,7 @@ void CCarStep07::UpdateGroundReferential()
         DrivingWheelsInContact += isRecent && wheel.IsDriving;
     }
     Car.ThreeWheelsContact = touching > 2;
-    if (recent > 2) Car.Last3WheelsContactTime = Now;
+    if (recent > 2) Car.Last3WheelsContactTime = NowNs;
     if (Car.DebugData) Car.DebugData->cRecentDrivingWheelGroundContact = DrivingWheelsInContact;
 }
 
@@ -145,7 +145,7 @@ bool CCarStep07::IsWallOppositeTo(const GmVec3& dir) const
 float CCarStep07::ApplyAerialForces(float tiltShare, float dragForce)
 {
     const s64 last = Car.LastGroundContactTime;
-    if (tiltShare < 1e-5f || last < 0 || last >= Now) return 0;
+    if (tiltShare < 1e-5f || last < 0 || last >= NowNs) return 0;
     if (!IsWithin(last, std::max(Tuning.AerialForce_Duration, Tuning.AerialMove_Duration))) return 0;
     GmVec3 away = { Car.GroundNormal.x, 0, Car.GroundNormal.z };
     if (!away.Normalize() || IsWallOppositeTo(away)) return 0;
@@ -205,13 +205,13 @@ void CCarStep07::ApplyGroundFriction(float accelAdherence)
 {
     const float speed = Length(Velocity);
     const GmVec3 dir = NormalizedOr(Velocity, {});
-    if (Now < Car.AntiWallHitUntil)
+    if (NowNs < Car.AntiWallHitUntil)
         Car.AddForce(dir * -EvaluateAtSpeed(Tuning.AntiWallHitForceFromSpeed, speed),
                      ECarForce::LateralContactSlowDown);
 
     GmVec3 force = Velocity * -Tuning.LinearFluidFrictionCoef;
     if (speed > 1e-5f) {
-        const bool isRolling = GetRawThrottle() < 1e-5f && !Car.NoEngine;
+        const bool isRolling = GetRawDrivingPedal() < 1e-5f && !Car.NoEngine;
         if (isRolling) force -= dir * EvaluateAtSpeed(Tuning.EngineSlowDownFromSpeed, speed);
         const float share = std::max(1 - accelAdherence, isRolling || Car.NoEngine ? 1.f : 0.f);
         if (share > 1e-5f) force -= dir * (EvaluateAtSpeed(Tuning.GroundSlowDownFromSpeed, speed) * share);
@@ -225,7 +225,7 @@ void CCarStep07::ApplyGroundAngularFriction()
     const float least = Tuning.GroundAngularFluidFrictionSpeedMin;
     if (!(least > 0)) return;
     const GmVec3 turning = { 0, AngularVelocity.y, AngularVelocity.z };
-    const float speed = Length(turning), excess = (1 - Grip) * speed - least;
+    const float speed = Length(turning), excess = (1 - AdherenceAtSpeed) * speed - least;
     if (excess < 0) return;
     const float torque =
         -(excess * excess * Tuning.GroundAngularFluidFrictionCoef2 + excess * Tuning.GroundAngularFluidFrictionCoef1);
@@ -236,7 +236,7 @@ void CCarStep07::ApplyAirForces(float dragForce, float uprightShare)
 {
     const u32 kept = Tuning.KeepDragForceDuration;
     if (IsBeforeEnd(Car.LastGroundContactTime, kept * 2)) {
-        const s64 elapsed = (Now - Car.LastGroundContactTime) / 1'000'000 - s64(kept);
+        const s64 elapsed = (NowNs - Car.LastGroundContactTime) / 1'000'000 - s64(kept);
         const float share = elapsed < 0 ? 1 : 1 - float(elapsed) / float(kept);
         Car.AddForce({ 0, -dragForce * share * uprightShare, 0 }, ECarForce::SlopeGain);
     }
@@ -266,7 +266,7 @@ void CCarStep07::ApplyAirControlNewModel7()
         Car.AddTorque({ coefs.x * k * turning.x, coefs.y * k * turning.y, coefs.z * k * turning.z },
                       ECarForce::Friction);
     }
-    ApplyAirFriction();
+    ApplyAirLinearFriction();
 }
 
 void CCarStep07::ApplyAirControl07()
@@ -276,7 +276,7 @@ void CCarStep07::ApplyAirControl07()
     if (Car.HadContactThisStep)
         stored = turning;
     else {
-        const bool isTripled = Car.UpdateStoredTurn(turning.y);
+        const bool isTripled = Car.StoreTurnRate(turning.y);
         stored.x = Inputs.Brake > 1e-5f && stored.x > 0 ? 0.95f * stored.x : turning.x;
         friction.z *= EvaluateCurve(Tuning.AirControlZCoefFromAngularSpeed, std::fabs(turning.z));
         if (isTripled) friction *= 3;
@@ -287,14 +287,14 @@ void CCarStep07::ApplyAirControl07()
             size * size * Tuning.AirAngularFluidFrictionCoef2 + size * Tuning.AirAngularFluidFrictionCoef1;
         Car.AddTorque(friction / size * torque, ECarForce::Friction);
     }
-    ApplyAirFriction();
+    ApplyAirLinearFriction();
 }
 
-void CCarStep07::ApplyAirFriction()
+void CCarStep07::ApplyAirLinearFriction()
 {
     const float speed = Length(Velocity);
     if (!(speed > 1e-5f)) return;
     const float force = EvaluateAtSpeed(Tuning.AirFrictionFromSpeed, speed) +
-                        EvaluateAtSpeed(Tuning.AirFrictionFromSpeed_Variable, speed) * (1 - GetRawThrottle());
+                        EvaluateAtSpeed(Tuning.AirFrictionFromSpeed_Variable, speed) * (1 - GetRawDrivingPedal());
     Car.AddForce(Velocity * (-force / speed), ECarForce::Friction);
 }

@@ -6,18 +6,18 @@ void CCarStep07::UpdateWheelDamper07(SCarPhyWheel& wheel)
     wheel.SteerAngle = wheel.ModelWheel->WheelIsSteering ? Car.SteerAngle : 0;
     wheel.ContactNormalSum.Normalize();
     if (Tuning.DamperModel == EVehicleDamperModel::Model04)
-        Car.UpdateDamper04(wheel, Dt);
+        Car.UpdateDamperModel04(wheel, Dt);
     else if (Tuning.DamperModel == EVehicleDamperModel::None)
         Car.PlaceWheel(wheel, 0);
 }
 
 // Returns the share of its force with which the damper of a wheel pushes: 1 on the ground, and 0 some time after the
 // wheel has left it. With DamperForceAllways, it is always 1.
-float CCarStep07::GetDamperForceShare(const SCarPhyWheel& wheel) const
+float CCarStep07::GetRemainingDamperForceShare(const SCarPhyWheel& wheel) const
 {
     if (Tuning.DamperForceAllways) return 1;
     const s64 kept = s64(ClampReal(Tuning.DamperKeepContactDuration * 1e6f, 0, 1e18f));
-    const s64 elapsed = Now - wheel.ContactTime;
+    const s64 elapsed = NowNs - wheel.ContactTime;
     if (wheel.ContactTime < 0 || elapsed > kept) return 0;
     constexpr s64 kUntouched = 10'000'000;
     if (!Tuning.DamperForceSmoothStop || elapsed <= kUntouched) return 1;
@@ -30,7 +30,7 @@ void CCarStep07::ApplyDamperForces07()
     float frontForce = 0, backForce = 0;
     for (SCarPhyWheel& wheel : Car.GetWheels()) {
         wheel.DamperForce = 0;
-        const float forceShare = GetDamperForceShare(wheel);
+        const float forceShare = GetRemainingDamperForceShare(wheel);
         if (forceShare == 0) continue;
         const float spring = EvaluateCurve(Tuning.DamperForceFromNormLength, Car.GetNormedDamperLength(wheel));
         wheel.DamperForce = Adherence * (spring * Tuning.DamperKi - Tuning.DamperKa * wheel.DamperSpeed);
@@ -38,7 +38,8 @@ void CCarStep07::ApplyDamperForces07()
         (wheel.ModelWheel->WheelIsSteering ? frontForce : backForce) += wheel.DamperForce;
     }
     const s64 duration = s64(ClampReal(Tuning.AfterJumpOrientationForceDuration * 1e6f, 0, 1e18f));
-    if (Car.Last3WheelsContactTime >= 0 && Now < Car.Last3WheelsContactTime + duration && Now > Car.AntiWallHitUntil)
+    if (Car.Last3WheelsContactTime >= 0 && NowNs < Car.Last3WheelsContactTime + duration &&
+        NowNs > Car.AntiWallHitUntil)
         DampPitchAfterJump(frontForce, backForce);
 }
 
@@ -69,14 +70,14 @@ void CCarStep07::UpdateWheelSpin07(SCarPhyWheel& wheel)
         wheel.AngularSpeed = 0;
         return;
     }
-    const float throttle = GetThrottle(), rolling = wheel.ForwardSpeed / (0.95f * radius);
-    const bool spinsUp = throttle > 0.25f && wheel.IsDriving && !wheel.ModelWheel->WheelIsSteering;
-    const bool isFree = !spinsUp && GetBrake() <= 0.75f;
+    const float drivingPedal = GetSmoothDrivingPedal(), rolling = wheel.ForwardSpeed / (0.95f * radius);
+    const bool spinsUp = drivingPedal > 0.25f && wheel.IsDriving && !wheel.ModelWheel->WheelIsSteering;
+    const bool isFree = !spinsUp && GetSmoothBrakingPedal() <= 0.75f;
     if (wheel.HasContact && wheel.Slipping < 0.1f)
         wheel.AngularSpeed = rolling;
     else {
         const float target =
-            spinsUp ? (Car.CurGear != 0 ? 250 : -250) * throttle : (isFree ? 0.99f * wheel.AngularSpeed : 0);
+            spinsUp ? (Car.CurGear != 0 ? 250 : -250) * drivingPedal : (isFree ? 0.99f * wheel.AngularSpeed : 0);
         const float grip = wheel.HasContact ? 1 - 0.99f * wheel.Slipping : 0, softness = isFree ? 0.002f : 1;
         const float towards = (rolling - target) * grip / (softness + grip) + target;
         wheel.AngularSpeed += (towards - wheel.AngularSpeed) * 15 * Dt;

@@ -11,8 +11,8 @@ struct SEngine07 {
     CSceneVehicleCarPhy& Car = Step.Car;
     const CPlugVehicleCarPhyTuning& Tuning = *Car.Tuning;
     const float Idle = Tuning.EngineIdleRPM, Max = Tuning.EngineMaxRPM;
-    const float Throttle = Car.CurGear != 0 ? Car.SmoothGas : Car.SmoothBrake;
-    const bool IsReleased = Throttle < 0.1f;
+    const float DrivingPedal = Car.CurGear != 0 ? Car.SmoothGas : Car.SmoothBrake;
+    const bool IsReleased = DrivingPedal < 0.1f;
     const bool IsBraking = (Car.CurGear != 0 ? Car.SmoothBrake : Car.SmoothGas) >= 0.75f;
     const bool IsFree = !Car.GroundContact || Car.DeclutchTimer > 0;
     const bool HasMoved = Step.TimeMs <= Car.LastMovingTime + 1000;

@@ -9,7 +9,7 @@ void CCarStep07::UpdateDriftMode()
     const bool wasDrifting = Car.IsDrifting;
     Car.IsDrifting = Car.GroundContact && (Car.GroundMaterialCoefs.Grip < 0.99999f ||
                                            LateralSpeedKmh > Tuning.Normal_VehicleLateralSpeedMax ||
-                                           VehicleBrakeSpeed >= Tuning.Normal_VehicleBrakeSpeedMax);
+                                           BrakeTimesFrontSpeedKmh >= Tuning.Normal_VehicleBrakeSpeedMax);
     if (Car.IsDrifting != wasDrifting) Car.DriftDirection = 0;
     constexpr float k5Degrees = 0.0872665f;
     if (Car.IsDrifting && Car.DriftDirection == 0 && std::fabs(SlipAngle) > k5Degrees)
@@ -27,14 +27,14 @@ void CCarStep07::UpdateInputsAndSteering07()
     GmApproach(&Car.SmoothGas, Inputs.Gas, Tuning.InputGasSmoothSpeed, Dt);
     GmApproach(&Car.SmoothBrake, Inputs.Brake, Tuning.InputBrakeSmoothSpeed, Dt);
     if (Car.IsDrifting)
-        SteerInDrift();
+        UpdateSteerAngleInDrift();
     else
-        SteerWithGrip();
+        UpdateSteerAngleWithGrip();
 }
 
 static float AngleOfRadius(float radius) { return radius < 1e-5f ? 0 : ClampedAsin(1 / radius); }
 
-void CCarStep07::SteerWithGrip()
+void CCarStep07::UpdateSteerAngleWithGrip()
 {
     const float maxAngle = AngleOfRadius(EvaluateCurve(Tuning.Normal_InputSteerRadiusFromSpeed, FrontSpeedKmh));
     const float target = -Inputs.Steer * maxAngle, steer = std::fabs(Inputs.Steer);
@@ -47,7 +47,7 @@ void CCarStep07::SteerWithGrip()
     if (Car.DebugData) Car.DebugData->InputSteerAngleMax = maxAngle;
 }
 
-void CCarStep07::SteerInDrift()
+void CCarStep07::UpdateSteerAngleInDrift()
 {
     const float maxAngle = AngleOfRadius(EvaluateCurve(Tuning.Drifting_InputSteerRadiusFromSpeed, HSpeedKmh));
     const float slipDegrees = std::fabs(SlipAngle) * (180 / kPi), steer = Inputs.Steer;
@@ -63,7 +63,7 @@ void CCarStep07::SteerInDrift()
         backTarget = EvaluateCurve(Tuning.Drifting_BackCoefFromSlipAngle, slipDegrees);
         backRate = Tuning.Drifting_BackCoefSmoothSpeed_Steer;
     }
-    if (Now < Car.DriftBackCoefDisabledUntil) Car.SlippingBackCoef = backTarget = 1;
+    if (NowNs < Car.DriftBackCoefDisabledUntil) Car.SlippingBackCoef = backTarget = 1;
     GmApproach(&Car.SlippingBackCoef, backTarget, backRate, Dt);
     const float steerRate = Tuning.Drifting_InputSteerSensitivity * EvaluateCurve(*steerRates, slipDegrees);
     GmApproach(&Car.SteerAngle, -steer * maxAngle, steerRate, Dt);
@@ -89,7 +89,7 @@ float CCarStep07::ComputeAccelForce(float accelCurve, float pedal, float accelAd
     const float max = Tuning.EngineMaxRPM;
     const float takeOff =
         isTakingOff ? SmoothStep(Tuning.EngineIdleRPM / max, 1, Car.CurRPM / max) * Tuning.TakeOffBoost : 1;
-    const float wall = Now < Car.AntiWallHitUntil ? Tuning.AntiWallHitAccelCoef : 1;
+    const float wall = NowNs < Car.AntiWallHitUntil ? Tuning.AntiWallHitAccelCoef : 1;
     return float(DrivingWheelsInContact) / float(DrivingWheels) * Car.GroundMaterialCoefs.AccelerationCoef * pedal *
            (Car.IsInWater ? 0.5f : 1) * accelCurve * takeOff * wall * accelAdherence;
 }
@@ -107,13 +107,14 @@ CCarStep07::SCommonWheelValues CCarStep07::GetCommonWheelValues(float accelAdher
     const bool isForward = Car.CurGear != 0;
     const float pedal = isForward ? Car.SmoothGas : -Car.SmoothBrake;
     const float accelCurve = EvaluateCurve(isForward ? Tuning.AccelCurve : Tuning.AccelCurveRear, FrontSpeedKmh);
-    common.Turbo = ComputeTurboForce(accelCurve, pedal);
-    common.Accel = ComputeAccelForce(accelCurve, pedal, accelAdherence);
+    common.TotalTurboForce = ComputeTurboForce(accelCurve, pedal);
+    common.TotalAccelForce = ComputeAccelForce(accelCurve, pedal, accelAdherence);
 
     const float brake = EvaluateCurve(Car.IsDrifting ? Tuning.Drifting_VehicleBrakeForce_FromVehicleBrakeSpeed
                                                      : Tuning.Normal_VehicleBrakeForce_FromVehicleBrakeSpeed,
-                                      VehicleBrakeSpeed);
-    common.Brake = brake * Car.GroundMaterialCoefs.Grip * Grip * (Velocity.z < 0 ? 1 : -1) * Car.MassProps.Mass;
+                                      BrakeTimesFrontSpeedKmh);
+    common.BrakeForcePerWheel =
+        brake * Car.GroundMaterialCoefs.Grip * AdherenceAtSpeed * (Velocity.z < 0 ? 1 : -1) * Car.MassProps.Mass;
     if (!Car.IsDrifting) return common;
 
     common.BackCoef -=
@@ -121,8 +122,9 @@ CCarStep07::SCommonWheelValues CCarStep07::GetCommonWheelValues(float accelAdher
     if (!isForward) return common;
     common.VehicleLateralGrip =
         EvaluateCurve(Tuning.Drifting_VehicleLateralForce_FromVehicleLateralSpeed, LateralSpeedKmh);
-    common.ForwardPushCoef = accelAdherence * (Now < Car.AntiWallHitUntil ? Tuning.AntiWallHitSpeedTransfertCoef : 1) *
-                             Car.SmoothGas * Tuning.Drifting_TransfertForceCoef;
+    common.ForwardPushCoef = accelAdherence *
+                             (NowNs < Car.AntiWallHitUntil ? Tuning.AntiWallHitSpeedTransfertCoef : 1) * Car.SmoothGas *
+                             Tuning.Drifting_TransfertForceCoef;
     return common;
 }
 
@@ -139,35 +141,36 @@ void CCarStep07::ApplyWheelForces07(float accelAdherence)
         wheel.SteerAngle = isFront ? Car.SteerAngle : 0;
         wheel.WorldForward = Car.ToWorld(forward);
         wheel.WorldLateral = Car.ToWorld(x * c - z * s);
-        lift += ApplyLateralForces(wheel, common, forward, point, s, c);
+        lift += ApplyLateralForcesAndGetLift(wheel, common, forward, point, s, c);
 
-        wheel.BrakeForce = common.Brake;
-        Car.AddForceWithScaledTorque(z * common.Brake, point, Tuning.BrakeTorqueCoef, ECarForce::Brake);
+        wheel.BrakeForce = common.BrakeForcePerWheel;
+        Car.AddForceWithScaledTorque(z * common.BrakeForcePerWheel, point, Tuning.BrakeTorqueCoef, ECarForce::Brake);
         if (DrivingWheelsInContact == 0) continue;
         if (wheel.IsDriving)
-            Car.AddForceWithScaledTorque(forward * (common.Accel / float(DrivingWheels)), point, Tuning.AccelTorqueCoef,
-                                         ECarForce::Accel);
-        Car.AddForceWithScaledTorque(forward * (common.Turbo / float(Car.WheelCount) * Grip), center,
-                                     Tuning.AccelTorqueCoef, ECarForce::Accel);
+            Car.AddForceWithScaledTorque(forward * (common.TotalAccelForce / float(DrivingWheels)), point,
+                                         Tuning.AccelTorqueCoef, ECarForce::Accel);
+        Car.AddForceWithScaledTorque(forward * (common.TotalTurboForce / float(Car.WheelCount) * AdherenceAtSpeed),
+                                     center, Tuning.AccelTorqueCoef, ECarForce::Accel);
     }
 
     const float slowDown = EvaluateCurve(Tuning.SteerSlowDownFromSpeed, std::fabs(FrontSpeedKmh));
-    Car.AddForce({ 0, 0, -Grip * std::fabs(Car.SteerAngle) * slowDown }, ECarForce::Fake);
-    const float antiLift = (1 - AntiSteerUp) * Tuning.AdherenceAntiSteerUpCoef;
+    Car.AddForce({ 0, 0, -AdherenceAtSpeed * std::fabs(Car.SteerAngle) * slowDown }, ECarForce::Fake);
+    const float antiLift = (1 - SteerUpAdherence) * Tuning.AdherenceAntiSteerUpCoef;
     if (lift > 0 && antiLift > 1e-5f) Car.Body->Force.y -= lift * antiLift;
 
     if (SCarDebugData* data = Car.DebugData.get()) {
         std::ranges::transform(std::array{ common.Right, common.Up, common.Forward }, data->DriveReferential,
                                [&](const GmVec3& axis) { return Car.ToWorld(axis); });
-        data->TurboForce = common.Turbo;
-        data->AccelForce = common.Accel;
+        data->TurboForce = common.TotalTurboForce;
+        data->AccelForce = common.TotalAccelForce;
         data->SlippingBackCoef = Car.SlippingBackCoef;
     }
 }
 
 // Applies the force with which the tyre resists sliding. Returns the part of this force that points up in the world.
-float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SCommonWheelValues& common, const GmVec3& forward,
-                                     const GmVec3& point, float steerSin, float steerCos)
+float CCarStep07::ApplyLateralForcesAndGetLift(SCarPhyWheel& wheel, const SCommonWheelValues& common,
+                                               const GmVec3& forward, const GmVec3& point, float steerSin,
+                                               float steerCos)
 {
     const GmVec3 velocity = Car.Body->GetLocalPointVelocity(point);
     const GmVec3 lateral = common.Right * steerCos - common.Forward * steerSin;
@@ -193,11 +196,11 @@ float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SCommonWheelValu
     const float slipLateral =
         Car.IsDrifting ? Tuning.Drifting_VehicleLateralSpeedMin : Tuning.Normal_VehicleLateralSpeedMax;
     const float slipBrake = Car.IsDrifting ? Tuning.Drifting_VehicleBrakeSpeedMin : Tuning.Normal_VehicleBrakeSpeedMax;
-    wheel.Slipping = slideKmh >= slipLateral || VehicleBrakeSpeed >= slipBrake ? 1 : 0;
+    wheel.Slipping = slideKmh >= slipLateral || BrakeTimesFrontSpeedKmh >= slipBrake ? 1 : 0;
 
     const float against = slide < 0 ? mass : -mass, liftBefore = Car.Body->Force.y;
-    const float force = grip * Grip * against;
-    const float turningForce = torqueGrip * against * std::max(Tuning.AdherenceMin_ForTorque, Grip);
+    const float force = grip * AdherenceAtSpeed * against;
+    const float turningForce = torqueGrip * against * std::max(Tuning.AdherenceMin_ForTorque, AdherenceAtSpeed);
     const float toFront = -steerSin / share;
     AddWheelForce(common.Right, point, force, turningForce, ECarForce::Left);
     AddWheelForce(common.Forward, point, toFront * force, toFront * turningForce, ECarForce::Front);

@@ -110,12 +110,12 @@ void CSceneVehicleCarPhy::UpdateWater(const GmVec3& localGravity)
     AddTorque(turning * -friction, ECarForce::Water);
 }
 
-bool CSceneVehicleCarPhy::UpdateStoredTurn(float rate)
+bool CSceneVehicleCarPhy::StoreTurnRate(float presentRate)
 {
     float& stored = StoredAngularVelocity.y;
     const bool isInto = SteersInto(Inputs->Steer, stored);
-    if (isInto && !(std::fabs(rate) > Tuning->AirControlMaxAngularSpeedY)) return false;
+    if (isInto && !(std::fabs(presentRate) > Tuning->AirControlMaxAngularSpeedY)) return false;
     const bool isTripled = isInto || SteersAgainst(Inputs->Steer, stored);
-    stored = rate;
+    stored = presentRate;
     return isTripled;
 }

@@ -199,7 +199,7 @@ void CClassicCarStep::UpdateWheelVisual(SCarPhyWheel& wheel)
 
 void CClassicCarStep::UpdateDamper(SCarPhyWheel& wheel)
 {
-    if (Tuning.DamperModel == EVehicleDamperModel::Model04) return Car.UpdateDamper04(wheel, Dt);
+    if (Tuning.DamperModel == EVehicleDamperModel::Model04) return Car.UpdateDamperModel04(wheel, Dt);
     if (Tuning.DamperModel != EVehicleDamperModel::Model03) return;
     const float old = wheel.DamperLength;
     wheel.DamperLength -= wheel.DamperPush;

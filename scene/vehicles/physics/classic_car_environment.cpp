@@ -9,7 +9,7 @@ void CClassicCarStep::ComputeSlopeFactors(const GmVec3& gravity)
     if (squared <= 1e-10f) return;
     const float upright = std::fabs(gravity.y) / std::sqrt(squared);
     const auto factor = [&](float min, float max) { return 1 - std::cos(Ramp(upright, min, max) * (kPi / 2)); };
-    SlopeFactor = factor(Tuning.NormalYRamp1Min, Tuning.NormalYRamp1Max);
+    GripSlopeFactor = factor(Tuning.NormalYRamp1Min, Tuning.NormalYRamp1Max);
     DriveSlopeFactor = factor(Tuning.NormalYRamp2Min, Tuning.NormalYRamp2Max);
 }
 
@@ -72,7 +72,8 @@ void CClassicCarStep::ApplyIdleAndSideFriction()
         const float friction = Car.SideContact ? EvaluateAtSpeed(Tuning.SideFrictionFromSpeed, Velocity.z) : 0;
         if (friction != 0) Car.AddForce(Velocity * -friction, ECarForce::LateralContactSlowDown);
     } else if (Car.LastSideContactTime >= 0 && TimeMs - Car.LastSideContactTime < s64(Tuning.SideFrictionDuration))
-        Car.AddForce(dir * -EvaluateAtSpeed(Tuning.SideFrictionFromSpeed, Speed), ECarForce::LateralContactSlowDown);
+        Car.AddForce(dir * -EvaluateAtSpeed(Tuning.SideFrictionFromSpeed, TotalSpeed),
+                     ECarForce::LateralContactSlowDown);
 }
 
 void CClassicCarStep::UpdateAirControl(bool skipsFriction, bool isOnGround)
@@ -97,8 +98,8 @@ void CClassicCarStep::UpdateAirControl(bool skipsFriction, bool isOnGround)
 void CClassicCarStep::TiltInAir()
 {
     const GmVec3 up = Car.GetUp();
-    const float tilt =
-        std::atan2(std::sqrt(up.x * up.x + up.z * up.z), up.y) * (180 / kPi) * -SignOf(Car.Body->Location.GetAxisZ().y);
+    const float tilt = std::atan2(std::sqrt(up.x * up.x + up.z * up.z), up.y) * (180 / kPi) *
+                       -NonZeroSignOf(Car.Body->Location.GetAxisZ().y);
     const bool isBraking = Inputs.Brake > 1e-5f;
     if (isBraking && !Car.AirTiltStarted) {
         Car.AirTiltStart = TimeMs;
@@ -125,7 +126,7 @@ void CClassicCarStep::TiltInAir()
 void CClassicCarStep::KeepTurningInAir(GmVec3* friction, bool skipsFriction)
 {
     GmVec3 turning = AngularVelocity, &stored = Car.StoredAngularVelocity;
-    if (Car.UpdateStoredTurn(turning.y)) *friction *= 3;
+    if (Car.StoreTurnRate(turning.y)) *friction *= 3;
     turning.y = stored.y;
     if (!Tuning.AirTiltControl && Tuning.GameplayModel >= EVehicleGameplayModel::Model05) {
         stored.x = Inputs.Brake > 1e-5f && stored.x > 0 ? 0 : turning.x;

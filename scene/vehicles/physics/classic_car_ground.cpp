@@ -1,6 +1,6 @@
 #include "scene/vehicles/physics/classic_car_step.h"
 
-void CClassicCarStep::Begin(bool feelsWater)
+void CClassicCarStep::UpdateBeforeDriving(bool feelsWater)
 {
     ApplyBumpMaps();
     UpdateWheelsAndEngine();
@@ -14,7 +14,7 @@ void CClassicCarStep::Begin(bool feelsWater)
     if (feelsWater) Car.UpdateWater(Gravity);
 }
 
-void CClassicCarStep::End()
+void CClassicCarStep::UpdateAirControlAndTurbo()
 {
     bool isDriven = false;
     for (SCarPhyWheel& wheel : Car.GetWheels()) {
@@ -41,36 +41,36 @@ CClassicCarStep::SSideSlip CClassicCarStep::ComputeSideSlip(const SCarPhyWheel& 
     const GmVec3 lateralDir = GetLateralDir(wheel);
     const float force = -0.5f * Tuning.SideFrictionCoef * Dot(Velocity, lateralDir) * forceScale;
     const float limit = EvaluateAtSpeed(Tuning.MaxSideFrictionFromSpeed, Velocity.z) * Car.GetGroundUnder(wheel).Grip *
-                        SlopeFactor * (wheel.IsSlipping ? Tuning.SideSlipLimitSliding : 1) * limitScale;
+                        GripSlopeFactor * (wheel.IsSlipping ? Tuning.SideSlipLimitSliding : 1) * limitScale;
     if (!(std::fabs(force) > limit)) return { lateralDir, force, force != 0 ? force / limit : 0, false };
     const float blend = Tuning.SideSlipBlend;
-    return { lateralDir, (1 - blend) * SignOf(force) * limit + blend * force, SignOf(force), true };
+    return { lateralDir, (1 - blend) * NonZeroSignOf(force) * limit + blend * force, NonZeroSignOf(force), true };
 }
 
 void CClassicCarStep::UpdateReverseWish()
 {
     if (Car.NoEngine) return;
-    if (Speed < Tuning.ChangeGearMaxSpeed)
+    if (TotalSpeed < Tuning.ChangeGearMaxSpeed)
         Car.WantsReverse = Inputs.Brake > 0.1f;
     else if (Inputs.Gas > 0.1f)
         Car.WantsReverse = false;
 }
 
-float CClassicCarStep::GetLowSpeedFactor() const
+float CClassicCarStep::GetLowSpeedSteerFactor() const
 {
     const float full = Tuning.LowSpeedSteerSpeed;
-    return full != 0 && Speed <= full ? std::sin(kPi / 2 * Speed / full) : 1;
+    return full != 0 && TotalSpeed <= full ? std::sin(kPi / 2 * TotalSpeed / full) : 1;
 }
 
 // The axles resist the turning of the car, and the front one turns it where the driver steers.
-void CClassicCarStep::ApplyAxleYawFriction(float lowSpeedFactor)
+void CClassicCarStep::ApplyYawFrictionAndSteering(float steerFactor)
 {
     const std::span<const SCarPhyWheel> wheels = Car.GetWheels();
     if (wheels.empty()) return;
     const float arm = 0.5f * (wheels.front().ModelWheel->Center.z - wheels.back().ModelWheel->Center.z);
     const float limit = EvaluateAtSpeed(Tuning.MaxSideFrictionFromSpeed, Velocity.z) * Ground.Grip;
     const float steering = EvaluateAtSpeed(Tuning.SteerFrictionFromSpeed, Velocity.z) * (Car.WantsReverse ? -1 : 1) *
-                           lowSpeedFactor * Car.CurSteer;
+                           steerFactor * Car.CurSteer;
     for (const SCarPhyWheel& wheel : wheels) {
         const bool isFront = wheel.ModelWheel->WheelIsSteering;
         const float toAxle = isFront ? arm : -arm;
@@ -79,7 +79,7 @@ void CClassicCarStep::ApplyAxleYawFriction(float lowSpeedFactor)
             HasAxleSlip = true;
             AxleSlipLimitSum += limit;
             AxleSlipForceSum += size;
-            force = SignOf(force) * (limit * (1 - Tuning.SideFrictionBlend) + size * Tuning.SideFrictionBlend);
+            force = NonZeroSignOf(force) * (limit * (1 - Tuning.SideFrictionBlend) + size * Tuning.SideFrictionBlend);
         }
         force *= Tuning.SideFrictionScale;
         if (isFront) force -= steering * (wheel.IsSlipping ? Tuning.SideFrictionSteerCoef : 1);
@@ -94,7 +94,7 @@ void CClassicCarStep::NoteSlip()
     Car.SlipDuration = Car.LastSlipTime - Car.SlipStartTime;
 }
 
-float CClassicCarStep::GetTractionShare() const
+float CClassicCarStep::GetTractionDespiteSlip() const
 {
     if (!HasAxleSlip || !(AxleSlipLimitSum > 1e-5f)) return 1;
     const float excess = (AxleSlipForceSum - AxleSlipLimitSum) / AxleSlipLimitSum;
@@ -123,7 +123,7 @@ float CClassicCarStep::GetBrakeForce(float speed, float max)
     return speed > 0 ? -force : force;
 }
 
-float CClassicCarStep::LimitForceBySpeed(float force, float speed) const
+float CClassicCarStep::ReplaceForceAboveMaxSpeed(float force, float speed) const
 {
     if (speed > Tuning.MaxSpeed * Ground.Speed) return -Tuning.LimitToMaxSpeedForce;
     if (speed < -Tuning.ReverseMaxSpeed * Ground.Speed) return Tuning.LimitToMaxSpeedForce;
@@ -136,15 +136,15 @@ void CClassicCarStep::ApplySideSlip(SCarPhyWheel& wheel)
     wheel.IsSlipping = isSlipping;
     HasSideSlip |= isSlipping;
     Car.AddForce(lateralDir * force, ECarForce::SideSlip);
-    const float torque = -EvaluateAtSpeed(Tuning.SideSlipTorqueFromSpeed, Velocity.z) * SlopeFactor *
+    const float torque = -EvaluateAtSpeed(Tuning.SideSlipTorqueFromSpeed, Velocity.z) * GripSlopeFactor *
                          EvaluateCurve(Tuning.SideSlipTorqueFromTilt, std::fabs(lateralDir.y)) * usedGrip;
     Car.AddTorque({ torque * lateralDir.z, 0, -torque * lateralDir.x }, ECarForce::Tilt);
 }
 
-float CClassicCarStep::ApplyDrive(float drive)
+float CClassicCarStep::ApplyDriveAndBrake(float drive)
 {
     const float brake = GetBrakeForce(Velocity.z, HasSideSlip ? Tuning.BrakeForceMaxSlide : Tuning.BrakeForceMax);
-    const float force = LimitForceBySpeed(drive + brake, Velocity.z) * DriveSlopeFactor;
+    const float force = ReplaceForceAboveMaxSpeed(drive + brake, Velocity.z) * DriveSlopeFactor;
     Car.AddForce({ 0, 0, force }, ECarForce::Fake);
     ApplySlopeForce();
     return force;

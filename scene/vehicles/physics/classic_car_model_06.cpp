@@ -16,7 +16,7 @@ struct SCarStep06 : CClassicCarStep {
 
     void Run()
     {
-        Begin(true);
+        UpdateBeforeDriving(true);
         if (Car.BurnoutMode == Donut)
             StepDonut();
         else {
@@ -29,7 +29,7 @@ struct SCarStep06 : CClassicCarStep {
             if (IsTouching) ApplyGroundForces();
             Car.AnySlipping = HasAxleSlip || IsBrakeCapped || IsSpinning;
         }
-        End();
+        UpdateAirControlAndTurbo();
         const float divisor = Tuning.InertiaForceDivisor;
         Car.InertiaForce = divisor != 0 ? Car.Body->GetLocalForce() / divisor : GmVec3();
         Car.BodyContact = false;
@@ -99,7 +99,7 @@ struct SCarStep06 : CClassicCarStep {
 
     void StartDonut()
     {
-        Car.DonutDirection = SignOf(SteerAngle);
+        Car.DonutDirection = NonZeroSignOf(SteerAngle);
         GmVec3 normal = SumNormals(Car.GetWheels());
         bool canStart = normal.Normalize();
         if (!canStart) normal = { 0, 1, 0 };
@@ -126,7 +126,7 @@ struct SCarStep06 : CClassicCarStep {
     bool CanGoOnWithDonut(const GmVec3& normal) const
     {
         if (!(Inputs.Gas >= 0.1f && Inputs.Brake >= 0.1f) || std::fabs(SteerAngle) < 1e-5f) return false;
-        if (SignOf(SteerAngle) != Car.DonutDirection || Car.SideContact || Car.BodyContact) return false;
+        if (NonZeroSignOf(SteerAngle) != Car.DonutDirection || Car.SideContact || Car.BodyContact) return false;
         if (!IsTouching || Car.IsInWater || Car.NoEngine) return false;
         return std::fabs(Car.ToWorld(normal).GetSignedAngleAroundY(Car.DonutNormal)) <= Tuning.DonutNormalTolerance;
     }
@@ -160,7 +160,7 @@ struct SCarStep06 : CClassicCarStep {
             ApplyDamperForce(wheel);
             wheel.IsSlipping = false;
         }
-        const float side = SignOf(SteerAngle), targetSpeed = -side * Tuning.GetDonutSpeed(distance);
+        const float side = NonZeroSignOf(SteerAngle), targetSpeed = -side * Tuning.GetDonutSpeed(distance);
         Car.AddForce(tangent * (Tuning.DonutCoefs[0] * (targetSpeed - orbitSpeed)), ECarForce::SideFriction);
 
         const float angle = GmVec3{ 0, 0, 1 }.GetSignedAngleAroundY(dir);
@@ -169,7 +169,7 @@ struct SCarStep06 : CClassicCarStep {
         else
             goesOn = false;
         const float roll = EvaluateAtSpeed(Tuning.DonutRollFromLateralSpeed, std::fabs(Velocity.x));
-        Car.AddTorque({ 0, 0, -SignOf(Velocity.x) * roll }, ECarForce::Friction);
+        Car.AddTorque({ 0, 0, -NonZeroSignOf(Velocity.x) * roll }, ECarForce::Friction);
         Car.AddTorque({ EvaluateAtSpeed(Tuning.BurnoutTorqueFromSpeed, Velocity.z), 0, 0 }, ECarForce::Burnout);
         return goesOn;
     }
@@ -248,9 +248,9 @@ struct SCarStep06 : CClassicCarStep {
     {
         UpdateReverseWish06();
         const float slide = SpeedToKmh(Velocity.x * Velocity.x / (std::fabs(Velocity.z) + 1));
-        Car.AddTorque({ 0, 0, -SignOf(Velocity.x) * EvaluateCurve(Tuning.LateralRollFromAccel, slide) },
+        Car.AddTorque({ 0, 0, -NonZeroSignOf(Velocity.x) * EvaluateCurve(Tuning.LateralRollFromAccel, slide) },
                       ECarForce::Tilt);
-        ApplyAxleYawFriction(Speed < 0.7f ? 0 : GetLowSpeedFactor());
+        ApplyYawFrictionAndSteering(TotalSpeed < 0.7f ? 0 : GetLowSpeedSteerFactor());
         if (HasAxleSlip) NoteSlip();
 
         const float drive = GetDrive();
@@ -258,7 +258,8 @@ struct SCarStep06 : CClassicCarStep {
         if (isRollingBack && !Car.NoEngine && IsUpright() &&
             -drive * Tuning.InertiaForceDivisor * Velocity.z > Tuning.BurnoutStartForce)
             StartBurnout();
-        const float force = LimitSpeed06(drive - SignOf(Velocity.z) * GetBrake06(isRollingBack)) * DriveSlopeFactor;
+        const float force =
+            LimitSpeed06(drive - NonZeroSignOf(Velocity.z) * GetBrake06(isRollingBack)) * DriveSlopeFactor;
         Car.AddForce({ 0, 0, force }, ECarForce::Fake);
         ApplySlopeForce();
     }
@@ -268,7 +269,7 @@ struct SCarStep06 : CClassicCarStep {
         const float curve = EvaluateAtSpeed(Car.WantsReverse ? Tuning.AccelCurveRear : Tuning.AccelCurve, Velocity.z);
         const float turbo = curve * GetTurboAccel();
         if (Car.NoEngine) return turbo;
-        const float traction = GetTractionShare();
+        const float traction = GetTractionDespiteSlip();
         const float engine = Car.RpmUpdtMode == kDeclutched
                                  ? 0
                                  : (1 - traction) * Tuning.GetAccelWhileSlipping(Velocity.z) + traction * curve;

@@ -8,7 +8,7 @@ struct SCarStep01 : CClassicCarStep {
 
     void Run()
     {
-        Begin(false);
+        UpdateBeforeDriving(false);
         const bool drives = Tuning.GameplayModel == EVehicleGameplayModel::Model02;
         for (SCarPhyWheel& wheel : Car.GetWheels()) {
             ApplyDamperForce(wheel);
@@ -16,10 +16,10 @@ struct SCarStep01 : CClassicCarStep {
         }
         if (drives && IsTouching) {
             UpdateReverseWish();
-            ApplyAxleYawFriction(GetLowSpeedFactor());
-            Car.AddTorque({ -Tuning.PitchFromDriveCoef * ApplyDrive(GetDrive()), 0, 0 }, ECarForce::Tilt);
+            ApplyYawFrictionAndSteering(GetLowSpeedSteerFactor());
+            Car.AddTorque({ -Tuning.PitchFromDriveCoef * ApplyDriveAndBrake(GetDrive()), 0, 0 }, ECarForce::Tilt);
         }
-        End();
+        UpdateAirControlAndTurbo();
     }
 
     float GetDrive() const
@@ -43,13 +43,13 @@ struct SCarStep04 : CClassicCarStep {
 
     void Run()
     {
-        Begin(false);
+        UpdateBeforeDriving(false);
         for (const SCarPhyWheel& wheel : Car.GetWheels()) ApplyDamperForce(wheel);
         if (IsTouching) ApplyGroundForces();
         const bool isDrifting = Car.DriftState != kNoDrift;
         for (SCarPhyWheel& wheel : Car.GetWheels()) wheel.IsSlipping = isDrifting;
         Car.AnySlipping = isDrifting;
-        End();
+        UpdateAirControlAndTurbo();
     }
 
     void ApplyGroundForces()
@@ -75,7 +75,7 @@ struct SCarStep04 : CClassicCarStep {
         const float drive = EvaluateAtSpeed(Tuning.AccelCurve, speed) * (drivePedal + GetTurboAccel());
         const float brake = GetBrakeForce(speed, Tuning.BrakeForceMax);
         UpdateDrift();
-        const float force = LimitForceBySpeed(drive + brake, speed) * DriveSlopeFactor;
+        const float force = ReplaceForceAboveMaxSpeed(drive + brake, speed) * DriveSlopeFactor;
         Car.AddForce(front * force, ECarForce::Accel);
         Car.AddTorque({ -Tuning.PitchFromDriveCoef * force, 0, 0 }, ECarForce::Accel);
     }
@@ -84,19 +84,19 @@ struct SCarStep04 : CClassicCarStep {
     {
         const float slide = Dot(Velocity, side), size = std::fabs(slide);
         const float force = -(Tuning.AxleFrictionLinear * slide + Tuning.AxleFrictionQuadratic * slide * size);
-        const float limit = EvaluateAtSpeed(Tuning.AxleGripFromLateralSpeed, size) * Ground.Grip * SlopeFactor *
+        const float limit = EvaluateAtSpeed(Tuning.AxleGripFromLateralSpeed, size) * Ground.Grip * GripSlopeFactor *
                             (Car.DriftState != kNoDrift ? Tuning.DriftGripCoef : 1);
-        return std::fabs(force) > limit ? SignOf(force) * limit : force;
+        return std::fabs(force) > limit ? NonZeroSignOf(force) * limit : force;
     }
 
     void ApplyYawSteering()
     {
-        const float strength = (Car.WantsReverse ? -1 : 1) * Speed * Tuning.YawSteerCoef * Tuning.YawDampingLinear;
-        const float resistance = EvaluateAtSpeed(Tuning.YawFromSpeed, Speed), angle = std::fabs(Car.DriftAngle);
+        const float strength = (Car.WantsReverse ? -1 : 1) * TotalSpeed * Tuning.YawSteerCoef * Tuning.YawDampingLinear;
+        const float resistance = EvaluateAtSpeed(Tuning.YawFromSpeed, TotalSpeed), angle = std::fabs(Car.DriftAngle);
         if (Car.DriftState == kDrifting && angle > 1e-5f && std::fabs(Tuning.DriftHoldCoef) > 1e-5f) {
             const float divisor = resistance / (Tuning.DriftHoldCoef * angle);
             if (divisor > 1e-5f)
-                Car.AddTorque({ 0, -SignOf(Car.DriftAngle) * strength / divisor, 0 }, ECarForce::Friction);
+                Car.AddTorque({ 0, -NonZeroSignOf(Car.DriftAngle) * strength / divisor, 0 }, ECarForce::Friction);
         } else if (std::fabs(Car.CurSteer) > 1e-5f) {
             const float divisor = resistance * (Car.DriftState != kNoDrift ? Tuning.DriftYawCoef : 1);
             if (divisor > 1e-5f) Car.AddTorque({ 0, -Car.CurSteer * strength / divisor, 0 }, ECarForce::SideFriction);
@@ -126,21 +126,21 @@ struct SCarStep05 : CClassicCarStep {
 
     void Run()
     {
-        Begin(true);
+        UpdateBeforeDriving(true);
         for (SCarPhyWheel& wheel : Car.GetWheels()) {
             ApplyDamperForce(wheel);
             if (wheel.HasContact && Tuning.SideFrictionCoef >= 0) ApplySideSlip(wheel);
         }
         if (IsTouching) {
             UpdateReverseWish();
-            ApplyAxleYawFriction(GetLowSpeedFactor());
+            ApplyYawFrictionAndSteering(GetLowSpeedSteerFactor());
             if (HasAxleSlip) NoteSlip();
-            const float force = ApplyDrive(GetDrive()), max = Tuning.PitchFromDriveMax;
+            const float force = ApplyDriveAndBrake(GetDrive()), max = Tuning.PitchFromDriveMax;
             if (!Car.IsInWater)
                 Car.AddTorque({ -Tuning.PitchFromDriveCoef * ClampReal(force, -max, max), 0, 0 }, ECarForce::Accel);
         }
         Car.AnySlipping = HasAxleSlip || IsBrakeCapped;
-        End();
+        UpdateAirControlAndTurbo();
     }
 
     float GetDrive()
@@ -148,7 +148,7 @@ struct SCarStep05 : CClassicCarStep {
         const float curve = EvaluateAtSpeed(Tuning.AccelCurve, Velocity.z), turbo = curve * GetTurboAccel();
         const bool losesDrive = HasSteeredLately();
         if (Car.NoEngine) return turbo;
-        const float traction = GetTractionShare();
+        const float traction = GetTractionDespiteSlip();
         const float engine = (1 - traction) * Tuning.GetAccelWhileSlipping(Velocity.z) + traction * curve;
         const float loss =
             losesDrive ? EvaluateAtSpeed(Tuning.DriveLossFromSpeed, Velocity.z) * Tuning.DriveLossCoef : 0;

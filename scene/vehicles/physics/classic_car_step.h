@@ -7,13 +7,13 @@
 class CClassicCarStep : protected SCarPhyStep {
 public:
     explicit CClassicCarStep(const SCarPhyStep& step)
-        : SCarPhyStep(step), Tuning(*Car.Tuning), Inputs(*Car.Inputs), Speed(Length(Velocity))
+        : SCarPhyStep(step), Tuning(*Car.Tuning), Inputs(*Car.Inputs), TotalSpeed(Length(Velocity))
     {
     }
 
 protected:
-    void Begin(bool feelsWater);
-    void End();
+    void UpdateBeforeDriving(bool feelsWater);
+    void UpdateAirControlAndTurbo();
 
     // Engine and wheels: classic_car_engine.cpp.
     void UpdateWheelsAndEngine();
@@ -49,24 +49,24 @@ protected:
     GmVec3 GetLateralDir(const SCarPhyWheel& wheel) const;
     SSideSlip ComputeSideSlip(const SCarPhyWheel& wheel, float forceScale, float limitScale) const;
     void UpdateReverseWish();
-    void ApplyAxleYawFriction(float lowSpeedFactor);
+    void ApplyYawFrictionAndSteering(float steerFactor);
     void NoteSlip();
-    float GetLowSpeedFactor() const; // returns 1 from LowSpeedSteerSpeed on, and less below it
-    float GetTractionShare() const;
+    float GetLowSpeedSteerFactor() const; // returns 1 from LowSpeedSteerSpeed on, and less below it
+    float GetTractionDespiteSlip() const;
     float GetTurboAccel() const { return Car.TurboKind != ECarTurbo::None ? Car.TurboAccel : 0; }
     float GetDrivePedal() const { return Inputs.Gas - (Car.WantsReverse ? Inputs.Brake : 0); }
     // Limits `force` to `max` times the BrakeCoef of the ground. If that makes it less, all wheels slip.
     float CapBrake(float force, float max);
     float GetBrakeForce(float speed, float max);
-    float LimitForceBySpeed(float force, float speed) const;
+    float ReplaceForceAboveMaxSpeed(float force, float speed) const;
     void ApplySideSlip(SCarPhyWheel& wheel);
-    float ApplyDrive(float drive); // adds drive and brake within the speed limits; returns the force along the car
+    float ApplyDriveAndBrake(float drive); // within the speed limits; returns the force along the car
     void ApplySlopeForce();
 
     const CPlugVehicleCarPhyTuning& Tuning;
     const SVehicleInputs& Inputs;
-    const float Speed;
-    float SlopeFactor = 1, DriveSlopeFactor = 1;
+    const float TotalSpeed;
+    float GripSlopeFactor = 1, DriveSlopeFactor = 1;
     float SteerAngle = 0;
     SCarGround Ground; // the ground under the wheels
     bool IsTouching = false;

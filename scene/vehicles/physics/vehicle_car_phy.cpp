@@ -57,7 +57,7 @@ void CSceneVehicleCarPhy::PlaceWheel(SCarPhyWheel& wheel, float offsetY)
     if (CollSurf && part < CollSurf->Locations.size()) CollSurf->Locations[part] = wheel.Location;
 }
 
-void CSceneVehicleCarPhy::UpdateDamper04(SCarPhyWheel& wheel, float dt)
+void CSceneVehicleCarPhy::UpdateDamperModel04(SCarPhyWheel& wheel, float dt)
 {
     const float old = wheel.DamperLength, rest = Tuning->DamperLengthRest;
     wheel.DamperLength = std::max(old - wheel.DamperPush, 0.f);
@@ -142,12 +142,13 @@ void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 stepTimeMs)
     RecordForce(step.Gravity, MassProps.CenterOfMass, ECarForce::Gravity);
     if (dt > 0) RunModel(step);
     EndStep();
-    if (IsStateValid()) return;
+    if (AreStepResultsValid()) return;
 
     // The car is reset here. Otherwise, values that are not numbers would stay in its state, and only gravity would
     // move it from now on, even with a better tuning.
-    if (!m_HasReported) Log("The tuning of a car gives forces that are not numbers : only gravity moves the car");
-    m_HasReported = true;
+    if (!m_HasReportedBadForces)
+        Log("The tuning of a car gives forces that are not numbers : only gravity moves the car");
+    m_HasReportedBadForces = true;
     Body->Force = gravity;
     Body->Torque = {};
     const s64 startTime = StartTime;
@@ -155,7 +156,7 @@ void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 stepTimeMs)
     StartTime = startTime;
 }
 
-bool CSceneVehicleCarPhy::IsStateValid() const
+bool CSceneVehicleCarPhy::AreStepResultsValid() const
 {
     return AreFinite(Body->Force, Body->Torque) && IsRealValid(RpmRate) &&
            std::ranges::all_of(Wheels, IsRealValid, &SCarPhyWheel::DamperLength);

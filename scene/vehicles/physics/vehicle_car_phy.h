@@ -186,11 +186,11 @@ public:
     // Functions that several gameplay models share.
     void UpdateTurbo(s64 timeMs, float speedKmh);
     void UpdateWater(const GmVec3& localGravity);
-    void UpdateDamper04(SCarPhyWheel& wheel, float dt);
-    // To be called in the air, where the car keeps turning about its y axis as StoredAngularVelocity says. Stores the
-    // present turning `rate` there, unless the driver steers into the stored turn and `rate` is at most
+    void UpdateDamperModel04(SCarPhyWheel& wheel, float dt);
+    // To be called in the air, where the car keeps turning about its y axis as StoredAngularVelocity says. Stores
+    // `presentRate` there, unless the driver steers into the stored turn and `presentRate` is at most
     // AirControlMaxAngularSpeedY. Returns true if the friction is to be tripled.
-    bool UpdateStoredTurn(float rate);
+    bool StoreTurnRate(float presentRate);
     void ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollContactInfo& contact);
 
     const CMwNodRef<CPlugVehiclePhyModel> PhyModel;
@@ -218,11 +218,11 @@ private:
     void BounceWheel(const SCarPhyWheel& wheel, const SHmsCollContactInfo& contact, bool isDamperBlocked);
     void RunModel(const struct SCarPhyStep& step);
     void EndStep();
-    bool IsStateValid() const; // whether the forces, RpmRate and the damper lengths are valid numbers
+    bool AreStepResultsValid() const; // whether the forces, RpmRate and the damper lengths are valid numbers
     void ResetState();
     const SCarPhyWheel* FindWheelOnSurface(ESurfaceId surface) const;
     void TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kind, s64 timeMs, float speedKmh);
     bool BounceOffWater(const GmBoxAligned& box);
 
-    bool m_HasReported = false;
+    bool m_HasReportedBadForces = false;
 };

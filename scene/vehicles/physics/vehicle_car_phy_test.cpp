@@ -668,7 +668,7 @@ TEST(CarDebugData, KeepsTheLatestAndRefusesWrongCounts)
     const auto load = [&](size_t size = sizeof(SCarDebugData)) {
         const u8* const bytes = reinterpret_cast<const u8*>(data.get());
         CClassicBufferMemory file(std::vector<u8>(bytes, bytes + size));
-        return SCarDebugData::Load(file);
+        return SCarDebugData::LoadOrCreateEmpty(file);
     };
     EXPECT_EQ(load()->Forces.Count, 10'000u);
     EXPECT_EQ(load(0x100)->Forces.Count, 10'000u);

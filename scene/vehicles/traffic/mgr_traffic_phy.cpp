@@ -48,14 +48,14 @@ GmVec3 STrafficElem::GetVelocity() const
 }
 
 void CSceneMgrTrafficPhy::Init(CSceneMgrVehiclePhy& vehicles, CHmsCollZone& zone, CPlugTrafficGraph* graph,
-                               float height)
+                               float mapSquareHeight)
 {
     RemoveAllElements();
     m_Vehicles = &vehicles;
     m_Zone.SetNod(&zone);
     TrafficGraph = graph;
     VehiclePhyModel = nullptr;
-    MaxUnevenWithoutJump = 0.75f * height;
+    MaxUnevenWithoutJump = 0.75f * mapSquareHeight;
 }
 
 void CSceneMgrTrafficPhy::OnZoneEnds(CMwNod*)
@@ -221,7 +221,7 @@ void CSceneMgrTrafficPhy::Step(float dt)
 {
     for (const auto& elem : m_Elements) {
         if (elem->IsPhysical()) {
-            UpdatePhysical(*elem, dt);
+            BrakeOrPark(*elem, dt);
             continue;
         }
         if (std::exchange(elem->IsHit, false)) {
@@ -249,7 +249,7 @@ void CSceneMgrTrafficPhy::Advance(STrafficElem& elem, float dt) const
 
 // Lets a car that was hit brake, and parks it once it stands away from all lanes. Its speed is measured by its way,
 // because the velocity of a body that stands still trembles.
-void CSceneMgrTrafficPhy::UpdatePhysical(STrafficElem& elem, float dt)
+void CSceneMgrTrafficPhy::BrakeOrPark(STrafficElem& elem, float dt)
 {
     constexpr float kMeasured = 0.5f;
     const SHmsDynaItem* const body = elem.CarPhy->Body;

@@ -30,7 +30,7 @@ class CSceneMgrTrafficPhy : public CMwNod {
 
     ~CSceneMgrTrafficPhy() override { RemoveAllElements(); }
 
-    void Init(CSceneMgrVehiclePhy& vehicles, CHmsCollZone& zone, CPlugTrafficGraph* graph, float height);
+    void Init(CSceneMgrVehiclePhy& vehicles, CHmsCollZone& zone, CPlugTrafficGraph* graph, float mapSquareHeight);
     void Setup(); // fits the lanes to the ground; if there is a template car, also puts cars on them
     void Step(float dt);
 
@@ -57,7 +57,7 @@ private:
     void Unphysicalise(STrafficElem& elem);
     void OnContact(STrafficElem& elem, const SHmsCollContactInfo& contact) const;
     void Advance(STrafficElem& elem, float dt) const;
-    void UpdatePhysical(STrafficElem& elem, float dt);
+    void BrakeOrPark(STrafficElem& elem, float dt);
     void Park(STrafficElem& elem);
     bool IsClearOfTrajectories(const GmVec3& position) const;
     void PopulateFlow(u32 lane);

@@ -140,7 +140,7 @@ void SDecoder::Words()
     State.Steer = Real8(24, -1, 1);
     Pedals(25);
     if (Size < 30) return;
-    for (u32 i = 0; i < 3; ++i) Events.Levels[i] = bits >> (18 + 2 * i) & 3;
+    for (u32 i = 0; i < 3; ++i) Events.ImpactLevels[i] = bits >> (18 + 2 * i) & 3;
     Events.Materials = { Data[27], Data[28] };
 }
 
@@ -170,7 +170,7 @@ void SDecoder::Small()
         wheel.SkidLevel = float(Data[0] & 1);
         wheel.IsContact = State.IsGroundContact;
     }
-    Events.IsHitWithoutSplash = Data[1] & 1;
+    Events.IsLastImpulseBlow = Data[1] & 1;
 }
 
 void SDecoder::Current()
@@ -193,7 +193,7 @@ void SDecoder::Current()
     State.HornCount = Data[31] >> 3 & 3;
     State.ImpulseCount = Data[31] >> 5 & 3;
     State.IsJittering = Data[31] >> 7;
-    for (u32 i = 0; i < 3; ++i) Events.Levels[i] = Data[32] >> 2 * i & 3;
+    for (u32 i = 0; i < 3; ++i) Events.ImpactLevels[i] = Data[32] >> 2 * i & 3;
     const u32 bits = Nat16(32) >> 6;
     for (u32 i = 0; i < 4; ++i) {
         State.Wheels[i].SkidLevel = float(bits >> 2 * i & 1);
@@ -281,7 +281,7 @@ Bytes EncodeFull(const SVehicleVisState& state, const SCarSampleEvents& events)
     data[22] = ToByte(state.Wheels[0].SteerAngle, -kPi, kPi);
     data[31] = u8((state.RpmUpdtMode & 7) | (state.HornCount & 3) << 3 | (state.ImpulseCount & 3) << 5 |
                   state.IsJittering << 7);
-    for (u32 i = 0; i < 3; ++i) data[32] |= u8((events.Levels[i] & 3) << 2 * i);
+    for (u32 i = 0; i < 3; ++i) data[32] |= u8((events.ImpactLevels[i] & 3) << 2 * i);
     data[32] |= u8(wheelBits << 6);
     data[33] = u8(wheelBits >> 2 | (state.RpmOffset > 0) << 6 | state.IsForcedSkid << 7);
     data[34] = ToByte(state.Dirt, 0, 1);
@@ -305,7 +305,7 @@ std::array<u8, 2> EncodeCompact(const SVehicleVisState& state, const SCarSampleE
     };
     return { u8(std::ranges::any_of(state.Wheels, skids) | state.IsBraking << 1 | state.IsGroundContact << 2 |
                 (state.HornCount & 3) << 4 | (events.ImpulseCount & 3) << 6),
-             u8(events.IsHitWithoutSplash | EncodeRpm(state.EngineRpm, rpm) << 1) };
+             u8(events.IsLastImpulseBlow | EncodeRpm(state.EngineRpm, rpm) << 1) };
 }
 
 } // namespace

@@ -20,11 +20,12 @@ u32 GetCarSampleSize(u32 recordKind); // without the parts that came off; 0 for 
 // What hit the car since the sample before.
 struct SCarSampleEvents {
     std::array<u8, 2> Materials{}; // the materials that touched the body and the wheels
-    std::array<u8, 3> Levels{};    // how hard the blows were to the front wheels, the rear wheels and the body
+    // how hard the blows were to the front wheels, the rear wheels and the body
+    std::array<u8, 3> ImpactLevels{};
     // Only compact samples use these: how many of the samples so far brought a splash or a blow, and whether the last
     // such sample brought only a blow.
     u8 ImpulseCount = 0;
-    bool IsHitWithoutSplash = false;
+    bool IsLastImpulseBlow = false;
 };
 
 // The revolutions between which the engine turns.

@@ -170,8 +170,8 @@ std::string Described(const SCarSample& sample)
                   first.SkidLevel > 0 ? " skids" : "", first.IsContact ? " touches" : "") +
            Format("%.1f %.1f %.1f %d%s%s; ", third.DamperLen, third.RotAngle, third.SteerAngle, third.GroundMaterial,
                   third.SkidLevel > 0 ? " skids" : "", third.IsContact ? " touches" : "") +
-           Format("events %d %d, dirt %.1f, damage %.2f %.2f", sample.Events.Levels[0], sample.Events.Materials[1],
-                  s.Dirt, s.DamageLevels[1], s.DamageLevels[8]);
+           Format("events %d %d, dirt %.1f, damage %.2f %.2f", sample.Events.ImpactLevels[0],
+                  sample.Events.Materials[1], s.Dirt, s.DamageLevels[1], s.DamageLevels[8]);
 }
 
 TEST(CarSamples, ReadTheValuesOfOldVersions)

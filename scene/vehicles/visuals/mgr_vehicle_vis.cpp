@@ -22,7 +22,7 @@ MW_CLASS_TABLE(CSceneMgrVehicleVis) = {
         SHARED(Extrapolation),
         SHARED(BlendExtrapolateMs_Test),
         SHARED(HermiteInterp),
-        FIELD_AS(DetachedPartImpulseCoef, Parts.ImpulseCoef),
+        FIELD_AS(DetachedPartImpulseCoef, Parts.CarPushCoef),
         FIELD_AS(RigidPartFluidFrictionLinear, Parts.FrictionLinear),
         FIELD_AS(RigidPartFluidFrictionAngular, Parts.FrictionAngular),
         FIELD_AS(RigidPartRandLinearVel, Parts.RandLinearVel),

@@ -46,15 +46,15 @@ bool CVehicleEmitters::IsPossible(const CPlugVehicleVisEmitterModel& model) cons
     return hasLight && model.Wheel < 4;
 }
 
-void CVehicleEmitters::Stop(const GmIso4& vehicleLocation)
+void CVehicleEmitters::Stop(const GmIso4& currentLocation)
 {
     for (const SEmitter& slot : m_Emitters) slot.Emitter->SetActive(false, 0);
-    m_PrevLocation = vehicleLocation;
+    m_PrevLocation = currentLocation;
 }
 
-GmVec3 CVehicleEmitters::GetLightPlace(const SFrame& frame, s32 light) const
+GmVec3 CVehicleEmitters::GetLightPlaceInVehicle(const SFrame& frame, s32 light) const
 {
-    return frame.Visual && m_Rig ? m_Rig->GetLightPlace(light, *frame.Visual) : GmVec3();
+    return frame.Visual && m_Rig ? m_Rig->GetLightPlaceInVehicle(light, *frame.Visual) : GmVec3();
 }
 
 void CVehicleEmitters::Update(const SFrame& frame)
@@ -70,7 +70,7 @@ void CVehicleEmitters::Update(const SFrame& frame)
             isOn = UpdateSparks(frame, *slot.Emitter);
             break;
         case CPlugVehicleVisEmitterModel::LightTrail:
-            isOn = UpdateTrail(frame, slot);
+            isOn = UpdateLightTrail(frame, slot);
             break;
         case CPlugVehicleVisEmitterModel::Exhaust:
             slot.Emitter->Loc = GmIso4(m_Body.ExhaustLocations[slot.Exhaust]).MultLeft(frame.State.Location);
@@ -94,7 +94,7 @@ bool CVehicleEmitters::UpdateSparks(const SFrame& frame, SSceneParticleEmitter& 
     return true;
 }
 
-bool CVehicleEmitters::UpdateTrail(const SFrame& frame, const SEmitter& slot) const
+bool CVehicleEmitters::UpdateLightTrail(const SFrame& frame, const SEmitter& slot) const
 {
     const SVehicleVisState& state = frame.State;
     SSceneParticleEmitter& emitter = *slot.Emitter;
@@ -106,7 +106,7 @@ bool CVehicleEmitters::UpdateTrail(const SFrame& frame, const SEmitter& slot) co
     }
     if (!state.LightTrailOn && !state.LightTrailStrong) return false;
     if (slot.Model->Light < 0) return true;
-    const GmVec3 light = GetLightPlace(frame, slot.Model->Light);
+    const GmVec3 light = GetLightPlaceInVehicle(frame, slot.Model->Light);
     GmVec3 way = GmVec3(light).MultIso4(state.Location) - GmVec3(light).MultIso4(m_PrevLocation);
     // The emitter keeps its rotation relative to the body. While the light moves, the emitter's z axis points along the
     // light's way instead.
@@ -149,13 +149,13 @@ bool CVehicleEmitters::UpdateGround(const SFrame& frame, const SEmitter& slot) c
     const GmVec3 velocity{ state.SideSpeed, 0, state.FrontSpeed };
     GmIso4 place = model.Location;
     if (model.AlignToVelocity && SquaredLength(velocity) > 0.01f)
-        place = { GmMat3().SetFromDir(velocity), model.PositionIfAligned };
-    if (model.Wheel >= 0 && m_Rig) place.Transl += m_Rig->GetWheelBottom(u32(model.Wheel), state);
-    if (model.Light >= 0) place.Transl += GetLightPlace(frame, model.Light);
+        place = { GmMat3().SetFromDir(velocity), model.PositionIfVelocityAligned };
+    if (model.Wheel >= 0 && m_Rig) place.Transl += m_Rig->GetWheelBottomInVehicle(u32(model.Wheel), state);
+    if (model.Light >= 0) place.Transl += GetLightPlaceInVehicle(frame, model.Light);
     emitter.Loc = place.MultLeft(state.Location);
     emitter.Intensity = model.BaseRate * *emissionFactor + model.RateFactor.x * std::fabs(velocity.x) +
                         model.RateFactor.z * std::fabs(velocity.z) +
-                        (model.AddsRateInForcedSkid != 0 && state.IsForcedSkid ? 1.f : 0.f);
+                        (model.AddsOneToRateInForcedSkid != 0 && state.IsForcedSkid ? 1.f : 0.f);
     const auto scaled = [&](const GmVec3& factor) {
         return GmVec3{ factor.x * velocity.x, factor.y * velocity.y, factor.z * velocity.z };
     };
@@ -175,10 +175,10 @@ void CVehicleEmitters::BreakPane(u32 pane, const SVehicleVisState& state, const 
     const SPlugVehicleGlassGeometry geometry = m_Body.GetGlassGeometry(m_Body.GlassParts[pane]);
     if (!m_Manager || !glass || !m_Rig || geometry.Indices.empty()) return;
     SSceneParticleEmitterState emission;
-    emission.Loc = m_Rig->GetPanePlace(pane, state).MultLeft(state.Location);
+    emission.Loc = m_Rig->GetPanePlaceInVehicle(pane, state).MultLeft(state.Location);
     emission.Vel = velocity;
     m_Manager->ShatterMesh(*glass, now,
-                           { geometry.VisualVertices.As<const GmVec3>(), geometry.Indices,
+                           { geometry.VerticesOfWholeVisual.As<const GmVec3>(), geometry.Indices,
                              m_Rig->GetPaneMovementFromRest(pane, state).MultLeft(state.Location) },
                            emission);
 }

@@ -29,7 +29,7 @@ public:
         bool IsExtrapolated;
     };
     void Update(const SFrame& frame);
-    void Stop(const GmIso4& vehicleLocation); // switches all emitters off; `vehicleLocation`: where the vehicle is now
+    void Stop(const GmIso4& currentLocation); // switches all emitters off
     void BreakPane(u32 pane, const SVehicleVisState& state, const GmVec3& velocity, u32 now);
     void SplashWater(const SVehicleVisState& state, float waterTop, u32 now);
     size_t GetCount() const { return m_Emitters.size(); }
@@ -43,9 +43,9 @@ private:
     };
 
     bool IsPossible(const CPlugVehicleVisEmitterModel& model) const;
-    GmVec3 GetLightPlace(const SFrame& frame, s32 light) const;
+    GmVec3 GetLightPlaceInVehicle(const SFrame& frame, s32 light) const;
     bool UpdateSparks(const SFrame& frame, SSceneParticleEmitter& emitter) const;
-    bool UpdateTrail(const SFrame& frame, const SEmitter& slot) const;
+    bool UpdateLightTrail(const SFrame& frame, const SEmitter& slot) const;
     bool UpdateGround(const SFrame& frame, const SEmitter& slot) const;
     // Returns the factor for the BaseRate of the emitter, and nothing if the emitter is off.
     std::optional<float> GetEmissionFactor(const SVehicleVisState& state,

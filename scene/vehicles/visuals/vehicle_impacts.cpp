@@ -45,7 +45,7 @@ void CVehicleImpacts::Damage(const SHmsCollContactInfo& contact, float normalSpe
             level = std::min(level + normalSpeed * shared.DamageRelSpeedCoefs[zone] * weight, 1.f);
         constexpr float kScraping = 20;
         const u8 side = SPlugVehicleVisQuality::kSideOfZone[zone];
-        if (side < m_Scrapes.size() && weight * slidingSpeed > kScraping) m_Scrapes[side] = 1;
+        if (side < m_ScrapeFlags.size() && weight * slidingSpeed > kScraping) m_ScrapeFlags[side] = 1;
     }
 }
 
@@ -60,7 +60,7 @@ void CVehicleImpacts::EndStep(const CPlugVehicleVisModelShared* shared, u32 now,
 {
     state->PilotHeadPitch = m_HeadPitch.Pos;
     state->PilotHeadRoll = m_HeadRoll.Pos;
-    state->ScrapeFlags = std::exchange(m_Scrapes, {});
+    state->ScrapeFlags = std::exchange(m_ScrapeFlags, {});
     if (m_PlaceCount > 0) Place = m_PlaceSum / float(m_PlaceCount);
     m_PlaceSum = {};
     m_PlaceCount = 0;

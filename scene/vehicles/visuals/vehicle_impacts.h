@@ -39,6 +39,6 @@ private:
     float m_BodySpeed = 0, m_FrontSpeed = 0, m_RearSpeed = 0;
     GmVec3 m_PlaceSum;
     u32 m_PlaceCount = 0;
-    std::array<float, 2> m_Scrapes{};
+    std::array<float, 2> m_ScrapeFlags{};
     GmSpring1 m_HeadPitch, m_HeadRoll;
 };

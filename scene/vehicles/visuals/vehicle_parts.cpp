@@ -14,7 +14,7 @@ void CVehicleParts::Loosen(SVehicleVisState* state)
         if (state->PartModes[i] != SVehicleVisState::kShut || damage[i] < kLoose) continue;
         state->PartModes[i] = SVehicleVisState::kSwinging;
         m_Parts[i].AngularSpeed = 0;
-        m_Parts[i].HingeTimeLeft = GmRandInt(20000, 40000);
+        m_Parts[i].HingeTimeLeftAtSpeed = GmRandInt(20000, 40000);
     }
 }
 
@@ -31,9 +31,10 @@ void CVehicleParts::Simulate(const SHmsDynaItem& car, const CVehicleRig* rig, CH
         if (state->PartModes[i] != SVehicleVisState::kSwinging) continue;
         Swing(i, car, dt, state);
         if (SquaredLength(state->Velocity) < kFast) continue;
-        part.HingeTimeLeft = std::max(part.HingeTimeLeft - std::max(1, s32(dt * 1000)), 0);
-        if (part.HingeTimeLeft > 0) continue;
-        state->PartPoses[i] = ToPose(rig ? rig->GetPartPlace(i, *state).MultLeft(state->Location) : state->Location);
+        part.HingeTimeLeftAtSpeed = std::max(part.HingeTimeLeftAtSpeed - std::max(1, s32(dt * 1000)), 0);
+        if (part.HingeTimeLeftAtSpeed > 0) continue;
+        state->PartPoses[i] =
+            ToPose(rig ? rig->GetPartPlaceInVehicle(i, *state).MultLeft(state->Location) : state->Location);
         state->PartModes[i] = SVehicleVisState::kDetached;
         if (rig && rig->HasPart(i)) Detach(i, car, collZone, dynaZone, *state);
     }
@@ -110,7 +111,7 @@ void CVehicleParts::OnBumped(const SHmsCollContactInfo& contact, SPart& part) co
         if (!part.HasBeenApart) return;
     }
     const GmVec3 &velocity = item->DynaItem->LinearVelocity, relative = velocity - part.Body->LinearVelocity;
-    if (Dot(relative, velocity) >= 0) part.Body->ApplyLinearImpulse(relative * m_Settings.ImpulseCoef);
+    if (Dot(relative, velocity) >= 0) part.Body->ApplyLinearImpulse(relative * m_Settings.CarPushCoef);
 }
 
 void CVehicleParts::RemoveBodies(CHmsCollZone* collZone, CHmsDynaZone* dynaZone)

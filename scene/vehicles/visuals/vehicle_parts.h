@@ -8,7 +8,7 @@ class CHmsMgrVisDyna;
 
 // Settings for the loose parts of all vehicles in a scene.
 struct SVehiclePartSettings {
-    float ImpulseCoef = 1.5f; // how strongly a car pushes a part that came off
+    float CarPushCoef = 1.5f; // how strongly a car pushes a part that came off
     float FrictionLinear = 1, FrictionAngular = 0.2f;
     float RandLinearVel = 2, RandAngularVel = 0.3f;
 };
@@ -36,7 +36,8 @@ public:
 private:
     struct SPart {
         float AngularSpeed = 0;
-        s32 HingeTimeLeft = 0; // how long the car can still drive fast, in ms, until the part breaks off its hinge
+        // how long the car can still drive fast, in ms, until the part breaks off its hinge
+        s32 HingeTimeLeftAtSpeed = 0;
         SHmsDynaItem* Body = nullptr;
         SHmsCollItem *Ground = nullptr, *Bumper = nullptr;
         const SHmsDynaItem* Car = nullptr; // the car that lost the part; cannot push it before both have been apart

@@ -45,7 +45,7 @@ GmMat3 TurnAbout(const GmVec3& axis, float angle)
 CVehicleRig::CVehicleRig(const CPlugVehicleVisModel& model, const CPlugVehiclePhyModel* phyModel, u32 detailLevel,
                          const SHmsDynaVisual& visual)
     : m_Body(model.InstanceQuality), m_Shared(model.VisModelShared),
-      m_Skel(visual.Model ? visual.Model->Skel : CMwNodRef<CPlugSkel>()), m_ShowsDamage(detailLevel >= 1)
+      m_Skel(visual.Model ? visual.Model->Skel : CMwNodRef<CPlugSkel>()), m_HidesLostParts(detailLevel >= 1)
 {
     for (u32 i = 0; i < kVehiclePartCount; ++i) m_Parts[i] = FindJoint(m_Body.PartMotions[i].PartName);
     for (u32 i = 0; i < m_Panes.size(); ++i)
@@ -99,14 +99,14 @@ void CVehicleRig::AddDamper(const SPlugVehicleRigNames::SDamper& damper)
                           damper.Spins, damper.Wheel });
 }
 
-GmVec3 CVehicleRig::GetLightPlace(s32 index, const SHmsDynaVisual& visual) const
+GmVec3 CVehicleRig::GetLightPlaceInVehicle(s32 index, const SHmsDynaVisual& visual) const
 {
     if (!HasLight(index)) return {};
     const SLight& light = m_Lights[size_t(index)];
     return light.LightRecord >= 0 ? visual.LightRecords[size_t(light.LightRecord)].Location.Transl : light.Place;
 }
 
-GmIso4 CVehicleRig::GetPartPlace(u32 part, const SVehicleVisState& state) const
+GmIso4 CVehicleRig::GetPartPlaceInVehicle(u32 part, const SVehicleVisState& state) const
 {
     if (!HasPart(part)) return {};
     GmIso4 place = m_Skel->RefGlobalJoints[m_Parts[part]];
@@ -115,14 +115,14 @@ GmIso4 CVehicleRig::GetPartPlace(u32 part, const SVehicleVisState& state) const
     return place;
 }
 
-GmIso4 CVehicleRig::GetPanePlace(u32 pane, const SVehicleVisState& state) const
+GmIso4 CVehicleRig::GetPanePlaceInVehicle(u32 pane, const SVehicleVisState& state) const
 {
     const SPane& joints = m_Panes[pane];
     if (joints.Joint == kNoJoint) return {};
     const GmIso4& rest = m_Skel->RefGlobalJoints[joints.Joint];
     const auto owner = std::ranges::find(m_Parts, joints.Owner);
     if (joints.Owner == kNoJoint || owner == m_Parts.end()) return rest;
-    const GmIso4 place = GetPartPlace(u32(owner - m_Parts.begin()), state);
+    const GmIso4 place = GetPartPlaceInVehicle(u32(owner - m_Parts.begin()), state);
     // `ofOwner` is the place at rest of the part that holds the pane, such as a door. A pane that lies elsewhere on
     // this part moves with it.
     const GmIso4& ofOwner = m_Skel->RefGlobalJoints[joints.Owner];
@@ -132,11 +132,12 @@ GmIso4 CVehicleRig::GetPanePlace(u32 pane, const SVehicleVisState& state) const
 GmIso4 CVehicleRig::GetPaneMovementFromRest(u32 pane, const SVehicleVisState& state) const
 {
     const u16 joint = m_Panes[pane].Joint;
-    return joint == kNoJoint ? GmIso4()
-                             : GmIso4(m_Skel->RefGlobalJoints[joint]).Invert().MultLeft(GetPanePlace(pane, state));
+    return joint == kNoJoint
+               ? GmIso4()
+               : GmIso4(m_Skel->RefGlobalJoints[joint]).Invert().MultLeft(GetPanePlaceInVehicle(pane, state));
 }
 
-GmVec3 CVehicleRig::GetWheelBottom(u32 index, const SVehicleVisState& state) const
+GmVec3 CVehicleRig::GetWheelBottomInVehicle(u32 index, const SVehicleVisState& state) const
 {
     const SWheel& wheel = m_Wheels[index];
     GmVec3 bottom = m_Skel ? GetPlace(m_Skel->RefGlobalJoints, wheel.Joint) : GmVec3();
@@ -165,18 +166,18 @@ void CVehicleRig::Pose(const SVehicleVisState& state, SHmsDynaVisual& visual) co
 void CVehicleRig::PoseParts(const SVehicleVisState& state, SHmsDynaVisual& visual) const
 {
     const auto show = [&](u16 joint, bool isVisible) {
-        if (joint < visual.JointFlags.size()) visual.JointFlags[joint] = isVisible || !m_ShowsDamage;
+        if (joint < visual.JointFlags.size()) visual.JointFlags[joint] = isVisible || !m_HidesLostParts;
     };
     const auto isShown = [&](u16 joint) { return joint >= visual.JointFlags.size() || visual.JointFlags[joint]; };
     for (u32 i = 0; i < m_Parts.size(); ++i) {
         if (!HasPart(i)) continue;
-        visual.JointData[m_Parts[i]] = GetPartPlace(i, state);
+        visual.JointData[m_Parts[i]] = GetPartPlaceInVehicle(i, state);
         show(m_Parts[i], state.PartModes[i] != SVehicleVisState::kDetached);
     }
     for (u32 i = 0; i < m_Panes.size(); ++i) {
         const SPane& pane = m_Panes[i];
         if (pane.Joint == kNoJoint) continue;
-        visual.JointData[pane.Joint] = GetPanePlace(i, state);
+        visual.JointData[pane.Joint] = GetPanePlaceInVehicle(i, state);
         show(pane.Joint, !state.BrokenPanes[i] && (pane.Owner == kNoJoint || isShown(pane.Owner)));
     }
 }

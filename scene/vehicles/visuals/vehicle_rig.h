@@ -21,14 +21,16 @@ public:
 
     // Parts and places, in the space of the vehicle.
     bool HasPart(u32 part) const { return m_Parts[part] != kNoJoint; }
-    GmIso4 GetPartPlace(u32 part, const SVehicleVisState& state) const; // returns the place of a part on its hinge
+    // returns the place of a part on its hinge
+    GmIso4 GetPartPlaceInVehicle(u32 part, const SVehicleVisState& state) const;
     bool HasPane(u32 pane) const { return m_Panes[pane].Joint != kNoJoint; }
-    GmIso4 GetPanePlace(u32 pane, const SVehicleVisState& state) const;
+    GmIso4 GetPanePlaceInVehicle(u32 pane, const SVehicleVisState& state) const;
     // Returns how the pane has moved and turned since it was modelled.
     GmIso4 GetPaneMovementFromRest(u32 pane, const SVehicleVisState& state) const;
-    GmVec3 GetWheelBottom(u32 wheel, const SVehicleVisState& state) const;
+    GmVec3 GetWheelBottomInVehicle(u32 wheel, const SVehicleVisState& state) const;
     bool HasLight(s32 light) const { return light >= 0 && size_t(light) < m_Lights.size(); }
-    GmVec3 GetLightPlace(s32 light, const SHmsDynaVisual& visual) const; // `light`: its number in the model's list
+    // `light`: its number in the model's list
+    GmVec3 GetLightPlaceInVehicle(s32 light, const SHmsDynaVisual& visual) const;
     float GetWheelRadius(u32 wheel) const { return m_Wheels[wheel].Radius; }
 
 private:
@@ -51,7 +53,7 @@ private:
     struct SLight {
         s32 LightRecord; // index in the LightRecords of the car; -1: it has no such light
         bool IsRear;
-        GmVec3 Place; // the light's place on the body, if the light has no Record
+        GmVec3 Place; // the light's place on the body, if LightRecord is -1
     };
 
     u16 FindJoint(CMwId name) const;
@@ -64,7 +66,7 @@ private:
     const SPlugVehicleVisQuality& m_Body;
     const CMwNodRef<CPlugVehicleVisModelShared> m_Shared;
     const CMwNodRef<CPlugSkel> m_Skel;
-    const bool m_ShowsDamage;
+    const bool m_HidesLostParts;
     u16 m_PilotHead = kNoJoint;
     s32 m_MainLight = -1;
     std::array<SWheel, 4> m_Wheels;

@@ -109,7 +109,7 @@ void SVehicleVis::Reset(bool isFull)
     NextState.Reset(isFull, m_Params.LightsOn);
     NextState.TeleportCount = teleportCount;
     NextState.HornCount = m_HornCount;
-    NextState.ImpulseCount = m_ImpulseCount;
+    NextState.ImpulseCount = m_WaterBounceCount;
     if (CarPhy) NextState.FillBodyAndWheels(*CarPhy);
     PrevState = CurState = NextState;
     m_SampleEvents = {};
@@ -151,13 +151,13 @@ void SVehicleVis::FillFromPhysics(u32 now, float dt)
     const float load = car.NoEngine || car.DeclutchTimer > 0 ? 0 : pedal;
     state.Throttle = m_Throttle = ClampReal(m_Throttle + (load - m_Throttle) * 5 * dt, 0, 1);
     state.HornCount = m_HornCount;
-    state.ImpulseCount = m_ImpulseCount;
+    state.ImpulseCount = m_WaterBounceCount;
 
     const CPlugVehicleVisModelShared* const shared = m_Model ? m_Model->VisModelShared.Get() : nullptr;
     m_Impacts.EndStep(shared, now, &state);
     if (std::ranges::max(m_Impacts.StepLevels) != CVehicleImpacts::kNone) {
         for (u32 i = 0; i < 3; ++i)
-            m_SampleEvents.Levels[i] = std::max(m_SampleEvents.Levels[i], u8(m_Impacts.StepLevels[i]));
+            m_SampleEvents.ImpactLevels[i] = std::max(m_SampleEvents.ImpactLevels[i], u8(m_Impacts.StepLevels[i]));
         m_SampleEvents.Materials = { m_Impacts.BodyMaterial, m_Impacts.WheelMaterial };
     }
     if (!shared) return;
@@ -165,14 +165,14 @@ void SVehicleVis::FillFromPhysics(u32 now, float dt)
     m_Impacts.SwayHead(*shared, GmVec3(change).MultMat3Transposed(car.Body->Location), dt);
     m_Impacts.UpdateControllerVibration(m_PhyModel ? m_PhyModel->GetMaterial(m_Impacts.WheelMaterial) : nullptr,
                                         &state);
-    UpdateDirt(*shared, dt);
+    AddDirtFromGround(*shared, dt);
     state.UpdatePartStatesFromDamage();
     m_Parts->Loosen(&state);
     m_Parts->Simulate(*car.Body, GetRig(), m_Manager.GetCollZone(), m_Manager.GetDynaZone(), dt, &state);
     QueueBrokenPanes(PrevState, state);
 }
 
-void SVehicleVis::UpdateDirt(const CPlugVehicleVisModelShared& shared, float dt)
+void SVehicleVis::AddDirtFromGround(const CPlugVehicleVisModelShared& shared, float dt)
 {
     constexpr size_t kDirtyGroup = 2;
     if (shared.MaterialGroups.size() <= kDirtyGroup || !shared.MaterialGroups[kDirtyGroup]) return;
@@ -215,8 +215,8 @@ void SVehicleVis::UpdateBody(SHmsDynaInstance& body, float dt)
     SHmsDynaVisual& visual = body.VisCst->Visual;
     auto* const car = dynamic_cast<CHmsSolidVisCst_SkCar*>(body.VisCst.get());
     m_VisDyna->SetInstanceLocation(m_Body, CurState.Location);
-    if (car && m_LastTeleportCount != CurState.TeleportCount) car->PrevLocation = CurState.Location;
-    m_LastTeleportCount = CurState.TeleportCount;
+    if (car && m_LastShownTeleportCount != CurState.TeleportCount) car->PrevLocation = CurState.Location;
+    m_LastShownTeleportCount = CurState.TeleportCount;
     if (IsDisplayed) m_Rig->Pose(CurState, visual);
     m_Rig->UpdateLights(CurState, IsDisplayed, dt, visual);
     if (car && Display.IsActive()) m_Rig->UpdateLampsAndDirt(CurState, *car);
@@ -227,7 +227,8 @@ void SVehicleVis::UpdateEmitters(const SHmsDynaInstance* body, u32 now)
     if (!IsDisplayed) return m_Emitters->Stop(NextState.Location);
     const auto* const car = body ? dynamic_cast<const CHmsSolidVisCst_SkCar*>(body->VisCst.get()) : nullptr;
     m_Emitters->Update({ CurState, body ? &body->VisCst->Visual : nullptr,
-                         car && car->Lighting.x > -0.01f ? car->Lighting : GmVec2{ -1, -1 }, now, m_IsExtrapolated });
+                         car && car->ParticleLighting.x > -0.01f ? car->ParticleLighting : GmVec2{ -1, -1 }, now,
+                         m_IsExtrapolated });
 }
 
 void SVehicleVis::ApplyDisplayToItem() const
@@ -256,7 +257,7 @@ void SVehicleVis::ComputeCurrentState(u32 now)
     const u32 periodMs = core ? core->GetRatePeriodOfBuffer(kPhysics) : CMwCmdBufferCore::kDefaultRates[0].PeriodMs;
     if (m_IsExtrapolated) {
         CurState = PrevState;
-        if (Sampler) Extrapolate(now);
+        if (Sampler) ExtrapolatePlace(now);
     } else if (!Sampler)
         CurState = Blend(float(now % periodMs) / float(periodMs), periodMs);
     else if (Sampler->Times[1] == SSampler::kNone)
@@ -275,14 +276,14 @@ SVehicleVisState SVehicleVis::Blend(float t, u32 spanMs) const
         if (NextState.PartModes[i] != SVehicleVisState::kDetached ||
             PrevState.PartModes[i] == SVehicleVisState::kDetached || !m_Rig || !m_Rig->HasPart(i))
             continue;
-        const GmIso4 onHinge = m_Rig->GetPartPlace(i, PrevState).MultLeft(PrevState.Location);
+        const GmIso4 onHinge = m_Rig->GetPartPlaceInVehicle(i, PrevState).MultLeft(PrevState.Location);
         state.PartPoses[i] = SVehicleVisState::InterpolatePose({ GmQuat().SetFromMat3(onHinge), onHinge.Transl },
                                                                NextState.PartPoses[i], t);
     }
     return state;
 }
 
-void SVehicleVis::Extrapolate(u32 now)
+void SVehicleVis::ExtrapolatePlace(u32 now)
 {
     const SSampler::SPlace &from = Sampler->Places[0], &to = Sampler->Places[1];
     if (Sampler->Times[1] == SSampler::kNone) {
@@ -363,7 +364,7 @@ void SVehicleVis::PlayPaneBreak(u32 pane, u32 now)
         sounds->PlaySound({ .Sound = smash->Sound.Get(),
                             .Category = EAudioBalanceGroup::Bengs,
                             .AudioGroupId = m_Params.Sound.AudioGroupId,
-                            .Location = { {}, m_Rig->GetPanePlace(pane, CurState).Transl },
+                            .Location = { {}, m_Rig->GetPanePlaceInVehicle(pane, CurState).Transl },
                             .Mobil = &m_Mobil,
                             .IsAttached = true });
     if (m_Emitters)
@@ -373,7 +374,7 @@ void SVehicleVis::PlayPaneBreak(u32 pane, u32 now)
 
 void SVehicleVis::RequestHorn()
 {
-    if (IgnoresRecordedEvents() || s_AreHornsOff || (!s_IsHornUnlimited && m_HornCredits == 0)) return;
+    if (IsSampledButInvisible() || s_AreHornsOff || (!s_IsHornUnlimited && m_HornCredits == 0)) return;
     if (!s_IsHornUnlimited) --m_HornCredits;
     if (!Sampler) ++m_HornCount;
     QueueEvent(EEvent::Horn);
@@ -394,8 +395,8 @@ void SVehicleVis::OnContact(const SHmsCollContactInfo& contact, s32 wheel)
 
 void SVehicleVis::OnWaterBounce(const GmVec3& worldVelocity)
 {
-    if (IgnoresRecordedEvents()) return;
-    if (!Sampler) ++m_ImpulseCount;
+    if (IsSampledButInvisible()) return;
+    if (!Sampler) ++m_WaterBounceCount;
     m_Impacts.AddWaterImpact(worldVelocity);
     QueueEvent(EEvent::WaterSplash);
 }
@@ -409,13 +410,13 @@ SCarRpmRange SVehicleVis::GetRpmRange() const
 bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSampleFormat format)
 {
     if (!CarPhy || !CarPhy->Body) return false;
-    auto& [materials, levels, impactSampleCount, isHitWithoutSplash] = m_SampleEvents;
+    auto& [materials, levels, impactSampleCount, isHitNotSplash] = m_SampleEvents;
     if (format == ECarSampleFormat::Compact) {
-        const bool hasSplashed = m_CountedImpulses < PrevState.ImpulseCount;
+        const bool hasSplashed = m_SampledImpulseCount < PrevState.ImpulseCount;
         const bool isHit = levels[0] + levels[1] >= 3 || levels[2] >= 1;
-        if (hasSplashed) m_CountedImpulses = PrevState.ImpulseCount;
+        if (hasSplashed) m_SampledImpulseCount = PrevState.ImpulseCount;
         impactSampleCount += hasSplashed || isHit;
-        if (hasSplashed || isHit) isHitWithoutSplash = !hasSplashed;
+        if (hasSplashed || isHit) isHitNotSplash = !hasSplashed;
         m_SampledLocation = PrevState.Location;
     }
     // The sample gets the time at which the last step began, so the car's place and motion are those of that moment.
@@ -485,7 +486,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     Sampler->Times[1] = nextTime;
     ApplySample(samples[0], places[0], true, &PrevState);
     const SCarSampleEvents& events = samples[0].Events;
-    if (isNew && std::ranges::max(events.Levels) != 0) AddRecordedImpacts(events.Levels, events.Materials);
+    if (isNew && std::ranges::max(events.ImpactLevels) != 0) AddRecordedImpacts(events.ImpactLevels, events.Materials);
     if (second) {
         ApplySample(samples[1], places[1], false, &NextState);
         if (isNew) QueueBrokenPanes(PrevState, NextState);
@@ -493,8 +494,8 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
 
     const bool isThere = Sampler->BlendFactor >= 1;
     const u32 shownTime = isThere ? nextTime : first.Time;
-    if (hasJumped || (m_TeleportTime && shownTime >= *m_TeleportTime)) NoteTeleport(places[isThere].Location);
-    m_TeleportTime = isTeleport && !isThere ? std::optional(nextTime) : std::nullopt;
+    if (hasJumped || (m_NextTeleportTime && shownTime >= *m_NextTeleportTime)) NoteTeleport(places[isThere].Location);
+    m_NextTeleportTime = isTeleport && !isThere ? std::optional(nextTime) : std::nullopt;
     return true;
 }
 
@@ -536,7 +537,7 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
     if (hasChanged(&m_LastHornCount, state->HornCount)) RequestHorn();
     if (!hasChanged(&m_LastImpulseCount, state->ImpulseCount)) return;
     constexpr u8 kPlainGround = 16;
-    if (sample.Events.IsHitWithoutSplash)
+    if (sample.Events.IsLastImpulseBlow)
         AddRecordedImpacts({ 0, 0, CVehicleImpacts::kHard }, { kPlainGround, kPlainGround });
     else
         OnWaterBounce(state->Velocity);
@@ -544,5 +545,5 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
 
 void SVehicleVis::AddRecordedImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials)
 {
-    if (!IgnoresRecordedEvents()) m_Impacts.AddRecordedImpacts(levels, materials, Sampler->Times[0]);
+    if (!IsSampledButInvisible()) m_Impacts.AddRecordedImpacts(levels, materials, Sampler->Times[0]);
 }

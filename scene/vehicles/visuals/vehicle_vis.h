@@ -106,15 +106,15 @@ private:
     };
 
     void CreateBodyAndEffects(const GmIso4& location);
-    void UpdateDirt(const CPlugVehicleVisModelShared& shared, float dt);
+    void AddDirtFromGround(const CPlugVehicleVisModelShared& shared, float dt);
     void UpdateBody(SHmsDynaInstance& body, float dt);
     void UpdateEmitters(const SHmsDynaInstance* body, u32 now);
     void QueueEvent(EEvent kind, u32 pane = 0);
     void QueueBrokenPanes(const SVehicleVisState& before, const SVehicleVisState& after);
     void PlayFrameEvents(u32 now);
     void PlayPaneBreak(u32 pane, u32 now);
-    // Whether the vehicle ignores the horn and the impacts of its recording, because it is not visible.
-    bool IgnoresRecordedEvents() const { return Sampler && !Display.IsVisible; }
+    // The vehicle then ignores the horn and the impacts of its recording.
+    bool IsSampledButInvisible() const { return Sampler && !Display.IsVisible; }
     void NoteTeleport(const GmIso4& location);
     void ApplySample(const SCarSample& sample, const SSampler::SPlace& place, bool hasEvents, SVehicleVisState* state);
     void AddRecordedImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials);
@@ -123,7 +123,7 @@ private:
 
     void ComputeCurrentState(u32 now);
     SVehicleVisState Blend(float t, u32 spanMs) const;
-    void Extrapolate(u32 now);
+    void ExtrapolatePlace(u32 now);
     void TurnWheels(float dt);
     void ProbeWater();
 
@@ -146,15 +146,14 @@ private:
     const SSceneFlockEmitter* m_Repulsor = nullptr; // makes birds flee the vehicle
 
     float m_Throttle = 0;
-    u32 m_HornCount = 1, m_ImpulseCount = 1;
+    u32 m_HornCount = 1, m_WaterBounceCount = 1;
     static constexpr u32 kMaxHornCredits = 3;
     u32 m_HornCredits = kMaxHornCredits, m_NextHornCredit = 0;
-    std::optional<u8> m_LastTeleportCount;
+    std::optional<u8> m_LastShownTeleportCount;
     std::vector<SEvent> m_FrameEvents; // the events of this frame
     SCarSampleEvents m_SampleEvents;
-    u32 m_CountedImpulses = 0;
+    u32 m_SampledImpulseCount = 0;
     std::optional<u32> m_LastHornCount, m_LastImpulseCount;
-    // the time in the recording at which the vehicle jumps to another place of the scene
-    std::optional<u32> m_TeleportTime;
+    std::optional<u32> m_NextTeleportTime; // in the time of the recording
     GmIso4 m_SampledLocation;
 };

@@ -13,14 +13,14 @@ MW_CLASS_TABLE(CSceneGlobalMgrVehicleVis) = {
 
 CSceneVehicleVisModelHandle::CSceneVehicleVisModelHandle(CPlugVehicleVisModel& model,
                                                          CSceneGlobalMgrVehicleVis& manager)
-    : Model(&model), m_Manager(&manager)
+    : Model(&model), m_HandleRegistry(&manager)
 {
     manager.ModelHandles.push_back(this);
 }
 
 CSceneVehicleVisModelHandle::~CSceneVehicleVisModelHandle()
 {
-    if (m_Manager) std::erase(m_Manager->ModelHandles, this);
+    if (m_HandleRegistry) std::erase(m_HandleRegistry->ModelHandles, this);
 }
 
 CMwNodRef<CSceneVehicleVisModelHandle> CSceneGlobalMgrVehicleVis::GetModelHandle(CPlugVehicleVisModel& model)

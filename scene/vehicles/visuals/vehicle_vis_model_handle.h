@@ -15,7 +15,7 @@ private:
     CSceneVehicleVisModelHandle(CPlugVehicleVisModel& model, CSceneGlobalMgrVehicleVis& manager);
 
     CMwNodRef<CPlugVehicleVisModel> Model;
-    CMwNodLink<CSceneGlobalMgrVehicleVis> m_Manager;
+    CMwNodLink<CSceneGlobalMgrVehicleVis> m_HandleRegistry;
 };
 
 // Gives all vehicles that share a CPlugVehicleVisModel one handle, in whatever scene they are. It knows a handle for as

@@ -15,7 +15,7 @@
 
 u64 GetTimeOfFile(CSystemFid& file) { return GetFileStatus(file.GetFidOnDisk().GetFullFileName()).LastWriteTime; }
 
-CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item)
+CPlugMapObjectPhyModel* GetAnimatableModel(const CGameCtnObjectInfo* item)
 {
     CMwNod* const model = item ? item->PhyModel.Get() : nullptr;
     return NodAs<CPlugMapObjectPhyModel>(model);
@@ -38,15 +38,15 @@ template <class T> static void MakeOwn(CMwNodRef<T>& part)
         if (const CMwNodRef<T> own = CloneNodViaArchive(*part)) part = own;
 }
 
-void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view spotName, const CPlugSkel& skel)
+void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view firstSpotName, const CPlugSkel& skel)
 {
-    if (GetAnimatedModel(&item)) {
+    if (GetAnimatableModel(&item)) {
         MakeOwn(item.PhyModel);
-        MakeOwn(GetAnimatedModel(&item)->AnimFile);
+        MakeOwn(GetAnimatableModel(&item)->AnimFile);
     }
     if (item.VisModelStatic && item.VisModelStatic->IsKindOf(ClassIdOf<CPlugMapObjectVisModel>))
         MakeOwn(item.VisModelStatic);
-    CPlugMapObjectPhyModel* model = GetAnimatedModel(&item);
+    CPlugMapObjectPhyModel* model = GetAnimatableModel(&item);
     if (!model) {
         const CMwNodRef<CPlugMapObjectPhyModel> made = new CPlugMapObjectPhyModel;
         made->Surface = NodAs<CPlugSurface>(item.PhyModel.Get());
@@ -54,7 +54,7 @@ void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view spotName, co
         item.PhyModel = made.Get();
     }
     if (!model->AnimFile) {
-        model->AnimFile = MakeAnimations(spotName, skel);
+        model->AnimFile = MakeAnimations(firstSpotName, skel);
         model->AnimPlacements = { MakeTrigger(model->AnimFile->PhasedClips[0].Name) };
     }
     auto* const solid = NodAs<CPlugSolid2Model>(item.VisModelStatic.Get());
@@ -65,12 +65,12 @@ void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view spotName, co
     item.VisModelStatic = look.Get();
 }
 
-void SetAnimations(CGameCtnObjectInfo& item, CPlugAnimFile& animations)
+void CopyAnimationsToItem(CGameCtnObjectInfo& item, CPlugAnimFile& animations)
 {
     const CMwNodRef<CPlugAnimFile> copy = CloneNodViaArchive(animations);
     if (!copy) return;
     if (auto* const look = NodAs<CPlugMapObjectVisModel>(item.VisModelStatic.Get())) look->AnimFile = copy;
-    CPlugMapObjectPhyModel* const model = GetAnimatedModel(&item);
+    CPlugMapObjectPhyModel* const model = GetAnimatableModel(&item);
     if (!model) return;
     model->AnimFile = copy;
     std::erase_if(model->AnimPlacements, [&](const SPlugAnimPhasedClipRef& trigger) {

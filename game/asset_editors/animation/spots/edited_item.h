@@ -7,16 +7,16 @@
 // An item whose animations are edited.
 
 // Prepares an item whose animations will be edited. Parts that other items may use, too, become copies. An item without
-// animations gets a first spot called `spotName`, with a trigger, for characters with the skeleton `skel`.
-void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view spotName, const CPlugSkel& skel);
+// animations gets a first spot called `firstSpotName`, with a trigger, for characters with the skeleton `skel`.
+void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view firstSpotName, const CPlugSkel& skel);
 // Returns when the file was last written. The editor asks before it overwrites a file that has changed since it was
 // imported or saved.
 u64 GetTimeOfFile(CSystemFid& file);
 // Returns null if the item has no model that can have animations.
-CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item);
+CPlugMapObjectPhyModel* GetAnimatableModel(const CGameCtnObjectInfo* item);
 // Replaces the animations of the item by a copy of `animations`, and removes the triggers of spots that no longer
 // exist. The caller saves the item.
-void SetAnimations(CGameCtnObjectInfo& item, CPlugAnimFile& animations);
+void CopyAnimationsToItem(CGameCtnObjectInfo& item, CPlugAnimFile& animations);
 
 // Returns the trigger that a spot has at first. A trigger is a place where characters begin to use the spot. The user
 // can move it.

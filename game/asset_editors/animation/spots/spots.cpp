@@ -91,7 +91,7 @@ void ConcatPhases(CPlugAnimFile& file, u32 spot)
         if (!clip) continue;
         const SAppending appending{ whole->Duration };
         appending.Do(whole->Joints, clip->Joints);
-        appending.Do(whole->Effectors, clip->Effectors);
+        appending.Do(whole->EffectorOffsets, clip->EffectorOffsets);
         appending.Do(whole->RootMotion, clip->RootMotion);
         appending.Do(whole->Camera, clip->Camera);
         appending.Do(whole->Auxiliary, clip->Auxiliary);
@@ -110,13 +110,13 @@ void RemoveSpot(CPlugAnimFile& file, u32 spot)
         if (const u32 clip = file.FindClip(name); clip != kNoAnimIndex) file.DeleteClip(clip);
 }
 
-void CopyAdjoiningPoses(CPlugAnimFile& file, u32 spot, u32 phase, const CPlugAnimFile* character)
+void CopyEndPoseOfFormerPhase(CPlugAnimFile& file, u32 spot, u32 phase, const CPlugAnimFile* idlePoseSource)
 {
     SPlugAnimEditionClip* const clip = FindPhaseClip(file, spot, phase);
     if (!clip || clip->Skel >= file.Skels.size()) return;
     const CPlugSkel& skel = *file.Skels[clip->Skel];
     SPlugAnimPose idle, before;
-    const bool hasIdle = character && TakeIdlePose(*character, skel, &idle);
+    const bool hasIdle = idlePoseSource && TakeIdlePose(*idlePoseSource, skel, &idle);
     if (phase == SPlugAnimPhasedClip::Enter) {
         if (hasIdle) clip->AddPoseKeys(skel, ELayer::JointLayer, 0, idle);
         return;

@@ -13,6 +13,6 @@ void SetSingleClip(CPlugAnimFile& file, u32 spot, bool isSingle); // with `isSin
 void ConcatPhases(CPlugAnimFile& file, u32 spot); // appends the later clips to the first, which is then the only one
 void RemoveSpot(CPlugAnimFile& file, u32 spot);   // also removes the clips of the spot
 
-// Makes a phase begin with the pose in which the phase before ends. The way to the spot
-// begins, and the way back ends, with the idle pose of the character.
-void CopyAdjoiningPoses(CPlugAnimFile& file, u32 spot, u32 phase, const CPlugAnimFile* character);
+// Makes a phase begin with the pose in which the phase before ends. The way to the spot begins, and the way back ends,
+// with the idle pose from `idlePoseSource`.
+void CopyEndPoseOfFormerPhase(CPlugAnimFile& file, u32 spot, u32 phase, const CPlugAnimFile* idlePoseSource);

@@ -65,7 +65,7 @@ TEST(AnimSpots, PhasesBeginWithTheLastPoseOfTheOneBefore)
         stage.Phase(phase).EvalPose(*stage.Skel, time, &pose);
         return pose.Locals[3].Rot;
     };
-    for (const u32 phase : { 0, 1, 2 }) CopyAdjoiningPoses(*stage.File, stage.Spot, phase, character.Get());
+    for (const u32 phase : { 0, 1, 2 }) CopyEndPoseOfFormerPhase(*stage.File, stage.Spot, phase, character.Get());
     const GmQuat idle = character->BakedClips[0].Frames[3].Rot;
     EXPECT_TRUE(getTurn(0, 0).IsNearlyEqual(idle));
     EXPECT_TRUE(getTurn(1, 0).IsNearlyEqual(getTurn(0, 1)));

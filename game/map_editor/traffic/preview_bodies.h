@@ -10,14 +10,14 @@ class CGameScene;
 
 // The bodies of a map in the editor's scene, and the spots between which they walk. The bodies are removed together
 // with this object.
-class CEditedBodies {
+class CPreviewBodies {
 public:
     static constexpr u32 kStepMs = 10;
 
     // Returns null if the scene has no physics, or the library of characters is missing.
-    static std::unique_ptr<CEditedBodies> Create(CGameScene& scene, const CGameCtnChallenge& map);
-    ~CEditedBodies();
-    CEditedBodies(const CEditedBodies&) = delete;
+    static std::unique_ptr<CPreviewBodies> Create(CGameScene& scene, const CGameCtnChallenge& map);
+    ~CPreviewBodies();
+    CPreviewBodies(const CPreviewBodies&) = delete;
 
     CSceneMgrBody& GetManager() const { return *m_Manager; }
     CPlugBodyGraph* GetGraph() const;
@@ -26,7 +26,7 @@ public:
     GmSurfRef Shape; // the shape of a body
 
 private:
-    explicit CEditedBodies(CGameScene& scene);
+    explicit CPreviewBodies(CGameScene& scene);
 
     const CMwNodRef<CScene3d> m_Scene;
     CMwNodRef<CSceneMgrBody> m_Manager;

@@ -1,4 +1,4 @@
-#include "game/map_editor/traffic/edited_bodies.h"
+#include "game/map_editor/traffic/preview_bodies.h"
 
 #include "core/log.h"
 #include "game/map/document/challenge.h"
@@ -33,26 +33,26 @@ static const SCharPhyPreset* SetUpCharacters(CScenePhy& physics)
         if (const CMwNodRef<CMwRefBuffer> library = LoadLibrary())
             characters.Init({ .Library = library.Get(),
                               .CollZone = physics.MgrCollision.Get(),
-                              .Collision = { .Words = { 8, 1 }, .GroupA = 3, .GroupB = 7 },
-                              .StepMs = CEditedBodies::kStepMs });
+                              .Collision = { .UnusedWords = { 8, 1 }, .GroupA = 3, .GroupB = 7 },
+                              .StepMs = CPreviewBodies::kStepMs });
     const size_t current = characters.CurrentPreset;
     const SCharPhyPreset* const preset = current < characters.Presets.size() ? &characters.Presets[current] : nullptr;
     return preset && preset->Model ? preset : nullptr;
 }
 
-CEditedBodies::CEditedBodies(CGameScene& scene)
+CPreviewBodies::CPreviewBodies(CGameScene& scene)
     : Spots(scene.Stage ? scene.Stage->GetCharacterSpots() : CFastBuffer<SPlugAnimPhasedClipRef>()),
       m_Scene(scene.GetScene())
 {
 }
 
-std::unique_ptr<CEditedBodies> CEditedBodies::Create(CGameScene& scene, const CGameCtnChallenge& map)
+std::unique_ptr<CPreviewBodies> CPreviewBodies::Create(CGameScene& scene, const CGameCtnChallenge& map)
 {
     CScenePhy* const physics = scene.GetScene() ? scene.GetScene()->ScenePhy.Get() : nullptr;
     if (!physics || !physics->MgrCollision) return {};
     const SCharPhyPreset* const preset = SetUpCharacters(*physics);
     if (!preset) return Log("[Bodies] There is no library of characters"), nullptr;
-    std::unique_ptr<CEditedBodies> bodies(new CEditedBodies(scene));
+    std::unique_ptr<CPreviewBodies> bodies(new CPreviewBodies(scene));
     bodies->Shape = preset->MoveShape;
     bodies->m_Manager = scene.GetScene()->GetManager<CSceneMgrBody>();
     if (bodies->m_Manager) return bodies;
@@ -67,7 +67,7 @@ std::unique_ptr<CEditedBodies> CEditedBodies::Create(CGameScene& scene, const CG
     return bodies;
 }
 
-CEditedBodies::~CEditedBodies()
+CPreviewBodies::~CPreviewBodies()
 {
     if (!m_Manager) return;
     m_Manager->StopBodies();
@@ -75,4 +75,4 @@ CEditedBodies::~CEditedBodies()
     if (m_Scene->ScenePhy && m_Scene->ScenePhy->MgrCharPhy) m_Scene->ScenePhy->MgrCharPhy->Shutdown();
 }
 
-CPlugBodyGraph* CEditedBodies::GetGraph() const { return m_Manager->GetGraph(); }
+CPlugBodyGraph* CPreviewBodies::GetGraph() const { return m_Manager->GetGraph(); }
