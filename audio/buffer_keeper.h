@@ -16,7 +16,8 @@ class CAudioBufferKeeper : public CMwNod {
         m_MonoLoop.clear();
         m_MuffledLoop.clear();
     }
-    // The first channel, with the first sample repeated at the end. Vehicle engines are mixed from such loops.
+    // The samples of the first channel as a loop: the first sample is repeated at the end. Vehicle engines are mixed
+    // from such loops.
     const std::vector<s16>& GetMonoLoop();
     const std::vector<s16>& GetMuffledLoop(); // the same loop without its high tones
     u32 GetAllocSize() const { return AllocSize + u32((m_MonoLoop.size() + m_MuffledLoop.size()) * sizeof(s16)); }

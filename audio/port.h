@@ -11,8 +11,8 @@ class CSystemConfig;
 class CSystemFid;
 struct SPlugAudioBalanceGroup;
 
-// All that is heard goes through the port. It owns the sounds, and each frame it works out how loud and from where they
-// are heard; its voices play them on a device.
+// All that is heard goes through the port. The port owns the sounds, and works out in each frame how loud and from
+// where each sound is heard. The voice of each sound plays it on a device.
 class CAudioPort : public CMwNod {
     MW_CLASS(CAudioPort, CMwNod)
 
@@ -48,8 +48,8 @@ class CAudioPort : public CMwNod {
     void InsertInPlayList(CAudioSound* sound, u32 position = kPlayListEnd);
     void RemoveFromPlayList(CAudioSound* sound);
 
-    // A balance says how loud each group of sounds is. The last one that was added by PushBalance applies.
-    // TriggerBalance blends another one over it for a while.
+    // A balance says how loud each group of sounds is. The balance that PushBalance added last applies. TriggerBalance
+    // blends another balance over it for a while.
     void PushBalance(CPlugAudioBalance* balance);
     void RemoveBalance(CPlugAudioBalance* balance);
     void TriggerBalance(CPlugAudioBalance* balance);
@@ -57,7 +57,8 @@ class CAudioPort : public CMwNod {
     void AddHmsListener(CHmsListener* listener);
     void RemoveHmsListener(CHmsListener* listener);
 
-    // `load` keeps the sound in memory, so that it starts without a delay; of a CPlugSoundMulti, only the first file
+    // With `load`, keeps the samples of the sound in memory, so that the sound starts without a delay. Only the first
+    // file of a CPlugSoundMulti is kept.
     void SetPlugSoundLoaded(bool load, CPlugSound* resource);
     CMwNodRef<CAudioBufferKeeper> GetKeeper(CPlugFileSnd& file);
     std::vector<CPlugSound*> CollectPlugSounds() const; // the resources of all `Sounds`, but only those from files
@@ -75,7 +76,7 @@ class CAudioPort : public CMwNod {
     void StopCapture();
     CMwNodRef<CPlugFileSnd> TakeCapturedSoFar(); // what was recorded since the last call; null if nothing was
 
-    // For sound designers, who try out recordings and parameters: see audio/tuning/.
+    // Functions for sound designers, who try out recordings and parameters: see audio/tuning/.
     void LoadExternalSoundParam();
     void SaveExternalSoundParam();
     void LoadAndApplyExternalSoundParam();
@@ -95,14 +96,14 @@ class CAudioPort : public CMwNod {
 
     enum class EQuality : u32 { Low, Normal, High };
     EQuality SettingQuality = EQuality::Normal;
-    // SettingMaxSimultaneousSounds limits how many sounds are heard; with 0, only the limit of the device holds. The
-    // first two settings have no effect.
+    // SettingMaxSimultaneousSounds limits how many sounds are heard; with 0, only the limit of the device holds.
+    // SettingUpdatePeriod and SettingSoundsPerUpdate have no effect.
     u32 SettingUpdatePeriod = 0, SettingSoundsPerUpdate = 0, SettingMaxSimultaneousSounds = 0;
     bool SettingDisableDoppler = false;
     float SettingSoundHdrFactor = 0;
     bool IsEnabled = true;
     float SoundVolume = 1, MusicVolume = 1; // linear
-    float MaxMusicVolume = 1;               // music is at most this loud: a page can lower it while it is open
+    float MaxMusicVolume = 1;               // limits MusicVolume; a page can lower this limit while the page is open
     bool AutoQueueMusic = false;
     CMwNodLink<CMwNod> MuteAllSoundsExpectThis;
     CMwNodRef<CPlugAudioBalance> CurBalance;
@@ -113,7 +114,7 @@ protected:
     virtual std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound);
     virtual CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file);
     virtual u32 GetMaxHeardSounds() const { return 256; }
-    // Called in each frame with the first AudioEnvironment that a listener has, or with null if none has one.
+    // Called in each frame with the first AudioEnvironment that a listener has, or with null if no listener has one.
     virtual void UpdateEnvironment(const CPlugAudioEnvironment*, float /*seconds*/) {}
     // If `true`, Render() mixes the samples, for a capture or a fixed time. Otherwise the device plays them as time
     // passes.

@@ -65,7 +65,7 @@ TEST_F(AudioPort, SoundIgnoresPlayCallsInQuickSuccession)
     Port->AdvanceFixedTime(20);
     sound.Play(3);
     EXPECT_EQ(sound.PlayParam, 3);
-    Port->SetFixedTime(0); // as at the beginning of a video
+    Port->SetFixedTime(0); // a video begins like this
     sound.Play(4);
     sound.Play(5);
     EXPECT_EQ(sound.PlayParam, 4);
@@ -96,7 +96,7 @@ TEST_F(AudioPort, SevenOneShotsOfAKindPlayAtOnce)
     EXPECT_EQ(Port->Sounds.size(), 1u);
 }
 
-// The music of the menus stands first in the list, although a page added its own music earlier.
+// The music of the menus stands first in the play list, although a page added its own music earlier.
 TEST_F(AudioPort, OnlyTheLastPlayingSoundOfThePlayListIsHeard)
 {
     CAudioSound &menus = Create(*MakeResource(5000)), &page = Create(*Second);
@@ -128,7 +128,7 @@ TEST_F(AudioPort, FadeInDoesNotCancelAFadeOut)
     EXPECT_FALSE(sound.IsPlaying());
     EXPECT_EQ(sound.Fade.Level, 1);
 
-    // The port destroys this sound after the fade. The music of the menus ends like this when a race begins.
+    // The port destroys the sound when it has faded out. The music of the menus ends like this when a race begins.
     sound.Play();
     Port->FadeOut(&sound, 1, true);
     Port->AdvanceFixedTime(500);
@@ -255,8 +255,8 @@ TEST_F(AudioPort, PauseSilencesTheSceneButNotTheMenus)
     }
 }
 
-// How loud the tyres squeal follows from SkidIntensity, not from the speed. With the values that a new component gets,
-// they are silent up to 0.3 and loudest from 0.9.
+// SkidIntensity decides how loud the tyres squeal, and the speed does not. With the values that a new component gets,
+// the tyres are silent up to a SkidIntensity of 0.3 and loudest from 0.9.
 TEST_F(AudioPort, TyreSquealDependsOnSkidIntensityNotOnSpeed)
 {
     const CMwNodRef<CPlugSoundSurface> surface = new CPlugSoundSurface;
@@ -359,8 +359,9 @@ TEST_F(HeardScene, DistanceDecidesWhichRecordingPlays)
         }
 }
 
-// A variant below 0x10000 chooses a file of the sound by its number; if there are fewer files, the last one. For any
-// other variant, such as the one for a hit on grass, a file is chosen at random, as also with ForceUseRandom.
+// A variant below 0x10000 is the number of the file that is played. If the sound has fewer files, the last one is
+// played. With any other variant, such as the one for a hit on grass, a file is chosen at random, and so it is with
+// ForceUseRandom.
 TEST_F(HeardScene, RecordingIsRandomUnlessAVariantSelectsIt)
 {
     const CMwNodRef<CPlugSoundMulti> multi = new CPlugSoundMulti;
@@ -384,7 +385,7 @@ TEST_F(HeardScene, RecordingIsRandomUnlessAVariantSelectsIt)
     EXPECT_EQ(countFiles(0), 3u);
 }
 
-// The speed is in km/h, as for the tyres and the wind.
+// The sound of an engine gets the vehicle's speed in km/h, like the sounds of the tyres and the wind.
 TEST_F(HeardScene, EngineSoundGetsTheVehicleSpeedInKmh)
 {
     const CMwNodRef<CPlugSoundEngine> engine = new CPlugSoundEngine;
@@ -438,7 +439,7 @@ TEST_F(HeardScene, EngineLoopsForOpenThrottleAlsoPlayWithoutThrottle)
     }
 }
 
-// A new sound is created each time, but the same file is never played twice in a row.
+// A new sound is created for each play, but the same file is never played twice in a row.
 TEST_F(AudioPort, MultiSoundDoesNotRepeatItsLastRecording)
 {
     for (const u32 count : { 2u, 3u }) {

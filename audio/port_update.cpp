@@ -141,8 +141,8 @@ const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) 
 float CAudioPort::GetGainWithoutDistance(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
 {
     if (!IsEnabled || (MuteAllSoundsExpectThis && MuteAllSoundsExpectThis.Get() != &sound)) return 0;
-    // The play list begins with the music of menus, races and editors; that of pages and media players follows. Only
-    // the last sound in it that plays is heard, besides those that fade out.
+    // The play list begins with the music of menus, races and editors. The music of pages and media players follows.
+    // Only the last sound of the list that plays is heard, besides those that fade out.
     const auto isDue = [](const CAudioSound* each) { return each->IsActuallyPlaying() && !each->Fade.StopsAtEnd; };
     if (!sound.Fade.StopsAtEnd && std::ranges::find(m_MusicStack, &sound) != m_MusicStack.end()) {
         const auto heard = std::find_if(m_MusicStack.rbegin(), m_MusicStack.rend(), isDue);
@@ -185,7 +185,7 @@ static float GetConeGain(const CPlugSound& resource, GmVec3 direction, GmVec3 to
 {
     if (resource.SoundKind != EPlugSoundKind::Directional || !direction.Normalize() || !toListener.Normalize())
         return 1;
-    // In degrees, and doubled like the angles of the cone, which are measured from side to side.
+    // `angle` is in degrees, and doubled because the angles of the cone are measured from side to side.
     const float angle = std::acos(ClampReal(Dot(direction, toListener), -1, 1)) * 360 / kPi;
     const float inside = float(resource.InsideConeAngle), outside = float(resource.OutsideConeAngle);
     const float share = angle <= inside ? 0 : angle >= outside ? 1 : (angle - inside) / (outside - inside);
@@ -221,7 +221,7 @@ CAudioPort::SMixedSound CAudioPort::ComputeMix(CAudioSound& sound)
         sound.Distance = distance;
     }
     const float priority = mix.Gain * resource.Priority * sound.PriorityAdjustement;
-    // Values from files or tools may be infinite or NaN. Such a sound goes on in silence.
+    // Values from files or tools may be infinite or NaN. A sound with such values goes on in silence.
     if (!std::isfinite(priority * mix.Pitch)) return { &sound, {}, 0 };
     return { &sound, mix, priority };
 }

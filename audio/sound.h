@@ -14,8 +14,8 @@ class CAudioSound : public CMwNod {
 
     void Play(float unusedValue = -1); // restarts a sound that plays, unless it has only just begun
     void Stop();
-    bool IsPlaying() const { return m_StartTimeMs != 0; } // true from Play() to Stop(), even after its end
-    u32 GetStartTime() const { return m_StartTimeMs; }    // when it was last started; 0 if never or stopped since
+    bool IsPlaying() const { return m_StartTimeMs != 0; } // true from Play() to Stop(), even after the sound has ended
+    u32 GetStartTime() const { return m_StartTimeMs; }    // when the sound last started; 0 if never or stopped since
     bool IsActuallyPlaying() const { return IsPlaying() && Voice && Voice->IsActuallyPlaying(); }
     void SetPlayCursor(float seconds);
 
@@ -40,7 +40,7 @@ class CAudioSound : public CMwNod {
     float PlayParam = -1;
     bool IsOneShot = false;
     bool IsDestroyedAtEnd = false;              // the port destroys the sound when it has ended
-    CMwNodLink<CHmsSoundSource> HmsSoundSource; // the source that it plays for, if any
+    CMwNodLink<CHmsSoundSource> HmsSoundSource; // the source for which the sound plays, if any
     // Set by the port if a sound source started the sound. The port destroys the sound when that source is gone, or
     // when the sound has ended.
     bool BelongsToSource = false;

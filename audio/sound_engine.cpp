@@ -50,7 +50,7 @@ void CAudioSoundEngine::CopyFurtherValues(const CHmsSoundSource& source)
 }
 
 // Returns how much of the high tones is lost: 0 is none, 1 as under water. The Alpha curves of a CPlugSoundEngine add
-// to it.
+// to this value.
 float CAudioSoundEngine::GetMuffling() const
 {
     float muffling = std::max(Alpha, 0.f);
@@ -63,8 +63,8 @@ float CAudioSoundEngine::GetMuffling() const
     return ClampReal(muffling, 0, 1);
 }
 
-// Divides `gain` between the tracks of the two loops whose Rpm are next to `rpm`. Counts only loops of this perspective
-// that were recorded with an open throttle or, without `isThrottled`, with a closed one.
+// Divides `gain` between the tracks of the two loops whose Rpm are next to `rpm`. Counts only loops of the perspective
+// `kind` that were recorded with an open throttle or, without `isThrottled`, with a closed one.
 static void AddNeighbours(const CPlugSoundEngine2& engine, CPlugSoundEngine2::EPerspective kind, bool isThrottled,
                           float rpm, float gain, std::span<SAudioTrack> tracks)
 {
@@ -83,8 +83,8 @@ static void AddNeighbours(const CPlugSoundEngine2& engine, CPlugSoundEngine2::EP
     if (above != none) tracks[above].Gain += gain * share;
 }
 
-// Adds one track for each of the first kMaxLoops loops, even if it is silent now, because a track and its buffer in
-// m_Loops share an index.
+// Adds one track for each of the first kMaxLoops loops, even if the track is silent now, because a track and its buffer
+// in m_Loops share an index.
 void CAudioSoundEngine::GetTracks(std::vector<SAudioTrack>* tracks) const
 {
     const auto read = [](const CMwNodRef<CFuncKeysReal>& curve, float at) { return curve ? curve->Evaluate(at) : 1; };

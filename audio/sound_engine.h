@@ -5,8 +5,8 @@
 
 class CAudioBufferKeeper;
 
-// The sound of a vehicle's engine, or of something else that changes with speed, such as the wind. It is mixed from
-// loops for different speeds.
+// The sound of a vehicle's engine, or of something else that changes with speed, such as the wind. The sound is mixed
+// from loops for different speeds.
 class CAudioSoundEngine : public CAudioSound {
     MW_CLASS(CAudioSoundEngine, CAudioSound)
 

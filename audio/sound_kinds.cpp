@@ -105,7 +105,7 @@ void CAudioSoundMood::GetTracks(std::vector<SAudioTrack>* tracks) const
 void CAudioSoundMulti::OnStart()
 {
     CPlugSoundMulti& multi = static_cast<CPlugSoundMulti&>(*PlugSound);
-    // A higher `Variant` is not the number of a file: it is kAny, or tells which surface was hit.
+    // A `Variant` above kLastNumber is not the number of a file: it is kAny, or tells which surface was hit.
     constexpr u32 kLastNumber = 0xFFFF;
     m_FileIndex = multi.ForceUseRandom || Variant > kLastNumber ? multi.PickIndex(multi.LastPlayed, Distance) : Variant;
     multi.LastPlayed = m_FileIndex;

@@ -14,7 +14,7 @@ class CAudioMusic : public CAudioSound {
     CAudioMusic(CPlugMusic& resource, CAudioPort& port);
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
 
-    // whether each track is heard: first the resource's own, then the additional ones, which no code switches on
+    // whether each track is heard: first the resource's own track, then the additional ones, which no code switches on
     CFastArray<u32> TracksEnabled;
 };
 

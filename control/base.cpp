@@ -140,7 +140,7 @@ void CControlBase::UpdateStyleEffects()
     if (master && !EffectState && GetDisplayTree()) EffectState = std::make_shared<CControlEffectState>(*this, *master);
 }
 
-// Ends the control's effects. CompleteHide may draw the control, which can give it new effects: these stay.
+// Ends the control's effects, but keeps new ones that the control may get when CompleteHide draws it.
 void CControlBase::ReleaseEffectState()
 {
     const auto state = EffectState;
@@ -521,8 +521,8 @@ void CControlBase::SetSolid(CPlugSolid* solid)
     CSceneToy::SetSolid(solid);
 }
 
-// Collects the objects that the control and its copies share. Among them are the style, and the owner of the bound
-// member, unless the control itself is this owner.
+// Collects the objects that the control and its copies share, such as the style. The owner of the bound member is also
+// shared, unless the control itself is the owner.
 void CControlBase::CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const
 {
     CSceneToy::CollectReferencedNods(sharedWithCopies);

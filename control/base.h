@@ -12,7 +12,7 @@ struct SInputValue;
 // The moments at which a control runs the commands that were added to it.
 enum EControlCommand : u32 {
     kCommandAction,
-    kCommandFocusGained, // a container runs it whenever a control in it gets the focus
+    kCommandFocusGained, // a container runs this command whenever a control inside gets the focus
     kCommandFocusLost,
     kCommandSearch,
     kCommandLineClicked, // belongs to no event of the control: lists run it when a line is clicked
@@ -59,10 +59,7 @@ class CControlBase : public CSceneToy {
     // Visibility. A control that was hidden stays on the screen until its hiding effect has ended.
     void SetIsVisible(bool isVisible) override;
     bool GetIsVisible() const override { return !IsHiddenExternal; }
-    bool IsActuallyHidden() const
-    {
-        return IsHiddenInternal;
-    } // also true inside a hidden container, or outside of a scene
+    bool IsActuallyHidden() const { return IsHiddenInternal; } // also true in a hidden container, or outside of a scene
     virtual bool UpdateVisibility(bool force);
     bool IsVisualFocus() const;
     bool IsVisualSelect() const;
@@ -84,12 +81,12 @@ class CControlBase : public CSceneToy {
     void SetLocation(const GmIso4& location, CSceneSector* sector) override;
     virtual void OnLocationChanged() {}
 
-    // The bound member: the control shows, edits or calls it (control/binding.cpp). The control does not hold its
-    // owner.
+    // The bound member: the control shows, edits or calls it (control/binding.cpp). The control does not hold the owner
+    // of the member.
     bool BindMember(CMwNod* owner, std::string_view path);
     virtual bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path);
     virtual bool AcceptsMemberBinding() const { return false; } // whether the control can be bound to MemberPath
-    // If IsStackNeeded is set, this is called in each frame in which the control is shown without the focus.
+    // Called in each frame in which the control is shown without the focus, if IsStackNeeded is set.
     virtual void UpdateFromBoundValue() {}
     CMwNod* GetMemberOwner() const { return m_Owner.Nod(); }
     const SMwMemberPath& GetMemberPath() const { return MemberPath; }
@@ -136,7 +133,7 @@ class CControlBase : public CSceneToy {
     void OnPickMove(const SScenePickInfo& info) override;
     void OnPickLeave(const SScenePickInfo& info) override;
     GmVec3 GetPointerPosition() const;
-    bool IsUnderPointer() const;                 // whether the pointer is on it
+    bool IsUnderPointer() const;                 // whether the pointer is on the control
     static inline bool s_MuteFocusSound = false; // true while a menu moves the focus by itself
 
     // Menus call these functions on any control. Cards override them in their own way.
@@ -183,7 +180,7 @@ class CControlBase : public CSceneToy {
     CMwNodRef<CControlLayout> Layout;
     SControlStyleRef Style;
     CMwNodLink<CPlugTree> HoveredTree;
-    std::shared_ptr<CControlEffectState> EffectState; // the effects of its style, if there are any
+    std::shared_ptr<CControlEffectState> EffectState; // the effects of the control's style, if there are any
 
 protected:
     void SetUpdateMoments(u32 hoverMoment, u32 valueMoment);
@@ -192,7 +189,7 @@ protected:
     // Called when the control gets or loses a parent, and when a container enters or leaves a scene.
     virtual void UpdateLayoutCommand() {}
     bool IsSameOrInside(const CControlBase& outer) const;            // whether this is `outer`, or a control in it
-    bool HasDesignedSolid() const { return HasSolid || IsSubSolid; } // whether a designer has drawn its solid
+    bool HasDesignedSolid() const { return HasSolid || IsSubSolid; } // whether a designer has drawn the control's solid
 
     CMwNodRef<CPlugTree> BackgroundTree;
 
@@ -230,7 +227,7 @@ private:
     CControlContainer* Parent = nullptr;
     bool IsHiddenExternal = false, IsHiddenInternal = true;
     bool IsFocused = false;
-    bool IsFocusPending = false; // its focus area looks as if it had the focus, until the pointer leaves
+    bool IsFocusPending = false; // the focus area looks as if the control had the focus, until the pointer leaves
     bool HasSolid = false;       // the control has a solid that a designer has drawn, and files hold it
     bool m_IsBoxVisualTaken = false;
     CMwNodRef<CPlugVisual> BoxSource;
@@ -244,7 +241,7 @@ private:
     CMwNodRef<CMwCmdFastCall> m_HoverCommand, m_ValueCommand;
 };
 
-// A new control with a tree and a style. Null if controls of this class cannot be made.
+// Creates a control with a tree and a style. Returns null if controls of this class cannot be made.
 CMwNodRef<CControlBase> CreateControl(u32 classId);
 template <class T> CMwNodRef<T> CreateControl() { return static_cast<T*>(CreateControl(ClassIdOf<T>).Get()); }
 

@@ -157,7 +157,7 @@ static SControlBoundList GetList(CMwNod* owner, const SMwMemberPath& path, bool 
     if (!value.Ptr) return {};
     const auto* const room = reinterpret_cast<const std::byte*>(&value);
     const auto* const list = static_cast<const std::byte*>(value.Ptr);
-    // a list that was computed for this call lies in `value`, and is gone after it
+    // a list that was computed for this call lies in `value`, and is gone after the call
     if (list >= room && list < room + sizeof value) return {};
     return { *target.Member, const_cast<void*>(value.Ptr) };
 }

@@ -199,10 +199,12 @@ void CControlButton::FindStateTrees()
     for (CPlugTree* each : tree->GetHierarchy()) each->Flags.IsPickable = each == tree;
 }
 
-// Shows the first part that the solid has, in the order for the present state. Returns false if it has none of them.
+// Shows the first part that the solid has, in the order for the present state. Returns false if the solid has none of
+// the parts.
 bool CControlButton::ShowStateTree()
 {
-    // Two rows for each of the states normal, focused and read-only: one while the button is off, one while it is on.
+    // There are two orders for each of the states normal, focused and read-only: the first for a button that is off,
+    // the second for one that is on.
     constexpr EStateTree kOrders[][kStateTreeCount] = {
         { kOff, kOn, kOffFocus, kOnFocus, kOffGrayed, kOnGrayed },
         { kOn, kOff, kOnFocus, kOffFocus, kOnGrayed, kOffGrayed },

@@ -31,9 +31,9 @@ class CControlButton : public CControlText {
     void SetDisplayType(EControlDisplayType type);
 
     EControlDisplayType DisplayType = EControlDisplayType::Text;
-    bool IsIconGrayed = false; // its icon looks read-only, but it still works
+    bool IsIconGrayed = false; // the icon looks read-only, but the button still works
     CMwNodRef<CPlugSound> ActionSound;
-    CFastStringInt Label; // empty: "Yes" or "No"
+    CFastStringInt Label; // if empty, the button shows "Yes" or "No", unless NoTextTranslation is set
     u32 SubIconIndexOff = 0, SubIconIndexOn = 0;
     CMwId IconId;
 

@@ -145,7 +145,7 @@ void CControlContainer::MoveControl(u32 from, u32 to)
 void CControlContainer::RemoveAllControls()
 {
     const auto children = Childs;
-    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // from the end, so that no other one moves
+    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // backwards, so that no other child moves
 }
 
 CControlBase* CControlContainer::FindControlById(CMwId id, bool recursive)
@@ -236,8 +236,8 @@ void CControlContainer::InsertByHand(CControlBase& control, u32 index)
     Draw();
 }
 
-// Adds the control at the end of the list. In a frame, a control from another container keeps its position relative to
-// its container.
+// Adds the control at the end of the list. In a frame, a control that comes from another container gets the position
+// that it had in that container.
 void CControlContainer::AddByHand(CControlBase* control)
 {
     GmIso4 location;
@@ -317,7 +317,7 @@ void CControlContainer::OnAddedToScene()
     UpdateLayoutCommand();
 }
 
-// Only the root has a layout command. It lays out the containers whose `IsLayoutDirty` is set.
+// Only the root has a layout command. This command lays out the containers whose `IsLayoutDirty` is set.
 void CControlContainer::UpdateLayoutCommand()
 {
     const bool isNeeded = IsInScene && !Parent;
@@ -372,7 +372,8 @@ void CControlContainer::UpdateEffect()
 
 // Layout.
 
-// One run of the layout. A container's box that was computed in it is not computed again for the containers above.
+// One run of the layout. A box that a container has computed during the run is not computed again for the containers
+// above.
 struct SLayoutPass {
     SLayoutPass() { s_Number += s_Depth++ == 0; }
     SLayoutPass(const SLayoutPass&) = delete;
@@ -561,8 +562,9 @@ void CControlContainer::UpdateClipRect()
         rect = { std::max(rect.XMin, clip.XMin), std::max(rect.YMin, clip.YMin), std::min(rect.XMax, clip.XMax),
                  std::min(rect.YMax, clip.YMax) };
     }
-    // If the two rectangles do not meet, the minimum of `rect` is above its maximum, which would mean that nothing uses
-    // this place in `ClipRects`. An empty rectangle outside of the screen hides the content instead.
+    // If the box lies outside of the clip rectangle that applies to the parent, the minimum of `rect` is above its
+    // maximum, which would mean that nothing uses this place in `ClipRects`. An empty rectangle outside of the screen
+    // hides the content instead.
     if (rect.XMin >= rect.XMax || rect.YMin >= rect.YMax) rect = { 2, 2, 2, 2 };
     if (std::exchange(overlay->ClipRects[m_ClipIndex], rect) != rect) UpdateClipRectsBelow();
 }

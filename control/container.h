@@ -17,14 +17,14 @@ class CControlContainer : public CControlBase {
     // Returns the index of the control, or kNoPlace if the control is this container, holds it, or is kept by its
     // former container.
     virtual u32 AddControl(CControlBase& control, const GmVec3& position = {});
-    virtual u32 RemoveControl(CControlBase& control, bool keepInScene = false); // its former index, or kNoPlace
+    virtual u32 RemoveControl(CControlBase& control, bool keepInScene = false); // returns the former index, or kNoPlace
     virtual void MoveControl(u32 from, u32 to);
     void RemoveAllControls();
     const CFastArray<CMwNodRef<CControlBase>>& GetChilds() const { return Childs; }
     u32 FindIndex(const CControlBase* child) const; // returns kNoPlace if `child` is none of the children
 
-    // Returns the container itself if it has this id, or else a control in it that does: a child rather than one
-    // deeper down. Without `recursive`, only the children are searched. Returns null if there is none.
+    // Returns the control with this id: the container itself, or else a child, or else a control deeper down. Without
+    // `recursive`, only the children are searched. Returns null if no control is found.
     CControlBase* FindControlById(CMwId id, bool recursive = true);
     void CollectDescendantsOfClass(u32 classId, std::vector<CControlBase*>& found, bool recursive = true) const;
     std::vector<u32> GetSelectedIndices() const;
@@ -39,7 +39,7 @@ class CControlContainer : public CControlBase {
         std::string_view MemberPath = {};
         CControlStyle* Style = nullptr;
     };
-    // Creates a control, but does not add it. Null if the type is unknown and nothing fits the member.
+    // Creates a control, but does not add it. Returns null if the type is unknown and no control fits the member.
     CMwNodRef<CControlBase> CreateChild(const SNewControl& values);
     CMwNodRef<CControlBase> CreateControlByTypeName(std::string_view typeName);
     // Returns null if controls of this class cannot be made.
@@ -47,7 +47,8 @@ class CControlContainer : public CControlBase {
 
     // The location of a child within the container. `box` is the child's box, if the caller knows it.
     virtual GmIso4 ComputeChildRelativeLocation(u32 /*index*/, const GmBoxAligned* /*box*/ = nullptr) { return {}; }
-    bool GetChildRelativeLocation(GmIso4* location, const CControlBase& child); // false if it is no child
+    // Returns false if `child` is none of the children.
+    bool GetChildRelativeLocation(GmIso4* location, const CControlBase& child);
     bool GetDescendantRelativeLocation(GmIso4* location, CControlBase& descendant);
     virtual void OnChildLocationChanged(CControlBase&) {} // call it after moving a child with SetLocation
 
@@ -106,7 +107,7 @@ class CControlContainer : public CControlBase {
 
 protected:
     void ArchiveChildren(CClassicArchive& archive);
-    // Saves or loads one child, with all that the container keeps for it. A damaged file may give none.
+    // Saves or loads one child, with all that the container keeps for it. A damaged file may leave `*child` null.
     virtual void ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child);
     void UpdateChildrenVisibility(bool force) override;
     void UpdateLayoutCommand() override;

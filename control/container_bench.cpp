@@ -44,7 +44,7 @@ static double AddNamesakes(u32 count)
     });
 }
 
-// "growth" is how many times as long it takes with twice as many controls.
+// The counter "growth" tells how many times as long `Run` takes with twice as many controls.
 template <double (*Run)(u32), u32 Count> static void Controls(benchmark::State& state)
 {
     for (auto _ : state) {

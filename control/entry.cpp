@@ -274,8 +274,8 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
         Draw();
         return true;
     }
-    // The Tab key leads to another control or page, and so do the page keys and the arrows up and down in an entry with
-    // a single line. The entry leaves them to other code.
+    // The entry leaves keys that lead to another control or page to other code: the Tab key and, if the entry has a
+    // single line, the page keys and the arrows up and down.
     constexpr u32 kTab = SInputKey("TAB") << 16, kNext = SInputKey("NEXT") << 16, kPrior = SInputKey("PRIOR") << 16;
     if (event.Input == Input("_TextChar"))
         if (event.Value == kTab || (MaxLine == -1 && (event.Value == kNext || event.Value == kPrior))) return false;

@@ -24,8 +24,8 @@ class CControlEntry : public CControlText {
 
     bool AcceptsMemberBinding() const override { return IsEntryValue(GetMemberPath().GetTargetInfo().Type); }
     void UpdateFromBoundValue() override;
-    // Gives the entry the focus without starting to edit. The next Return or click starts that. Until then, the entry
-    // leaves other keys to the menu.
+    // Gives the entry the focus without starting to edit. Editing starts with the next Return or click. Until then, the
+    // entry leaves other keys to the menu.
     void FocusWithoutEditing();
     bool HasCapturedFocus() const override { return CControlText::HasCapturedFocus() && !m_IsFocusedWithoutEditing; }
     bool CapturesFocus() const override
@@ -41,8 +41,9 @@ class CControlEntry : public CControlText {
     EEntryType Type = EEntryType::Unknown;
     bool ValidateOnLostFocus = true; // if false, only the return key writes the text back
     bool SelectAllOnFocusGained = false;
-    bool IsPassword = false, IsNewPassword = false; // set both for a new password: its colour tells its strength
-    CFastStringInt String;                          // the text that is shown while nobody edits it
+    // Set both for a new password. The colour of the text then tells how strong the password is.
+    bool IsPassword = false, IsNewPassword = false;
+    CFastStringInt String; // the text that is shown while nobody edits it
     u32 MaxLength = 0xFFFFFFFF;
     bool IsEditable = true, LosesFocusAfterAction = false;
     // Called when the user stops editing, while the text can still be read, so that code can keep it as a draft.

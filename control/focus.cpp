@@ -98,8 +98,8 @@ bool CanBeOnScreen(CControlBase& control)
     GmBoxAligned box = control.ComputeBox();
     if (!overlay || box.IsEmpty()) return true;
     GmBoxAligned view = overlay->Frustum.GetBoundingBox();
-    // Along the axis that `AdaptRatio` names, the length of the view depends on the shape of the screen. The greatest
-    // length is assumed: this many times that of `Frustum`.
+    // The shape of the screen decides how long the view is along the axis that `AdaptRatio` names. The view is taken to
+    // be as long as it can get: kWidest times as long as `Frustum`.
     constexpr float kWidest = 2;
     if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeX) view.HalfDiag.x *= kWidest;
     if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeY) view.HalfDiag.y *= kWidest;
@@ -130,7 +130,7 @@ void CControlBase::OnPickLeave(const SScenePickInfo& info)
 bool CControlBase::IsUnderPointer() const
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
-    // Asks for the control before its trees: while these are drawn anew, the pointer is on none of them.
+    // Asks for the control before its trees, because the pointer is on none of the trees while they are drawn anew.
     if (picker && picker->GetHoveredMobil() == this) return true;
     const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
     const CPlugTree* const tree = const_cast<CControlBase*>(this)->GetDisplayTree();

@@ -56,7 +56,7 @@ void CControlFrame::SetChildPlace(u32 index, const GmIso4& place)
     MarkLayoutDirty();
 }
 
-// A layout needs a box to align the child in. A frame whose box follows from its children has none: they stay in place.
+// A layout aligns the child within the frame's box. A frame whose box follows from its children leaves them in place.
 GmIso4 CControlFrame::ComputeChildRelativeLocation(u32 index, const GmBoxAligned* box)
 {
     GmIso4 location = ChildsRelativeLocations[index];

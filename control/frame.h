@@ -17,7 +17,7 @@ class CControlFrame : public CControlContainer {
     void OnChildLocationChanged(CControlBase& child) override;
     void UpdateChildren() override;
 
-    // The place that a child was given in the frame. Its layout or an effect may show it elsewhere.
+    // The place that a child was given in the frame. The child's layout or an effect may show it elsewhere.
     const GmIso4& GetChildPlace(u32 index) const { return ChildsRelativeLocations[index]; }
     void SetChildPlace(u32 index, const GmIso4& place);
 

@@ -15,8 +15,8 @@ class CControlFrameAnimated : public CControlFrame {
 
     void StartScroll(float horizontal, float vertical, float seconds); // does nothing while a scroll runs
     // Scrolls by `stepCount` steps, again and again. Each step moves the children by `horizontal` and `vertical` within
-    // `seconds`, and the next one begins `pause` seconds after its end. After the last step, the children jump back to
-    // the start, or return in as many steps with `backAndForth`. The first step begins after three seconds.
+    // `seconds`. The next step begins `pause` seconds after the end of this one. After the last step, the children jump
+    // back to the start or, with `backAndForth`, return in as many steps. The first step begins after three seconds.
     void SetupAutoScroll(float pause, bool backAndForth, u32 stepCount, float horizontal, float vertical,
                          float seconds);
     void OffsetChildren(float addedX, float addedY);
@@ -26,8 +26,8 @@ class CControlFrameAnimated : public CControlFrame {
     SMwBoundMethod<void> OnScrollEnds;
 
 private:
-    // The place that a child had before all scrolling, and the place to which scrolling has moved it. If other code
-    // moves the child, its home moves by the same distance.
+    // `Home` is the place that the child had before all scrolling, and `Place` the one to which scrolling has moved it.
+    // If other code moves the child, `Home` moves by the same distance.
     struct SHome {
         const CControlBase* Child;
         GmVec2 Home, Place;

@@ -155,7 +155,7 @@ void CControlLabel::DrawText()
         text.Box = Box;
     }
     if (m_ShowsOnlyCurrentPage && MaxLine > 0) {
-        // The present text may have fewer pages.
+        // The present text may have fewer pages than the former one.
         if (GetGenText()) CurrentPage = std::min(CurrentPage, std::max(GetPageCount(), 1u) - 1);
         text.FirstLine = CurrentPage * u32(MaxLine);
         text.EndLine = text.FirstLine + u32(MaxLine);

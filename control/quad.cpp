@@ -118,7 +118,7 @@ bool CControlQuad::DrawIcon(CPlugTree& drawTree)
 
 namespace {
 
-using CCorners = std::array<GmVec4, 4>; // as the visual has them: bottom left, top left, bottom right, top right
+using CCorners = std::array<GmVec4, 4>; // colours in the visual's order: bottom left, top left, bottom right, top right
 
 CCorners GetGradient(CControlQuad::EGradientDir direction, const GmVec4& from, const GmVec4& to, const GmVec4& none)
 {

@@ -15,7 +15,7 @@ class CControlQuad : public CControlBase {
     void OnArchiveRead() override;
     void Draw() override;
     void Clean() override;
-    void SetReadOnly(bool) override {} // always read-only, or backgrounds would catch the pointer
+    void SetReadOnly(bool) override {} // quads are always read-only, or backgrounds would catch the pointer
     std::vector<CPlugTree*> GetTreesForEffects() const override { return { m_FillOrIcon.Get(), m_Outline.Get() }; }
 
     EGradientDir GradientDir = EGradientDir::TopToBottom;
@@ -35,7 +35,7 @@ private:
     void SetIconId(CMwId id);
 
     static constexpr GmVec2 kNoSize{ -1, -1 };
-    GmVec2 m_OldSize = kNoSize;                   // the size from old files, for a quad that is drawn without one
+    GmVec2 m_OldSize = kNoSize;                   // the size from old files, used while `Box` is empty
     CMwNodRef<CPlugTree> m_FillOrIcon, m_Outline; // with an icon, m_FillOrIcon holds it, and m_Outline is null
 };
 
@@ -44,4 +44,4 @@ inline constexpr SMwEnum EnumOf<CControlQuad::EGradientDir> = {
     "", { "LeftToRight", "RightToLeft", "TopToBottom", "BottomToTop" }
 };
 
-void SetQuadIconId(CControlBase* control, CMwId id); // does nothing for null and for other controls
+void SetQuadIconId(CControlBase* control, CMwId id); // does nothing if `control` is null or not a quad

@@ -31,7 +31,7 @@ u32 CControlText::GetLineCount()
     if (text) return text->GetLineCount();
     const SControlTextLook look =
         GetStyleOrDefault().GetTextLook(TextMode == ETextMode::Default ? ETextMode::Normal : TextMode);
-    // The control has no generator of its own, so the lines are counted in one that nobody sees.
+    // The control has no generator of its own, so the lines are counted in a generator that nobody sees.
     const CMwNodRef<CPlugTreeGenText> unseen = new CPlugTreeGenText;
     unseen->Text = look.CharAttributes + Translate(GetText());
     unseen->Font = look.Font;
@@ -117,8 +117,8 @@ GmBoxAligned CControlText::ComputeBox(bool excludeBackground)
     return CControlBase::ComputeBox(excludeBackground);
 }
 
-// Takes the box of the text, but with the width `ClipLength` if that is set, and `MaxLine` times as high if that is
-// above 1.
+// Takes the box of the text. If `ClipLength` is set, the box gets this width. If `MaxLine` is above 1, the box gets
+// `MaxLine` times as high.
 void CControlText::SetBoxFromText()
 {
     CPlugTree* const tree = GetDrawTree();

@@ -30,10 +30,10 @@ template <class T, size_t N> void DoField(CClassicArchive& archive, std::array<T
 }
 
 // Archives fields one after the other. A temporary number, such as u32() or 1.f, is written as it is, and what is read
-// into it is dropped: it mostly stands for a field that is no longer used.
+// into it is dropped. Such a number mostly stands for a field that is no longer used.
 template <class... T> void DoFields(CClassicArchive& archive, T&&... fields) { (DoField(archive, fields), ...); }
 
-// Archives the count of a list, then each element with DoField. Each takes at least `minElementSize` bytes.
+// Archives the count of a list, then each element with DoField. Each element takes at least `minElementSize` bytes.
 template <class List> void DoList(CClassicArchive& archive, List& list, u32 minElementSize = sizeof(u32))
 {
     archive.DoCount(&list, minElementSize);

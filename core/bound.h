@@ -1,7 +1,7 @@
 #pragma once
 
-// A method bound to an object. Two of these are equal if they call the same method of the same object, so that one can
-// be found again in a list.
+// A method bound to an object. Two bound methods are equal if they call the same method of the same object, so that a
+// bound method can be found again in a list.
 template <class R, class... A> struct SMwBoundMethod {
     void* Object = nullptr;
     R (*Function)(void*, A...) = nullptr;

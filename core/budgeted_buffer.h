@@ -3,8 +3,8 @@
 #include "core/file_budget.h"
 #include "core/stream.h"
 
-// Bytes that came inside other data, such as a file in a zip archive. The memory that is taken for their content
-// counts against the budget of that data.
+// Bytes that came inside other data, such as a file in a zip archive. The memory that is taken for the content of these
+// bytes counts against the budget of the other data.
 class CBudgetedBuffer : public CClassicBufferMemory {
 public:
     CBudgetedBuffer(std::vector<u8> bytes, std::shared_ptr<CFileBudget> budget)

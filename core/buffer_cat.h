@@ -2,7 +2,7 @@
 
 #include "core/buffer.h"
 
-// Items in categories. Tools and scripts see one list, the categories one after the other, and only read it.
+// Items in categories. Tools and scripts see one list that they can only read: the categories one after the other.
 template <class T> class CFastBufferCat {
 public:
     explicit CFastBufferCat(u32 categories = 1) : m_Categories(categories) {}

@@ -2,8 +2,8 @@
 
 #include "core/buffer.h"
 
-// One field of a list's records, shown to tools as a list of its own. Adding to it or removing from it changes the
-// list of records.
+// One field of a list's records, shown to tools as a list of its own. Adding an element to this list, or removing one,
+// adds or removes a whole record.
 template <class List, auto Column>
 inline constexpr SMwArrayOps ColumnOps = {
     VectorOps<List>.Count,

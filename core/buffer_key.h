@@ -37,7 +37,8 @@ public:
     bool FindKeyBefore(float time, u32* index) const;
 
     void ShiftTimes(u32 from, float by);
-    bool AppendKeyAt(float time); // copies the last key; returns false if there is none, or if it is not before `time`
+    // Adds a copy of the last key at `time`. Returns false if there is no key, or if the last key is not before `time`.
+    bool AppendKeyAt(float time);
     // Returns the index of the key that lies within `tolerance` of `time`. If there is none, inserts one.
     u32 InsertKeyAt(float time, float tolerance, bool* isNew = nullptr);
     s32 RemoveKeyAt(float time, float tolerance); // returns the index that the key had, or -1 if there is none

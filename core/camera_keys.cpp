@@ -49,7 +49,7 @@ void SCameraFreeKey::SetFromLocation(const GmIso4& location)
 {
     Position = location.Transl;
     Pitch = std::asin(std::clamp(-location.RotL3C2, -1.0f, 1.0f));
-    if (std::fabs(location.RotL3C2) > 0.99999f) { // looking straight up or down, yaw and roll are the same turn
+    if (std::fabs(location.RotL3C2) > 0.99999f) { // for a view straight up or down, yaw and roll are the same turn
         Yaw = std::atan2(-location.RotL1C3, location.RotL1C1);
         Roll = 0;
     } else {

@@ -2,8 +2,8 @@
 
 #include "core/gm/gm.h"
 
-// The places and lenses of cameras, for cut scenes, games and editors. There are three ways to place a camera. Each can
-// be turned into a location, whose y axis points up and whose z axis points forward.
+// The places and lenses of cameras, for cut scenes, games and editors. There are three forms of a camera's place. Each
+// can be converted into a location, whose y axis points up and whose z axis points forward.
 
 struct SCameraLens {
     void SetInterpolated(const SCameraLens& a, const SCameraLens& b, float t);

@@ -20,5 +20,5 @@ template <class T> T ReadField(CClassicArchive& archive)
 // Short handlers for chunks, in which "it" is the object. RUNS takes code, STORES a list of fields.
 #define RUNS(...) []([[maybe_unused]] Self& it, CClassicArchive& archive) { __VA_ARGS__; }
 #define STORES(...) RUNS(DoFields(archive, __VA_ARGS__))
-// The same as RUNS, for a chunk that begins with its "version". Nothing runs if that is newer than `newest`.
+// The same as RUNS, for a chunk that begins with its "version". Nothing runs if the version is newer than `newest`.
 #define VERSIONED(newest, ...) RUNS(if (u32 version = newest; CheckChunkVersion(archive, &version)) __VA_ARGS__)

@@ -31,7 +31,7 @@ bool Inflate(std::span<const u8> data, std::vector<u8>* out, u32 maxSize, EZlib 
     stream.avail_in = uInt(data.size());
     int result = Z_OK;
     while (result == Z_OK) {
-        // There is room for one byte more than allowed, which shows whether the data is too long.
+        // There is room for one byte more than allowed. If this byte gets filled, the data is too long.
         const size_t done = out->size(),
                      room = std::min<size_t>(std::max<size_t>(done, 0x10000), maxSize + 1ull - done);
         if (room == 0) break;

@@ -2,13 +2,13 @@
 
 #include "core/stream.h"
 
-// Enciphers what is written through it into another stream, and deciphers what is read through it.
+// A stream over another one: enciphers what is written into the other stream, and deciphers what is read from it.
 //
-// OpenWrite and OpenRead are for the modes Chained and Counted. The stream then begins with a number of 8 bytes, which
-// is random unless the caller gives one. Blocks of 256 bytes follow. Zeros fill up the last one, and are read as data
-// unless OpenRead is given the size. Chained data can only be read from its beginning. The functions for containers are
-// for the mode Scrambled, in which data keeps its length. They can put a header before it, which begins with
-// "TavokFile".
+// OpenWrite and OpenRead are for the modes Chained and Counted. The other stream then begins with a number of 8 bytes,
+// which is random unless the caller gives one. Blocks of 256 bytes follow. Zeros fill up the last block, and are read
+// as data unless OpenRead is given the size. Chained data can only be read from its beginning. The functions for
+// containers are for the mode Scrambled, in which data keeps its length. These functions can put a header that begins
+// with "TavokFile" before the data.
 class CClassicBufferCrypted : public CClassicBuffer {
 public:
     enum EMode { Scrambled, Chained, Counted };
@@ -36,7 +36,7 @@ private:
 
     void Open(CClassicBuffer& underlying, bool isWriting, u32 dataSize);
     void SetPassPhrase(std::span<const u8> salt, std::string_view passPhrase);
-    // Depends on m_Position. A second call at the same position gives the data back.
+    // Scrambles `data` as the bytes at m_Position. A second call at the same position gives the original data back.
     void CodeScrambledBytes(u8* data, u32 size) const;
     void CodeBlock();
     bool ReadBlock();

@@ -2,8 +2,8 @@
 
 #include "core/nod.h"
 
-// An engine owns what a group of classes shares, such as the files, the resources or the scenes. Its id is the top byte
-// of the ids of these classes.
+// An engine owns what a group of classes shares, such as the files, the resources or the scenes. The engine's id is the
+// top byte of the ids of these classes.
 class CMwEngine : public CMwNod {
     MW_CLASS(CMwEngine, CMwNod)
 

@@ -25,8 +25,8 @@ public:
     }
 
     // Makes the budget of a part, such as a file in an archive. Each part counts its own objects, but its bytes are
-    // taken from the whole. The whole gets them back when nothing holds the part any longer, else a game that loads and
-    // drops objects for hours would use up the budget.
+    // taken from `whole`. When nothing holds the part any longer, `whole` gets the bytes back, else a game that loads
+    // and drops objects for hours would use up the budget.
     static std::shared_ptr<CFileBudget> MakePart(const std::shared_ptr<CFileBudget>& whole)
     {
         const auto giveBack = [whole](CFileBudget* part) {

@@ -42,4 +42,4 @@ bool FindKeyFactorLooped(const SFastKeyTimes& keys, float period, float time, SK
 
 // returns the first key that lies within `tolerance` of `time`, or -1 if there is none
 s32 FindKeyNearTime(const SFastKeyTimes& keys, float time, float tolerance);
-u32 FindFirstKeyAfter(const SFastKeyTimes& keys, float time); // the number of keys if none comes later
+u32 FindFirstKeyAfter(const SFastKeyTimes& keys, float time); // returns the number of keys if none comes later

@@ -2,8 +2,8 @@
 
 #include "core/archive.h"
 
-// Data that only a newer program knows is not damaged. So its file is not moved away as damaged ones are, and can be
-// read after an update.
+// Damaged files in the user folders are moved away. A file with data that only a newer program knows is not damaged: it
+// stays in its place, and can be read after an update.
 inline constexpr s32 kNewerVersionCode = 2; // the code of the exception for data of a newer program
 
 inline void RequireKnownVersion(const CClassicArchive& archive, u32 version, u32 first, u32 newest,

@@ -18,7 +18,7 @@ public:
 private:
     friend CMwNod;
     // Called when the node goes; the link is already empty. `released` is the node if it can still be used, because its
-    // last reference was just dropped. It is null if the node is already being destroyed.
+    // last reference was just dropped. `released` is null if the node is already being destroyed.
     virtual void OnNodEnds(CMwNod* /*released*/) {}
 
     CMwNod* m_Nod = nullptr;

@@ -5,8 +5,9 @@
 #include <span>
 #include <vector>
 
-// Ranks items by a key. Items with equal keys keep the order that Ranks has from the last sorting, if that had as many
-// items. So to sort by several keys, sort by the least important one first. Before other items are sorted, clear Ranks.
+// Ranks items by a key. Items with equal keys keep the order that Ranks has from the last sorting, if the last sorting
+// had as many items. To sort by several keys, therefore sort by the least important key first. Before other items are
+// sorted, clear Ranks.
 class CFastRadixSort {
 public:
     void SortNat32(std::span<const u32> keys);

@@ -6,8 +6,8 @@
 #include <utility>
 
 // Limits how often others can have something done here: `atOnce` times at once, and `perSecond` times a second in the
-// long run. Keep one for each sender. When a sender starts again, such as a script, go on with the same one, because a
-// new one would allow `atOnce` more times.
+// long run. Keep one CRateLimit for each sender. When a sender starts again, such as a script, go on with the same
+// CRateLimit, because a new one would allow `atOnce` more times.
 class CRateLimit {
 public:
     constexpr CRateLimit(u32 atOnce, u32 perSecond)

@@ -23,7 +23,7 @@ MW_CLASS_TABLE(CMwRefBuffer) = {
             for (SMwRefBufferItem& item : list.Nods) {
                 CMwNod* nod = item.Nod.Get();
                 archive.DoNodPtr(&nod, ClassIdOf<CMwNod>);
-                // held even without UseAddRefRelease, because perhaps nothing else holds the node yet
+                // The node is held even without UseAddRefRelease, because perhaps nothing else holds it yet.
                 if (!archive.IsWriting) item = nod;
             }
         }},

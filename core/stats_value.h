@@ -39,7 +39,7 @@ class CMwStatsValue : public CMwNod {
     // limits between the buckets
     bool AutoBuckets = true;
     CFastBuffer<float> BucketsRanges;
-    // the share of the samples in each bucket, if ComputeBuckets is set; the last one has no upper limit
+    // the share of the samples in each bucket, if ComputeBuckets is set; the last bucket has no upper limit
     CFastBuffer<float> BucketsRatio;
 
 private:

@@ -28,11 +28,11 @@ TEST(StatsValue, MedianLeavesOutExtremeSamples)
     stats.ComputeMedian = stats.ComputeDeviatedMean = true;
     // only the last 30 samples count, so that the first one, 30, is dropped
     for (u32 i = 1; i <= 31; ++i) stats.AddSample(float(31 - i));
-    EXPECT_EQ(stats.Compute().Median, 13); // a mean without the extremes: that of 3 to 23
+    EXPECT_EQ(stats.Compute().Median, 13); // the mean of the samples from 3 to 23: the extremes are left out
     EXPECT_EQ(stats.Compute().DeviatedMean, 14.5f);
     stats.ReductionRatio = 34;
     stats.AddSample(0);
-    EXPECT_EQ(stats.Compute().Median, 0); // 34% at one end and 68% at the other are left out, so that none remains
+    EXPECT_EQ(stats.Compute().Median, 0); // 34% at one end and 68% at the other are left out, so that no sample remains
 }
 
 TEST(StatsValue, ReportsItsBuckets)

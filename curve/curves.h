@@ -2,8 +2,8 @@
 
 #include "curve/keys.h"
 
-// A list of curves, each for one value X of a further input, in ascending order. Between two such values, their curves
-// are blended. A missing curve counts as 0.
+// A list of curves, each for one value X of a further input, in ascending order. Between two values of X, the curves of
+// both are blended. A missing curve counts as 0.
 template <class T> class CFuncCurvesOf : public CFunc {
 public:
     struct SItem {

@@ -39,6 +39,6 @@ float CFuncEnvelope::Evaluate(float time) const
     const float value = span.Mix(keys[span.From], keys[span.From + 1]);
     if (std::fabs(Amplitude) <= 1e-5f) return value;
     const float angle = ClampReal(time, 0, 1) * kPi * 2 * Frequency;
-    // The names Cos and Sin are swapped. They stay so, because particles were tuned with what they do.
+    // The names Cos and Sin are swapped. The swap stays, because particles were tuned with it.
     return value + Amplitude * (ModFunc == EFuncModulation::Cos ? std::sin(angle) : std::cos(angle));
 }

@@ -46,7 +46,7 @@ class CFuncShader : public CFuncPlug {
     virtual void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) = 0;
     void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cacheOrNull);     // makes the cache if there is none
     virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // `timeMs`: global clock
-    // removes the texture transform of the layer that this function drives; its other changes stay
+    // Removes the texture transform of the layer that this function drives. The function's other changes stay.
     virtual void Restore(CPlugShader& shader, CFuncStateRef& cache);
     virtual void OnShaderLoaded(CPlugShader&) {} // called for a shader that was loaded with this function
 

@@ -2,8 +2,8 @@
 
 #include "platform/types.h"
 
-// The two of four keys between which a time lies, and how far it is on the way between them. The keys stand at 0,
-// `pos1`, `pos2` and 1.
+// Where a time lies among four keys, which stand at 0, `pos1`, `pos2` and 1. `From` is the key before the time, and
+// `Factor` the part of the way to the next key, from 0 to 1.
 struct SKeyFrameSpan {
     u32 From = 0;
     float Factor = 0;

@@ -26,8 +26,8 @@ constexpr SMwArrayOps kTimeOps = {
     [](void*, u32) { return false; },
 };
 
-// Checks the times after tools have written them in place. One that is not a valid number becomes that of the key
-// before.
+// Checks the times after tools have written them in place. A time that is not a valid number becomes the time of the
+// key before.
 void CheckTimes(CFastBufferKeyBase& keys)
 {
     for (u32 i = 0; i < keys.GetKeyCount(); ++i)
@@ -192,8 +192,8 @@ float CFuncKeysReal::Evaluate(float time, u32* hint) const
     return value;
 }
 
-// Returns a value on a cubic curve between two keys. Its slopes follow from the neighbouring keys, unless they are
-// forced at the first or last key.
+// Returns a value on a cubic curve between two keys. The slopes of the curve follow from the neighbouring keys, unless
+// they are forced at the first or last key.
 float CFuncKeysReal::Hermite(const SKeySpan& span) const
 {
     const CFastBuffer<SCurveKey>& keys = Track.Keys;

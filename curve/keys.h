@@ -16,7 +16,7 @@ class CFuncKeys : public CFunc {
     {
         return ::FindKeyFactor(GetTimes(), time, span, searchForward);
     }
-    // The search begins at `hint`, if there is one, and then stores there where it ended.
+    // If `hint` is not null, the search begins at the key `*hint`, and the key at which it ended is stored there.
     bool FindKeyFactorFrom(u32* hint, float time, SKeySpan* span) const
     {
         if (hint) span->Prev = *hint;
@@ -26,8 +26,8 @@ class CFuncKeys : public CFunc {
     }
 
     static constexpr u32 kNoKey = 0xFFFFFFFF;
-    // Inserts an empty key and returns its index. It replaces a key at the same time or, between the first key and the
-    // last one, at almost the same time. Returns kNoKey if the time is not a valid number.
+    // Inserts an empty key and returns its index. The new key replaces a key at the same time or, between the first key
+    // and the last one, at almost the same time. Returns kNoKey if the time is not a valid number.
     u32 InsertKeyTime(float time);
     void AddKey(float time); // adds an empty key at the end, even if its time is out of order
     void RemoveKey(u32 index);
@@ -103,7 +103,7 @@ inline CCurveRef FlatCurve(float value) { return MakeCurve({ { 0, value } }); }
 inline float EvaluateCurve(const CCurveRef& curve, float time) { return curve ? curve->Evaluate(time) : 0; }
 
 inline constexpr double kKmhPerMps = 3.6; // speeds are in m/s, but some curves and files have km/h
-struct SCurveFromOldNumber {              // reads a single number, which older files have in place of this curve
+struct SCurveFromOldNumber {              // reads a single number, which older files have in place of a curve
     CCurveRef& Curve;
     void Archive(CClassicArchive& archive);
 };
@@ -116,7 +116,8 @@ class CFuncKeysNatural : public CFuncKeysOf<SFastKey<u32>> {
 class CFuncKeysReals : public CFuncKeysOf<SFastKey<std::vector<float>>> {
     MW_CLASS(CFuncKeysReals, CFuncKeys)
 
-    std::vector<float> Evaluate(float time, u32* hint = nullptr) const; // RealsPerKey zeros if there are no keys
+    // Returns RealsPerKey zeros if there are no keys.
+    std::vector<float> Evaluate(float time, u32* hint = nullptr) const;
 
     u32 RealsPerKey = 0;
 

@@ -76,7 +76,7 @@ void CFuncKeysPath::ArchiveGuidePoses(CClassicArchive& archive)
         }
         if (!*pose) pose->emplace();
         (*pose)->Trans.Archive(archive);
-        GmQuat& turn = (*pose)->Rot; // w first, as in the keys, but unlike GmQuat::Archive
+        GmQuat& turn = (*pose)->Rot; // w comes first, as in the keys, but unlike in GmQuat::Archive
         for (float* part : { &turn.w, &turn.x, &turn.y, &turn.z }) archive.DoReal(part);
     }
 }
@@ -174,8 +174,8 @@ GmVec3 CFuncKeysPath::EvaluateDirection(const SKeySpan& span) const
     return curve.GetVelocity(span.Factor);
 }
 
-// Returns the curve after the key `from`. Its tangents follow from the neighbouring keys, and at the ends of the track
-// from Start and End, if they are set.
+// Returns the curve after the key `from`. The tangents of the curve follow from the neighbouring keys. At the ends of
+// the track, they follow from the guide poses, if these are set.
 SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;
@@ -196,8 +196,8 @@ SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
 }
 
 // Returns the curve after the key `from`, with the tangents that the keys hold. Between the ends of the track, each
-// tangent is made as long as the distance between the two neighbours of its key. At the ends, Start and End decide the
-// tangent, if they are set.
+// tangent is made as long as the distance between the two neighbours of its key. At the ends, the guide poses decide
+// the tangents, if they are set.
 SHermiteCurve CFuncKeysPath::GetTangentCurve(u32 from) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;

@@ -30,7 +30,7 @@ class CFuncKeysPath : public CFuncKeysTransQuat {
     float CurveParam1 = 0; // tension or bias, depending on DrawMode
     float CurveParam2 = 1; // skew of BezierSpline and BetaSpline; at 1, earlier and later keys weigh the same
     bool UseTangentOrientation = false;
-    std::optional<GmTransQuat> GuidePoseBeforeFirstKey, GuidePoseAfterLastKey; // they only shape the curve
+    std::optional<GmTransQuat> GuidePoseBeforeFirstKey, GuidePoseAfterLastKey; // guide poses only shape the curve
 
 private:
     void ArchiveCurve(CClassicArchive& archive);

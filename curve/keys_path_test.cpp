@@ -75,7 +75,7 @@ TEST(FuncKeysPath, DrawModeSelectsTheKindOfCurve)
     }
 }
 
-// One key lies at x = 1, and the others at the origin. So x on the path is the weight of that key.
+// One key lies at x = 1, and the others at the origin, so that x on the path is the weight of the key at x = 1.
 TEST(FuncKeysPath, BetaSplinesWeighFourKeys)
 {
     const float weights[] = { 1.f / 48, 23.f / 48, 23.f / 48, 1.f / 48 };
@@ -101,7 +101,8 @@ TEST(FuncKeysPath, PositionIsContinuousAtBothEnds)
     }
 }
 
-// With UseTangentOrientation, an object on a path of one of these kinds looks in the direction in which it moves.
+// With UseTangentOrientation, an object looks in the direction in which it moves, if the path has one of the four draw
+// modes below.
 TEST(FuncKeysPath, TangentOrientationFollowsTheCurve)
 {
     for (EFuncPathDrawMode mode : { Line, BSplineBias, BezierSpline, BetaSpline }) {

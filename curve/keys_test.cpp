@@ -50,7 +50,7 @@ TEST(FuncKeys, CurvesInterpolate)
     EXPECT_FLOAT_EQ(ramp->Evaluate(0.5f), 0.375f);
 
     // The time of an inner key belongs to two spans: the one that ends there, and the one that begins there. Evaluate
-    // searches from `hint` on, and uses the first of them that it finds.
+    // searches from `hint` on, and uses the first of the two spans that it finds.
     const auto steps = MakeCurve({ { 0, 0 }, { 1, 10 }, { 2, 0 } }, None);
     for (u32 hint : { 0u, 1u }) {
         const float value = hint ? 10 : 0;
@@ -114,7 +114,7 @@ TEST(FuncKeys, ToolsAddAndRemoveWholeKeys)
     curve->SetMemberText("Ys[1]", u"5");
     curve->SetMemberText("Xs[1]", u"3");
     EXPECT_EQ(curve->Track.Keys, (CFastBuffer<SCurveKey>{ { 1, 2 }, { 3, 5 } }));
-    curve->SetMemberText("Xs[1]", u"1e99"); // too large for a float, so the key gets the time of the key before it
+    curve->SetMemberText("Xs[1]", u"1e99"); // 1e99 is too large for a float, so the key gets the time of the key before
     EXPECT_EQ(curve->Track.Keys[1].Time, 1);
 
     const CLogCapture quiet;

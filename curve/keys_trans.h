@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "curve/keys.h"
 
-// A cubic curve that leaves one point along a tangent and reaches another along its own; u goes from 0 to 1.
+// A cubic curve that leaves the point From along FromTangent, and reaches To along ToTangent; u goes from 0 to 1.
 struct SHermiteCurve {
     GmVec3 From, To, FromTangent, ToTangent;
 
@@ -14,7 +14,7 @@ struct SHermiteCurve {
 
 enum class EFuncTransInterp : u32 { Linear, Cubic };
 
-// CFuncKeysTrans only uses Time and Trans, CFuncKeysTransQuat also uses Rot, and CFuncKeysPath uses all.
+// CFuncKeysTrans only uses Time and Trans, CFuncKeysTransQuat also uses Rot, and CFuncKeysPath uses all fields.
 struct SFuncWayKey {
     float Time = 0;
     GmVec3 Trans{};

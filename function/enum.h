@@ -22,10 +22,10 @@ class CFuncEnum : public CFunc {
     void SetWantedCount(u32 count);
     bool IsValueEmpty(u32 index) const { return index >= Values.size() || !Values[index]; }
 
-    // Makes a tree that shows the picture of the value `index`, or changes the tree that is there. `sprite` gives its
+    // Makes a tree that shows the picture of the value `index`, or changes the tree that is there. `sprite` gives the
     // size, colour and so on. If the value has an atlas with a picture named `spriteName`, this picture is shown.
-    // Otherwise it is a cell of the value's texture: sprite.Cell, counted from the beginning of the value's row.
-    // Returns false if nothing can be shown.
+    // Otherwise the picture is a cell of the value's texture: sprite.Cell, counted from the beginning of the value's
+    // row. Returns false if nothing can be shown.
     bool CreateValueQuad(CMwNodRef<CPlugTree>* tree, u32 index, SPlugSprite sprite, CMwId spriteName = {}) const;
 
     CMwId Id;

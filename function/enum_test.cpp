@@ -71,7 +71,7 @@ TEST(FuncEnum, ShowsTheAtlasCellOfAValue)
     // A value without a picture shows the engine's default icon, if there is one.
     EXPECT_FALSE(func.CreateValueQuad(&tree, 9, {}));
     struct CQuietEngine : CPlugEngine {
-        // does nothing, unlike that of CPlugEngine, so that other tests are not affected
+        // Replaces CPlugEngine::OnRegistered, which would affect other tests.
         void OnRegistered() override {}
     };
     CMwEngineMain engines;

@@ -13,8 +13,8 @@ u32 s_NextPlaneId = 0;
 GmVec2 FromAbove(const GmVec3& point) { return { point.x, point.z }; }
 float Distance(GmVec2 a, GmVec2 b) { return std::sqrt(Dot(b - a, b - a)); }
 
-// Where the line through `from` and `to` meets the edge from a to b: 0 at `from`, 1 at `to`. None if it misses the
-// edge.
+// Returns where the line through `from` and `to` meets the edge from a to b: 0 at `from`, 1 at `to`. Returns nothing if
+// the line misses the edge.
 std::optional<float> FindCrossing(GmVec2 a, GmVec2 b, GmVec2 from, GmVec2 to)
 {
     const GmVec2 way = to - from, edge = b - a, gap = a - from;
@@ -37,7 +37,8 @@ float CPfmMesh::SPlane::GetHeight(GmVec2 point) const
     return -(Normal.z * point.y + Normal.x * point.x + D) / Normal.y;
 }
 
-// The point of the triangle at this place. A place outside the triangle is first moved into it.
+// Returns the point of the triangle that lies at `point` when seen from above. A `point` outside the triangle is first
+// moved into the triangle.
 GmVec3 CPfmMesh::SPlane::Project(GmVec2 point) const
 {
     if (!Contains(point)) {
@@ -236,7 +237,7 @@ bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
     return false;
 }
 
-// Whether a straight way leads to the other point over triangles that all lie in one plane.
+// Returns true if a straight way leads from `from` to `to` over triangles that all lie in one plane.
 bool CPfmMesh::IsWayStraightAndEven(const FRoute::value_type& from, const GmVec3& to) const
 {
     const GmVec3& normal = m_Planes[from.second].Normal;

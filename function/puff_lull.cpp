@@ -45,7 +45,8 @@ namespace {
 
 float Fraction(float value) { return value - std::floor(value); }
 
-// The strength of a patch at this age. It fades in over the first tenth of its life, and out over the last.
+// Returns the strength of a patch at this age. The patch fades in over the first tenth of its life, and out over the
+// last tenth.
 float GetFade(float age, float life)
 {
     if (age < 0.1f * life) return age / (0.1f * life);
@@ -118,7 +119,7 @@ void CFuncPuffLull::ArchiveParams(CClassicArchive& archive)
              GenPuffWDMax, GenLullWDMin, GenLullWDMax, GenLifeTimeMinMs, GenLifeTimeMaxMs);
 }
 
-// Old files have one bitmap for both kinds of patches: puffs darken the water with it, lulls lighten it.
+// Old files have one bitmap for both kinds of patches. With this bitmap, puffs darken the water, and lulls lighten it.
 void CFuncPuffLull::ReadOldBitmapAndParams(CClassicArchive& archive)
 {
     const auto bitmap = ReadField<CMwNodRef<CPlugBitmap>>(archive);

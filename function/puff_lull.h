@@ -39,14 +39,15 @@ class CFuncPuffLull : public CFunc {
 
     float TileSizeInWorld = 1000;
     float PuffWDMax = 0.25f, LullWDMax = 0.4f; // the wind's factor stays between 1 - LullWDMax and 1 + PuffWDMax
-    // What Puffs and Lulls should be like. No code here creates them: that is left to a game.
+    // What Puffs and Lulls should be like. No code here creates puffs or lulls: that is left to a game.
     u32 GenCount = 10;
     float GenPuffRatio = 0.5f;
     GmVec2 GenSize{ 200, 300 };
     float GenPuffWDMin = 0.3f, GenPuffWDMax = 0.5f, GenLullWDMin = 0.5f, GenLullWDMax = 0.7f;
     u32 GenLifeTimeMinMs = 60'000, GenLifeTimeMaxMs = 120'000;
     float BlendPuff = 0.28f, BlendLull = 0.13f; // how opaque puffs and lulls are drawn
-    // How early the second of the two directions fades in while the wind turns away from the first: 0 never, 1 at once.
+    // How early the patches of the second nearest direction fade in while the wind turns away from the nearest one: 0
+    // never, 1 at once.
     float Combine2nd8th = 0.5f;
     CMwNodRef<CPlugMaterial> MaterialPuff, MaterialLull;
 

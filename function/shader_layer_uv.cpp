@@ -133,7 +133,7 @@ namespace {
 struct SLayerState : CFuncState {
     SLayerState(u32 layer, const CFastString& name) : Layer(layer), Name(name) {}
     u32 Layer;
-    CFastString Name; // the function's LayerName when it looked for the layer
+    CFastString Name; // the function's LayerName when the layer was looked for
 };
 
 } // namespace
@@ -176,7 +176,7 @@ void CFuncShaderLayerUV::ReadPingPong(CClassicArchive& archive)
     Flags.EnablePingPong = enable;
 }
 
-// Old files hold neither the number of lines nor their order, which is then from the bottom up.
+// Old files hold neither NbSubTexturePerColumn nor TopToBottom. Their sub-textures are ordered from the bottom up.
 void CFuncShaderLayerUV::ReadOldGrid(CClassicArchive& archive)
 {
     ArchiveSubTextureCounts(archive);
@@ -228,8 +228,9 @@ void CFuncShaderLayerUV::ResetSignalValues()
     }
 }
 
-// With the type Rotate, the setters keep the end angle from being less than the start angle. Several other types have
-// "Amplitude" in the same two words. Text files set the angles for these types, too, which must not change it.
+// With the type Rotate, SetAngleStart and SetAngleEnd keep the end angle from being less than the start angle. Several
+// other types have "Amplitude" in the same two words of `m_Words`. Text files set the angles for these types, too, and
+// this must not change the amplitude.
 void CFuncShaderLayerUV::SetAngleStart(float degrees)
 {
     Set(2, degrees);
@@ -317,7 +318,7 @@ void CFuncShaderLayerUV::Apply(float x, CPlugShader& shader, CFuncStateRef& cach
         for (u32 row = 0; row < 4 && transform.size() == 16; ++row)
             if (GetBit(0, row)) std::ranges::copy(std::array{ 0.f, 0.f, 0.f, u }, &transform[row * 4]);
         return;
-    case TransSubTexture2: // leaves a transform of six values as it is, and replaces others by the identity
+    case TransSubTexture2: // keeps a transform of six values, and replaces any other transform by the identity
         if (transform.size() != 6) transform = { 1, 0, 0, 1, 0, 0 };
         return;
     default: {

@@ -26,7 +26,7 @@ class CFuncShaderLayerUV : public CFuncShader {
         ToComponents,
         TransLinearScaleRotate,
     };
-    struct SFlags { // files hold it as one word
+    struct SFlags { // files hold these flags as one word
         ESignalType SignalType : 8 = TransLinear;
         bool EnablePingPong : 1 = false;
         bool EnableSmooth : 1 = false;
@@ -41,17 +41,18 @@ class CFuncShaderLayerUV : public CFuncShader {
     void OnShaderLoaded(CPlugShader& shader) override; // called for a shader that was loaded with this function
     const CFastString* GetLayerName() const override { return &LayerName; }
 
-    void SetSignalType(ESignalType type); // if the type changes, the values that belong to it get their defaults
+    void SetSignalType(ESignalType type); // if the type changes, the values of the new type get their defaults
 
-    // the layer of the shader that this function drives; if there is none of this name, the last one
+    // The name of the shader's layer that this function changes. If the shader has no layer of this name, its last
+    // layer is changed.
     CFastString LayerName = "EnvMap";
     s32 LayerIndex = -1; // only from old files: the layer's number, from which OnShaderLoaded finds LayerName
     SFlags Flags;
     float Angle = 0; // in degrees: the fixed angle by which TransLinearScaleRotate turns the texture
 
 private:
-    // All signal types share the six words of `m_Words` for their values. "Base" and "NbSubTexture", for example, begin
-    // with the same word.
+    // All signal types keep their values in the six words of `m_Words`. "Base" and "NbSubTexture", for example, share
+    // the first word.
     template <class T> T Get(u32 word) const
     {
         std::array<u32, sizeof(T) / 4> words;
@@ -68,7 +69,8 @@ private:
     ESignalType GetSignalType() const { return Flags.SignalType; }
     float GetAngleStart() const { return Get<float>(2); }
     float GetAngleEnd() const { return Get<float>(3); }
-    // At least 1, because tools can set the same word to 0 under another name, such as "Base".
+    // GetNbSubTexture and GetNbSubTexturePerLine return at least 1, because tools can set the same words to 0 under
+    // another name, such as "Base".
     u32 GetNbSubTexture() const { return std::max(m_Words[0], 1u); }
     u32 GetNbSubTexturePerLine() const { return std::max(m_Words[1], 1u); }
     u32 GetLineCount() const { return (GetNbSubTexture() - 1) / GetNbSubTexturePerLine() + 1; }

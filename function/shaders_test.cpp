@@ -66,7 +66,7 @@ TEST(FuncShaderLayerUV, SignalTypesTransformTheTexture)
     }
 }
 
-// Most signal types have a chunk of their own. Of these chunks, only that of the current type is written.
+// Most signal types have a chunk of their own. A file only holds the chunk of the function's current type.
 TEST(FuncShaderLayerUV, StoresOnlyTheChunkOfItsSignalType)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::Rotate);
@@ -84,8 +84,8 @@ TEST(FuncShaderLayerUV, StoresOnlyTheChunkOfItsSignalType)
     EXPECT_EQ(shader->BitmapApply[0]->TexCoordTransform[0], 1);
 }
 
-// BlendRectA text file holds the members of all signal types. "Amplitude" and the two angles are the same numbers,
-// which must not change when all of these members are loaded.
+// A text file holds the members of all signal types. "Amplitude" and the two angles are the same numbers, which must
+// not change when all of these members are loaded.
 TEST(FuncShaderLayerUV, LoadingTheAnglesKeepsTheAmplitude)
 {
     const auto scroll = MakeFunc(CFuncShaderLayerUV::TransLinear);
@@ -133,7 +133,7 @@ TEST(FuncShaderLayerUV, ChangingTheOffsetKeepsBitmapCopy)
     EXPECT_EQ(bitmap->GetRefCount(), 1u);
 }
 
-// "Base" shares its memory with the number of sub-textures. If a tool sets it to 0, that number counts as 1.
+// "Base" shares its memory with the number of sub-textures. If a tool sets "Base" to 0, the number counts as 1.
 TEST(FuncShaderLayerUV, ZeroSubTexturesCountAsOne)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::TransSubTexture);
@@ -214,7 +214,8 @@ TEST(FuncShaders, ContainNeitherThemselvesNorDuplicates)
     EXPECT_EQ(funcs->FuncShaders[0].Get(), layer.Get());
 }
 
-// When a list of functions is loaded, the functions of lists inside it take their place, each only once.
+// When a list of functions is loaded, each list inside it is replaced by the functions of that list. No function is
+// added twice.
 TEST(FuncShaders, InnerListsAreFlattenedWhenLoaded)
 {
     const CMwNodRef<CFuncShaders> outer(new CFuncShaders), inner(new CFuncShaders);

@@ -50,8 +50,8 @@ class CFuncTreeSubVisualSequence : public CFuncTree {
     bool ChangesLocation() const override { return false; }
     void Apply(float x, CPlugTree& tree, CFuncStateRef& state) override;
 
-    // The frame to show at each time. The times are scaled so that the last key lies at the end of the period. If null,
-    // the frames from SimpleModeStartIndex to SimpleModeEndIndex are shown.
+    // The frame to show at each time. The times are scaled so that the last key lies at the end of the period. Without
+    // SubKeys, the frames from SimpleModeStartIndex to SimpleModeEndIndex are shown.
     CMwNodRef<CFuncKeysNatural> SubKeys;
     bool SimpleModeIsLooping = false; // whether the last frame blends back into the first one
     u32 SimpleModeStartIndex = 0, SimpleModeEndIndex = 0;

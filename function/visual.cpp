@@ -51,7 +51,7 @@ MW_CLASS_TABLE(CFuncVisualBlendShapeSequence) = {
 namespace {
 
 // How much each vertex of a visual moves. All functions that move the same visual share one SShiver. When the last of
-// them ends, the visual gets its own shape back.
+// these functions ends, the visual gets its own shape back.
 struct SShiver {
     static std::shared_ptr<SShiver> Of(CPlugVisual& visual)
     {

@@ -15,7 +15,8 @@ struct SFuncShiverPlane {
     bool operator==(const SFuncShiverPlane&) const = default;
 };
 
-// Lets the vertices of a visual wave, as those of a flag: each along its normal, or all along one axis.
+// Lets the vertices of a visual wave like those of a flag. Each vertex moves along its normal, or all vertices move
+// along one axis.
 class CFuncVisualShiver : public CFuncVisual {
     MW_CLASS(CFuncVisualShiver, CFuncVisual)
 

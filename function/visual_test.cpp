@@ -37,7 +37,7 @@ TEST(FuncVisual, ShiverMovesVerticesOncePerFrame)
     EXPECT_FLOAT_EQ(flag->GetVertexArray()[1].Pos.z, -top);
     EXPECT_EQ(flag->GetVertexArray()[1].Pos.y, 3);
 
-    // All states of a flag share its shape at rest, so their movements do not add up.
+    // All function states of a flag share the flag's shape at rest, so their movements do not add up.
     for (u32 user = 0; user < 4; ++user) {
         ++core->FrameCount;
         CFuncStateRef own;
@@ -45,7 +45,7 @@ TEST(FuncVisual, ShiverMovesVerticesOncePerFrame)
         shiver.Apply(0, *flag, state);
         EXPECT_FLOAT_EQ(flag->GetVertexArray()[1].Pos.z, top);
     }
-    // If the state goes on to another visual, the first one gets back its shape.
+    // If the state goes on to another visual, the former visual gets its shape back.
     const auto other = MakeFlag();
     other->GetVertexArray()[1].Pos.x = 100;
     shiver.Apply(0, *other, state);

@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-// The first files held one fog and one sea, and no clouds.
+// The oldest weather files hold one fog and one sea, and no clouds.
 TEST(FuncWeather, ReadsTheOldestFileFormat)
 {
     CFuncWeather weather;

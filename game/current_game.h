@@ -3,8 +3,9 @@
 #include "core/nod_link.h"
 #include "game/identifier.h"
 
-// What the running game holds. A link is null if there is nothing. The application has an instance, and makes it the
-// current one. Without an application there is an empty one, which tests fill.
+// What the running game holds. A link is null if the game has no such object. The application has an instance of
+// SCurrentGame, and makes it the current one. Without an application, the current instance is an empty one, which tests
+// fill.
 struct SCurrentGame {
     ~SCurrentGame()
     {
@@ -23,8 +24,8 @@ struct SCurrentGame {
     CMwNodLink<CGameAdvertising> Advertising = {};
 
     CMwNodLink<CGameResources> Resources = {};
-    // Shown for players, and for their awards (CGamePlayerTagData), that have no picture of their own. If it is null,
-    // their own pictures are not shown either.
+    // The picture of players and awards (CGamePlayerTagData) that have none of their own. If DefaultAvatar is null, the
+    // own pictures of players and awards are not shown either.
     CMwNodLink<CPlugBitmap> DefaultAvatar = {};
     CMwNodLink<CSystemFid> PlaceholderMusic = {}; // heard on maps until their own music has arrived
     SGameCtnIdentifier DefaultVehicle = {};       // driven on maps that have no vehicle of their own

@@ -2,8 +2,8 @@
 
 #include "core/ring_buffer.h"
 
-// Notices when most frames of the last seconds took so long that nobody can play. Then it stops, and can only start
-// again after `Reset`.
+// Notices when most frames of the last seconds took so long that nobody can play. Then the watch stops, and can only
+// start again after `Reset`.
 class SFrameRateWatch {
 public:
     void Start(); // does nothing once the watch has noticed too low a rate, until `Reset`

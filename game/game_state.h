@@ -2,8 +2,8 @@
 
 #include "core/text/text.h"
 
-// What a machine is busy with, such as menus, a local map, or a game with others. Players and servers tell it to the
-// other machines. The states of a game with others are bits.
+// What a machine is busy with, such as menus, a local map, or a game with others. Players and servers tell the other
+// machines their state. The states of a game with others are bits.
 enum EGameState : u32 {
     kStateNone,
     kStateStartUp,
@@ -36,9 +36,9 @@ enum EGameState : u32 {
     kNetTitleRoundEnd = 0x8000,
 };
 
-// Which states count as "in a round" depends on the question. Each mask contains the one before.
+// Masks of states, because different code counts different states as "in a round". Each mask contains the one before.
 
-// A player who comes into one of these states has joined the game, and the others are told so.
+// A player who comes into one of these states has joined the game, and the other players are told so.
 constexpr u32 kNetInPlay = kNetPlaying | kNetTitleSync | kNetTitlePlaying | kNetTitleRoundEnd;
 constexpr u32 kNetInRound = kNetInPlay | kNetRoundStart; // states of a server whose players may join the round
 constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // states in which a player counts as playing, if not watching

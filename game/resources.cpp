@@ -23,7 +23,7 @@ template <class T> static void ArchiveFileIfSet(CClassicArchive& archive, FidNod
         file = {};
 }
 
-// Lets CGameCtnPainterSetting read an old chunk of CGameResources, because its table has the layouts of these chunks.
+// Reads an old chunk of CGameResources by the table of CGameCtnPainterSetting, which has the layouts of such chunks.
 static void ReadOldPainterSetting(CClassicArchive& archive, CMwNodRef<CGameCtnPainterSetting>& painter)
 {
     const CMwNodRef<CMwNod> setting = CreateNodByClassId(ClassIdOf<CGameCtnPainterSetting>);
@@ -225,7 +225,7 @@ void CGameResources::ReadOldInterfaceBg(CClassicArchive& archive)
     DoFields(archive, OldNod(), InterfaceFont);
 }
 
-// In old files, the hymns are listed one by one. Their folder is that of the first one.
+// In old files, the hymns are listed one by one. HymnsFolder is the folder of the first hymn.
 void CGameResources::ReadOldHymnsFolder(CClassicArchive& archive)
 {
     std::vector<OldFile> hymns;

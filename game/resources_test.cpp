@@ -30,7 +30,7 @@ TEST(Resources, LoadSoundsByTheirNames)
                                      "00 00 00 00  01 DE CA FA"));
     for (u32 i = 0; i < kGameSoundCount; ++i) EXPECT_EQ(bool(resources->Sounds[i]), i == 0 || i == 27) << i;
 
-    // The other sounds keep their places when one is removed.
+    // When a sound is removed, the other sounds keep their places.
     SMwMemberPath sounds;
     ASSERT_EQ(sounds.SetFromText(*resources, "Sounds"), 0);
     const u32 index = 27;

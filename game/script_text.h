@@ -4,6 +4,6 @@
 
 struct SScriptSource;
 
-// Finds a script that another one includes or extends, by its name below "Scripts\". Returns false if there is none, or
-// if the name does not end with ".Script.txt".
+// Finds the script `name` below "Scripts\", which another script includes or extends. Returns false if there is none,
+// or if `name` does not end with ".Script.txt".
 bool FindScriptText(const CFastStringInt& name, SScriptSource* source);

@@ -28,7 +28,8 @@ void CGameSkinnedNod::ArchiveRemaps(CClassicArchive& archive)
     m_FormerRemaps = RemapFids;
 }
 
-// Undoes each change that a tool has made to RemapFids, unless the new file is of the class that the skin has there.
+// Undoes each change that a tool has made to RemapFids, unless the new file is of the class that the skin demands for
+// this index.
 void CGameSkinnedNod::CheckRemaps(const CFastArray<FidNodRef<CMwNod>>& /*changed*/)
 {
     m_FormerRemaps.resize(RemapFids.size());

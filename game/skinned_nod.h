@@ -5,8 +5,8 @@
 #include "plug/skin/game_skin.h"
 #include "system/fid_nod_ref.h"
 
-// A file, such as a model or a style, and other files that replace some of those that it needs. A skin description
-// lists which ones can be replaced.
+// A file, such as a model or a style, and other files that replace some of the files that it needs. A skin description
+// lists which files can be replaced.
 class CGameSkinnedNod : public CGameNod {
     MW_CLASS(CGameSkinnedNod, CGameNod)
 
@@ -18,12 +18,13 @@ class CGameSkinnedNod : public CGameNod {
 
     CMwNodRef<CPlugGameSkin> GameSkin;
     FidNodRef<CMwNod> BaseNodFid;
-    CFastArray<FidNodRef<CMwNod>> RemapFids; // replace the `CustomizableFids` of the skin, in their order
+    CFastArray<FidNodRef<CMwNod>> RemapFids; // files that replace the `CustomizableFids` of the skin, in their order
     CFastArray<CFastString> RemapNames;      // files store a name for each of `RemapFids`, but no code uses it
 
 private:
     void ArchiveRemaps(CClassicArchive& archive);
     void CheckRemaps(const CFastArray<FidNodRef<CMwNod>>& changed);
     void ClearRemap(u32 index);
-    CFastArray<FidNodRef<CMwNod>> m_FormerRemaps; // by comparison with it, CheckRemaps finds what a tool has changed
+    // a copy of `RemapFids`, by which CheckRemaps finds what a tool has changed
+    CFastArray<FidNodRef<CMwNod>> m_FormerRemaps;
 };

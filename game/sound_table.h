@@ -9,7 +9,7 @@
 // CGameCtnDecorationAudio.
 inline constexpr u32 kGameSoundCount = 40, kGameMusicCount = 5;
 
-EAudioBalanceGroup GetGameSoundGroup(u32 index); // Auto if there is no such sound
+EAudioBalanceGroup GetGameSoundGroup(u32 index); // returns Auto if there is no such sound
 
 // Reads or writes sounds and musics by name. Those that a file does not name stay as they are, and unknown names are
 // dropped.

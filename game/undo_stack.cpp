@@ -15,14 +15,14 @@ static bool EndsWith(std::span<const u8> bytes, std::span<const u8> end)
 SUndoStack::SState SUndoStack::Pack(std::vector<u8> bytes)
 {
     constexpr size_t kSmall = 0x2000;
-    // the copy has no spare capacity, which `bytes` may have
+    // returns a copy without the spare capacity that `bytes` may have
     if (bytes.size() < kSmall) return { { bytes.begin(), bytes.end() }, nullptr };
     if (!m_LastEnd || !EndsWith(bytes, m_LastEndBytes)) {
         const auto [mine, others] =
             std::mismatch(bytes.rbegin(), bytes.rend(), m_LastEndBytes.rbegin(), m_LastEndBytes.rend());
         const bool isNearStart = size_t(bytes.rend() - mine) < kSmall;
         m_LastEndBytes.assign(isNearStart ? mine.base() : bytes.begin(), bytes.end());
-        // a copy of it is kept, because `packed` itself has spare capacity
+        // keeps a copy of `packed`, because `packed` itself has spare capacity
         const std::vector<u8> packed = Deflate(m_LastEndBytes, 1);
         m_LastEnd = std::make_shared<SEnd>(SEnd{ { packed.begin(), packed.end() }, u32(m_LastEndBytes.size()) });
     }

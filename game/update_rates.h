@@ -13,7 +13,7 @@ struct SNetUpdateRateSet {
 
     std::array<float, kBandCount> DistSq = {}; // the squared distance at which each band ends; the last band has no end
     std::array<u32, kBandCount> Period = { 50, 100, 200, 500 }; // in milliseconds
-    // The urgency of sending a state of this band is divided by it.
+    // For each band: the urgency of sending a state is divided by this number.
     std::array<u32, kBandCount> UrgencyDivisor = { 1, 2, 4, 10 };
 };
 

@@ -38,7 +38,7 @@ TEST(GxFog, BlendSkipsKeysWithoutFog)
         { { { 0.4f, FogWith(7) } }, 7 },
         { { { 0.25f, {} }, { 0.75f, FogWith(7) } }, 7 },
         { { { 0.25f, {} }, { 0.75f, {} } }, -1 },
-        { { { 0.5f, FogWith(3) }, { 0.500002f, FogWith(7) } }, 7 }, // of two keys at one time, the last one counts
+        { { { 0.5f, FogWith(3) }, { 0.500002f, FogWith(7) } }, 7 }, // two keys at one time: the last one counts
     };
     for (const auto& [keys, start] : cases)
         for (const float time : { 0.f, 0.4f, 0.9f }) {

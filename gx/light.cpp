@@ -185,7 +185,7 @@ void GxLight::ReadOld(CClassicArchive& archive, EOldForm form)
     if (form >= kShadowColor) ShadowRGB.Archive(archive);
 }
 
-// The oldest files store a light that takes light away with a negative colour.
+// In the oldest files, a light that takes light away has a negative colour.
 void GxLight::ReadSignedColor(CClassicArchive& archive)
 {
     Color.Archive(archive);

@@ -34,7 +34,7 @@ class GxLightBall : public GxLightPoint {
     void OnBitFieldSet() { UpdateRadii(); }
 
     SBallFlags BallFlags;
-    // Unless they are custom, RadiusFlare is 4 times Radius, and the others are equal to Radius.
+    // Each radius that is not custom follows from Radius: RadiusFlare is 4 times as large, the others are equal to it.
     float Radius = 10, RadiusSpecular = 10, RadiusIndex = 10, RadiusShadow = 10, RadiusFlare = 40;
     float EmittingRadius = 0, EmittingCylinderLenZ = 0;
     GmColor AmbientRGB;

@@ -81,7 +81,7 @@ void GxLightFrustum::ArchiveView(CClassicArchive& archive)
     DoBits(archive, &FrustumFlags);
 }
 
-// Reads a view from an older file. These stored perspective views as boxes, too.
+// Reads a view from an older file, which stores perspective views as boxes, too.
 void GxLightFrustum::ReadOldView(CClassicArchive& archive)
 {
     bool isOrtho = false;

@@ -51,7 +51,7 @@ TEST(GxLight, FadesWithTheDistance)
     EXPECT_TRUE(std::isfinite(ball.ComputeAttenuation(GxLightBall::kDiffuse).z));
     ball.SetRadius(2);
     ball.AttHyper2DerivAt0 = -1;
-    ball.AttHyper2Tension = 0.5f; // from this follows g = 1 - (1 - 0.5) ^ 4 below
+    ball.AttHyper2Tension = 0.5f; // with this tension, g below is 1 - (1 - 0.5) ^ 4
     const GmVec4 hyper = ball.ComputeAttenuation(GxLightBall::kDiffuse);
     const float g = 15.f / 16;
     EXPECT_FLOAT_EQ(hyper.x, g);

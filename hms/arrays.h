@@ -30,7 +30,7 @@ class CHmsLightArray : public CMwNod {
         GmVec3 Position;
         float Radius = 0;
     };
-    // A light that reaches only what lies between two heights. These count from its position.
+    // A light that reaches only what lies between two heights. The heights count from the light's position.
     struct SColumn : SBall {
         float MinY = 0, MaxY = 0, HalfSize = 0, MinDotN = 0;
     };

@@ -4,7 +4,7 @@
 #include "hms/solid_vis_cst.h"
 #include "hms/zone_elem.h"
 
-// How a zone sorts its corpora. The static ones are the scenery, whose meshes may be merged.
+// How a zone sorts its corpora. The static corpora are the scenery, whose meshes may be merged.
 enum EHmsCategory : u32 { kStatic, kStaticCaster, kDynamicCaster, kDynamic, kBackground, kCategoryCount };
 
 // The presence of an item in one zone. The zone keeps the corpus alive. When the item leaves the zone, `Item` and

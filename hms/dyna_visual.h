@@ -20,7 +20,8 @@ struct SHmsDynaVisual {
 
     CMwNodRef<CPlugSolid2Model> Model;
     std::vector<GmIso4> JointData;
-    // One value for each joint, and one for each geometry. Each list is empty unless the model's `Flags` ask for it.
+    // JointFlags has a value for each joint, GeomVisible one for each geometry. Each list is empty unless the model's
+    // `Flags` ask for it.
     std::vector<u32> JointFlags, GeomVisible;
     std::vector<float> DamageValues;
     std::vector<SHmsDynaLightRecord> LightRecords;

@@ -18,6 +18,6 @@ public:
 
     static constexpr const char* kPackedVisualName = "PackedVisual"; // the name of meshes that are merged from others
     const CMwId PackedVisualId{ kPackedVisualName };
-    // viewports get this one when the config of their scene is taken away from them
+    // the config that viewports get when the config of their scene is taken away from them
     const CMwNodRef<CHmsConfig> Config = new CHmsConfig;
 };

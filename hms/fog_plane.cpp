@@ -20,8 +20,8 @@ MW_CLASS_TABLE(CHmsFogPlane) = {
 };
 // clang-format on
 
-// Returns the factor that leads from Plane to ScaledPlane. It follows from the largest of the four values, because any
-// of the others may be 0.
+// Returns the factor that leads from Plane to ScaledPlane. The factor follows from the largest of the four values,
+// because any other value may be 0.
 float CHmsFogPlane::GetPlaneScale() const
 {
     float GmVec4::*largest = &GmVec4::w;

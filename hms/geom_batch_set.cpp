@@ -31,7 +31,7 @@ CPlugVisualIndexed& MeshOf(const CPlugTree& tree) { return static_cast<CPlugVisu
 
 bool Fits(const CPlugSolid2Model& model, s32 material, const CPlugVisual& mesh)
 {
-    constexpr u64 kMaxVertices = 0x10000; // because indices have 16 bits
+    constexpr u64 kMaxVertices = 0x10000; // indices of 16 bits reach no more vertices
     u64 count = mesh.GetVertexCount();
     for (const CPlugSolid2Model::SShadedGeom& geom : model.ShadedGeoms) {
         const CPlugVisual& source = *geom.Visual;

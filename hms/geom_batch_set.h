@@ -18,7 +18,7 @@ public:
     bool AppendInstance(const CPlugSolid2Model& model, const GmIso4& location, const GmVec4& color);
     void HideEmptyBatches();
 
-    const CMwNodRef<CHmsCorpus> Corpus; // the zone knows it as GeomInstancingCorpus, and has it in none of its lists
+    const CMwNodRef<CHmsCorpus> Corpus; // the zone knows this corpus as GeomInstancingCorpus, but does not list it
     const CMwNodRef<CHmsItem> Item;     // holds the trees of all models
 
 private:

@@ -129,7 +129,7 @@ void CHmsItem::ReadOldFlags(CClassicArchive& archive)
     SetRecvShadowGroups(~0u);
 }
 
-// In newer chunks, more bits of these words have their present meaning.
+// Reads the flags and groups of older chunks. The newer the chunk, the more bits have their present meaning.
 void CHmsItem::ReadOldFlagsAndGroups(CClassicArchive& archive, u32 chunk)
 {
     u32 flags = 0, groups = std::bit_cast<u32>(Groups);
@@ -287,8 +287,8 @@ EHmsCategory CHmsItem::GetCategory()
 
 void CHmsItem::UpdateCategory()
 {
-    // GetCategory also corrects the flags of background items, even of those that are in no zone. It is called again
-    // for each zone, because the vertex packer of a zone may make the item dynamic.
+    // GetCategory also corrects the flags of background items, even of those that are in no zone. The loop calls
+    // GetCategory again for each zone, because the vertex packer of a zone may make the item dynamic.
     GetCategory();
     for (CHmsCorpus* corpus : GetCorpora()) corpus->Zone->ChangeCorpusCategory(*corpus, GetCategory());
 }

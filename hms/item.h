@@ -26,7 +26,7 @@ class CHmsItem : public CMwNod {
         u32 UnsavedBits : 2 = 0;
     };
     struct SGroups { // files store these bits in one word
-        // comes on by itself if the item casts shadows, but is in no other cast group
+        // this group comes on by itself if the item casts shadows, but is in no other cast group
         bool CastShadowGrp0 : 1 = false;
         bool CastShadowGrp1 : 1 = false;
         bool CastShadowGrp2 : 1 = false;

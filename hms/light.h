@@ -19,7 +19,7 @@ class CHmsCorpusLight : public CHmsZoneElem {
     static float GetRadius(const GxLightBall& ball, ERadius which);
     // Returns nothing for lights that reach everywhere.
     std::optional<GmBoxAligned> GetInfluenceBox(ERadius which) const;
-    std::optional<GmVec3> GetDirection() const; // only suns and spots have one
+    std::optional<GmVec3> GetDirection() const; // only suns and spots have a direction
 
     CHmsLight* Light = nullptr;
     CMwNodRef<CHmsCorpusLight> Companion; // the mirror image of this light, if it has one
@@ -33,8 +33,8 @@ private:
     u32 m_Place = kNoPlace, m_PlaceInAll = kNoPlace;
 };
 
-// A light in a scene. It can be in several zones, and moves alike in all of them. `Zone` is the one in which
-// SetTargetLocation() places it.
+// A light in a scene. It can be in several zones, and moves alike in all of them. `Zone` is the zone in which
+// SetTargetLocation() places the light.
 class CHmsLight : public CHmsPoc {
     MW_CLASS(CHmsLight, CHmsPoc)
 

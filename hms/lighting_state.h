@@ -7,7 +7,7 @@
 #include <optional>
 
 // The values that the shaders of a whole zone get. The zone keeps the clock. Weather, clouds and maps write some of the
-// other values. What most of the numbered ones mean, only renderers know.
+// other values. Only renderers know what most of the numbered values mean.
 struct SHmsLightingState {
     // `Weight` rises while the level is above 1, and falls while it is not. Times count from the start of the clock.
     struct STransition {
@@ -18,7 +18,7 @@ struct SHmsLightingState {
 
         void UpdateWeight(float level, u32 time);
     };
-    // The colour and the emblem of one base of a map. The first group belongs to no base.
+    // The colour and the emblem of one base of a map. Groups[0] is for what belongs to no base.
     struct SMapBaseLook {
         float Hue = 0, Intensity = 0;
         std::array<float, 4> EmblemAtlasCoords = {};

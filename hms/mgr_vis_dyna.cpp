@@ -36,8 +36,8 @@ void RemoveLights(const SHmsDynaInstance& instance, CHmsZone& zone)
 }
 
 // Returns the tree below which a geometry belongs. A geometry of exactly one of the first three levels of detail goes
-// below that level of `mip`, which is then added to `root`. All others go directly below `root`, and so does everything
-// if there are no `distances`.
+// below that level of `mip`, and `mip` is added to `root`. All other geometries go directly below `root`, and so do all
+// geometries if there are no `distances`.
 CPlugTree& GetLevelTree(CPlugTree& root, CPlugTreeVisualMip& mip, std::span<const float> distances, u32 lodMask)
 {
     if (distances.empty() || !std::has_single_bit(lodMask) || lodMask > 4) return root;

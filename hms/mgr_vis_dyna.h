@@ -19,8 +19,8 @@ struct SHmsDynaInstance {
     u32 ModelRow = kNoPlace;
 };
 
-// The moving models of a zone: vehicles, characters, props. Each is prepared once for the zone, and shown by any
-// number of instances, which bring its lights into the zone.
+// The moving models of a zone: vehicles, characters, props. Each model is prepared once for the zone, and shown by any
+// number of instances, which bring the model's lights into the zone.
 class CHmsMgrVisDyna : public CMwNod {
     MW_CLASS(CHmsMgrVisDyna, CMwNod)
 
@@ -50,7 +50,7 @@ class CHmsMgrVisDyna : public CMwNod {
                                                      std::span<const CMwNodRef<CPlugMaterial>> materials,
                                                      std::span<const float> lodDistances);
 
-    // into how many textures an item casts its shadow: that of the local player, and all others
+    // the number of textures into which an item casts its shadow: for the item of the local player, and for all others
     u8 OwnAndOthersShadowTexCounts[2] = {};
     CMwNodLink<CHmsMgrVisDynaDecal2d> Decals2d; // for renderers: the marks that cars and shots leave
 

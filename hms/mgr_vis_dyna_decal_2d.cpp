@@ -58,7 +58,7 @@ std::vector<CHmsMgrVisDynaDecal2d::SKind>::iterator CHmsMgrVisDynaDecal2d::FindK
 
 void CHmsMgrVisDynaDecal2d::AcquireKind(CPlugDecalModel& model)
 {
-    constexpr size_t kMaxKinds = 256; // SHmsDecal2d::Kind is a byte, and cannot tell more of them apart
+    constexpr size_t kMaxKinds = 256; // SHmsDecal2d::Kind is a byte, and cannot tell more kinds apart
     if (const auto kind = FindKind(model); kind != m_Kinds.end()) {
         ++kind->RefCount;
     } else if (m_Kinds.size() < kMaxKinds) {

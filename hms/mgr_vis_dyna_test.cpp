@@ -109,7 +109,8 @@ TEST_F(MovingModels, LightsFollowTheirInstanceAndLeaveWithIt)
     Manager.RemoveInstance(&id);
     EXPECT_TRUE(lights.empty());
     EXPECT_FALSE(held->ItemContainer);
-    Manager.AddInstanceOfModel(*Model, {}); // not removed, so that it is still there when the zone is destroyed
+    // this instance is not removed, so that it is still there when the zone is destroyed
+    Manager.AddInstanceOfModel(*Model, {});
 }
 
 TEST_F(MovingModels, BuildsASolidWithTheLevelsOfDetailOfTheModel)

@@ -36,7 +36,7 @@ public:
     bool AreVolumesOutdated = false;
     std::vector<SVolume> Volumes;
 
-    // Renderers use these to show where players may not go.
+    // The shaders and the mesh with which renderers show where players may not go.
     CMwNodRef<CPlugShader> OffZoneSurfaceShader, OffZoneLayerShader;
     CMwNodRef<CPlugVisual> OffZoneVisual;
 };

@@ -16,7 +16,8 @@ struct SHmsParticleSpawn {
     CPlugParticleGpuSpawn::SParams Params; // describes a splash, in which `cParticleSplash` is the number of particles
     GmIso4 Location;
     GmVec4 VelocityAndHue; // passed on to the renderer
-    // Two values for the renderer; negative if they are not given. If they are, `LightColor` becomes the ambient light.
+    // Two values for the renderer; negative if they are not given. If they are given, `LightColor` becomes the ambient
+    // light.
     GmVec2 GivenLighting{ -1, -1 };
     // If this is not negative, and `GivenLighting` is not given, `LightColor` becomes this colour.
     GmColor GivenLightColor{ -1, -1, -1 };
@@ -61,8 +62,8 @@ public:
         ~CResetListener() = default;
     };
 
-    // Returns the emitters, to be replaced, or null while other code has locked them. UnlockSlots clears all spawns and
-    // discards.
+    // Returns the emitters, so that the caller can replace them, or null while other code has locked them. UnlockSlots
+    // clears all spawns and discards.
     std::vector<SHmsParticleSlot>* LockSlots();
     void UnlockSlots();
     const std::vector<SHmsParticleSlot>& GetSlots() const { return m_Slots; }
@@ -71,9 +72,10 @@ public:
     void Clear(); // removes all emitters, spawns and discards, but keeps the samplers of meshes
 
     // AddSpawn and AddSpawnOverInterval ignore spawns that are no splash, or have no emitter or no particles.
-    // AddSpawnOverInterval also ignores spawns without a `SpreadDuration`.
+    // AddSpawnOverInterval also ignores spawns without a `SpreadDuration`, and delays the others by the emitter's
+    // `BirthBegin`.
     void AddSpawn(SHmsParticleSpawn spawn);
-    void AddSpawnOverInterval(const SHmsParticleSpawn& spawn, u32 now); // delayed by the emitter's `BirthBegin`
+    void AddSpawnOverInterval(const SHmsParticleSpawn& spawn, u32 now);
     void AddSkinSpawn(const SHmsParticleSkinSpawn& spawn) { SkinSpawns.push_back(spawn); }
     SHmsParticleDiscard& AddDiscard(const GmVec3& position, float radius, u32 now, u32 duration);
 

@@ -89,7 +89,8 @@ void CHmsShadowGroup::KeepFlags(u32 mask)
     GroupFlags = std::bit_cast<SGroupFlags>(std::bit_cast<u32>(GroupFlags) & mask);
 }
 
-// Reads one of the chunks 0 to 6. Each has the fields of the one before it, and some have more behind them.
+// Reads one of the chunks 0 to 6. Each chunk has the fields of the chunk before it, and some chunks have further fields
+// behind these.
 void CHmsShadowGroup::ReadOld(CClassicArchive& archive, u32 chunk)
 {
     DoFields(archive, TexelCountX, TexelCountY, ShadeSlope);

@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// One class of shadows, as renderers are to draw them. Lights and items name groups by their place in CHmsConfig.
+// How renderers have to draw one class of shadows. Lights and items name groups by their place in CHmsConfig.
 class CHmsShadowGroup : public CMwNod {
     MW_CLASS(CHmsShadowGroup, CMwNod)
 

@@ -19,8 +19,8 @@ public:
     virtual ~CHmsSolidVisCst() = default;
     virtual bool IsKind(EHmsVisKind kind) const = 0;
 
-    std::span<GmVec4> GetOrAddConstant(EGpuConstant id);         // a new one is all zeros
-    std::span<const GmVec4> FindConstant(EGpuConstant id) const; // empty when there is none
+    std::span<GmVec4> GetOrAddConstant(EGpuConstant id);         // a new constant is all zeros
+    std::span<const GmVec4> FindConstant(EGpuConstant id) const; // empty if there is no such constant
 
     // The transform from the solid's own light-map coordinates to those of the atlas.
     std::optional<GmScaleOffset2> GetLightMapTransform(EHmsLightMapSet set = EHmsLightMapSet::First) const;
@@ -67,7 +67,7 @@ public:
 
     SHmsAtlasRect LightMapRect;
     float SceneValue = -1; // a value for shaders, such as the hue of an object that players can capture
-    u32 SplitIndex = 0;    // its low byte marks the object's vertices in merged meshes whose shader uses it
+    u32 SplitIndex = 0;    // the low byte marks the object's vertices in merged meshes whose shader uses it
     std::optional<SHmsSurfaceMapping> SurfaceMapping;
 };
 

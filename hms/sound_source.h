@@ -12,7 +12,8 @@ class CHmsSoundSource : public CHmsPoc {
     static constexpr u32 kNone = 0xFFFFFFFF;
 
     ~CHmsSoundSource() override;
-    // Takes the source off its former zone's list. Only CHmsZone::AddSound() puts it on that of the new one.
+    // Takes the source off the list of its former zone. Only CHmsZone::AddSound() puts the source on the list of the
+    // new zone.
     void PlaceInZone(CHmsZone* zone, const GmIso4& location) override;
 
     void ResetPlayback();
@@ -54,7 +55,7 @@ class CHmsListener : public CHmsPoc {
 
     CMwNodRef<CPlugAudioEnvironment> AudioEnvironment; // null unless an environment is imposed on this ear
     float InsideCoef = 0, EnclosedCoef = 0, UnderwaterCoef = 0;
-    // Sounds of this group take their loudness from CPlugAudioBalance::Focused, those in no ear's group from Others.
+    // Sounds of this group take their loudness from CPlugAudioBalance::Focused, sounds in no ear's group from Others.
     // With kNone, all sounds are focused.
     u32 AudioGroupIdOfInterrest = CHmsSoundSource::kNone;
     const CMwNodRef<CPlugAudioEnvironment> UnusedEnvironment = new CPlugAudioEnvironment;

@@ -3,7 +3,8 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// A point on a skinned mesh, with the three joints that move it most. If there are fewer, the last one is repeated.
+// A point on a skinned mesh, with the three joints that move it most. If there are fewer joints, the last one is
+// repeated.
 struct SHmsSurfaceSample {
     GmVec3 Position, Normal;
     std::array<u8, 3> Joints = {};

@@ -26,7 +26,7 @@ class CHmsZone : public CMwNod {
                              std::vector<SFidDependency>&) override;
 
     // Does nothing if the item has no solid, or if it is in this zone or in two others already. With
-    // `isOnlyInAttachedCorpora`, no other list contains it.
+    // `isOnlyInAttachedCorpora`, the zone lists the item's corpus only in AttachedCorpora.
     void AddItem(CHmsItem& item, const GmIso4& location, bool isOnlyInAttachedCorpora = false);
     void RemoveItem(CHmsItem& item);
 
@@ -37,9 +37,9 @@ class CHmsZone : public CMwNod {
     void AddSound(CHmsSoundSource& source);
     void RemoveSound(CHmsSoundSource& source);
 
-    // Gives the zone a new vertex packer. It gets the scenery and the static lights that are here now, and later those
-    // that are added. If the zone has a packer but no scenery, that packer stays and keeps its grid, but takes over the
-    // other parameters.
+    // Gives the zone a new vertex packer. The packer gets the scenery and the static lights that are here now, and
+    // later those that are added. If the zone has a packer but no scenery, that packer stays and keeps its grid, but
+    // takes over the other parameters.
     void SetupVertexPacker(const SHmsVPackerParams& params);
     void DeleteVertexPacker();
     CHmsZoneVPacker* GetVertexPacker() const { return m_VertexPacker.get(); }
@@ -58,8 +58,8 @@ class CHmsZone : public CMwNod {
     bool AppendBatchInstance(const CPlugSolid2Model& model, const GmIso4& location, const GmVec4& color);
     void HideEmptyBatches(); // to be called once all instances of the frame have been added
 
-    // A `height` above 0 makes the zone list the water surfaces of its corpora in WaterPlanes, also
-    // of those already here.
+    // A `height` above 0 makes the zone list the water surfaces of its corpora in WaterPlanes, also those of corpora
+    // that are already in the zone.
     void SetMRTileH(float height);
     void SetMRNormal(GmVec3 normal);
     void UpdateTime(u32 now, float dt); // to be called once a frame; `now` is in ms, `dt` in seconds
@@ -73,7 +73,7 @@ class CHmsZone : public CMwNod {
     CFastBuffer<CHmsSoundSource*> Sounds;
 
     // Corpora that need render passes of their own, by the kind of pass.
-    std::vector<CHmsCorpus*> PortalCorpora; // their items have portals or a `ChildZone`
+    std::vector<CHmsCorpus*> PortalCorpora; // corpora whose items have portals or a `ChildZone`
     std::vector<CHmsCorpus*> ReflectedCorpora, SurfaceMappedCorpora;
     // Lists that only contain corpora that may move.
     std::vector<CHmsCorpus*> LightFromMapCorpora, LightOccCorpora, HemisphereCorpora, VehicleCorpora;
@@ -133,5 +133,5 @@ private:
     CMwNodRef<CHmsParticleNode> m_ParticleNode;
 
     std::vector<CHmsPoc*> m_PocsExceptLights;        // the cameras, ears and sounds that refer to this zone
-    std::vector<CHmsCorpusLight*> m_AllCorpusLights; // its lights, also those that CorpusLights does not list
+    std::vector<CHmsCorpusLight*> m_AllCorpusLights; // all lights, also those that CorpusLights does not list
 };

@@ -7,8 +7,8 @@
 
 #include <random>
 
-// Fills `zoneCount` zones with items, and takes the items out again in random order. Returns the processor time that
-// both take for each zone.
+// Fills `zoneCount` zones with items, and takes the items out again in random order. Returns the processor time divided
+// by the number of zones.
 static double FillAndEmpty(u32 zoneCount, u32 itemsEach)
 {
     std::vector<CHmsZone> zones(zoneCount);
@@ -28,9 +28,10 @@ static double FillAndEmpty(u32 zoneCount, u32 itemsEach)
     return MeasureProcessorTime(work) / zoneCount;
 }
 
-// Fills and empties a zone of 100,000 items. "growth" is its time divided by that of a zone of 10,000 items, which fits
-// into the processor's caches. "uncached" is its time divided by the average time of ten zones of 10,000 items, which
-// together do not fit there either, so that only the length of the lists makes a difference.
+// Fills and empties a zone of 100,000 items. "growth" is the time for this zone divided by that for a zone of 10,000
+// items, which fits into the processor's caches. "uncached" is the time for the large zone divided by the average time
+// for ten zones of 10,000 items. Together, the ten zones do not fit into the caches either, so that only the length of
+// the lists makes a difference.
 static void FillAndEmptyZone(benchmark::State& state)
 {
     for (auto _ : state) {

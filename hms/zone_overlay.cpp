@@ -42,8 +42,8 @@ MW_CLASS_TABLE(CHmsZoneOverlay) = {
 };
 // clang-format on
 
-// Returns the six numbers as files hold them. For a perspective view they are its lower and its upper bounds, in the
-// place of a centre and a half size.
+// Returns the six numbers by which files hold the view. For an orthographic view, they are the centre and the half size
+// of its box. For a perspective view, they are its lower and its upper bounds.
 GmBoxAligned CHmsZoneOverlay::GetFrustumBoxOrMinMax() const
 {
     if (Frustum.IsOrtho) return Frustum.GetBoundingBox();

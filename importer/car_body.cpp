@@ -35,7 +35,7 @@ const CPlugTree* FindPiece(const CPlugTree& car, std::string_view piece)
     return found == car.GetChilds().end() ? nullptr : found->Get();
 }
 
-// Returns whether a part is a wheel, or one that opens. What hangs below it is meant to move with it.
+// Returns whether a part is a wheel, or one that opens. Parts below such a part are meant to move with it.
 bool IsMoving(const CPlugTree& part)
 {
     const CFastString piece = GetPieceName(part);
@@ -125,8 +125,8 @@ bool ShowsInside(const CPlugTree& part)
     return Length(sum) < 0.01f * area && volume < -0.01f * area * Length(box.HalfDiag);
 }
 
-// Checks the origin of a part. Wheels turn about it, and what opens has its hinge there: at an edge, or a little beside
-// it.
+// Checks the origin of a part. Wheels turn about their origin. Parts that open need their origin at the hinge: at an
+// edge of the part, or a little beside it.
 void CheckOrigin(const CPlugTree& part)
 {
     const GmVec3 offset = Abs(part.Location.Transl - part.BBox.Center), half = part.BBox.HalfDiag;
@@ -196,8 +196,7 @@ void CheckHinge(const TiXmlElement& part)
     }
 }
 
-// Returns the box of a car while it is intact. Its damaged parts may stand beside the car in the file, and do not
-// count.
+// Returns the box of a car without its damaged parts, because these may stand beside the car in the file.
 GmBoxAligned GetIntactBox(CPlugTree& car)
 {
     GmBoxAligned box;

@@ -165,7 +165,7 @@ TEST(CarSkinCommand, WarnsOfPartsAndSettingsThatHaveNoEffect)
     EXPECT_EQ(program.Errors.find("\"sBody\" shows its inside"), std::string::npos);
 }
 
-// The command does not warn of parts that work. Here, they have the names that older cars use.
+// The command does not warn of parts that work. In this test, the parts have the names that older cars use.
 TEST(CarSkinCommand, DoesNotWarnOfPartsThatWork)
 {
     for (const bool hasSidesSwapped : { false, true }) {
@@ -194,8 +194,8 @@ TEST(CarSkinCommand, DoesNotWarnOfPartsThatWork)
     }
 }
 
-// The .3ds files of Blender keep the origins of the parts as the artist has set them. Parts that open need theirs at
-// the hinge.
+// The .3ds files of Blender keep the origins of the parts as the artist has set them. Parts that open need their origin
+// at the hinge.
 TEST(CarSkinCommand, WarnsOfPartsWhoseOriginIsNotAtTheHinge)
 {
     const struct {
@@ -230,7 +230,7 @@ TEST(CarSkinCommand, WarnsOfPartsWhoseOriginIsNotAtTheHinge)
     }
 }
 
-// The parts were turned as objects in Blender, so their own axes are turned, too. They open or shine in the wrong
+// The parts were turned as objects in Blender, so their own axes are turned, too. Such parts open or shine in the wrong
 // direction.
 TEST(CarSkinCommand, WarnsOfPartsWithTurnedAxes)
 {

@@ -44,5 +44,5 @@ void RunCarSkinCommand(std::span<const CFastStringInt> arguments, CCommandResult
 void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);
 void RunObjectCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);
 
-// Runs every command whose word stands in the list with enough arguments behind it.
+// Runs every command whose word stands in `commandsAndArguments` with enough arguments behind it.
 void ImporterRunCommand(std::span<const CFastStringInt> commandsAndArguments, CCommandResult& result);

@@ -184,7 +184,8 @@ STextureConversion GetConversion(ETextureKind kind)
     }
 }
 
-// Converts a texture if the artist provides it. If not, the item keeps the one of an earlier import, if there is any.
+// Converts a texture if the artist provides it. If not, the item keeps the texture of an earlier import, if there is
+// any.
 void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStringInt& base, ETextureKind kind)
 {
     CSystemFids* const sources = m_Sources->GetFolderByPath(folder);
@@ -209,7 +210,8 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
         Fail(FormatArgs("Cannot create %1", { folder }));
     }
     CFastStringInt name = source->FileName;
-    PathRemoveLastExtension(name); // only one: "Rock.001_D" and "Rock.001_N" are two textures
+    // Only the last extension is removed, because "Rock.001_D" and "Rock.001_N" are two textures.
+    PathRemoveLastExtension(name);
     const CMwNodRef<CSystemFid> target = targets.GetOrCreateFidByPath(name + u".dds");
     if (!m_Run.ConvertTexture(*source, *target, GetConversion(kind), &m_Message)) Fail();
 }
@@ -236,8 +238,8 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
     }
 }
 
-// Warns of meshes that seem to be made only for collisions. Players would see them, because here they collide with the
-// meshes that are shown.
+// Warns of meshes that seem to be made only for collisions. Players would see these, because items have the same meshes
+// for collisions and for the picture.
 void NoteCollisionMeshes(CPlugModelTree& model)
 {
     SPlugModelTreeIterator walk(model);
@@ -251,8 +253,8 @@ void NoteCollisionMeshes(CPlugModelTree& model)
     }
 }
 
-// Makes the surface that players collide with. A material whose name does not tell what it is made of is like the one
-// before it.
+// Makes the surface that players collide with. A material whose name does not tell its surface gets the surface of the
+// material before it.
 CMwNodRef<CPlugSurface> CObjectImport::MakeSurface(CPlugModelTree& tree)
 {
     const CMwNodRef<CPlugModelMesh> mesh = MergeSurfaceMeshes(CollectModelTreeMeshes(tree), {});

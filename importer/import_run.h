@@ -9,7 +9,7 @@ public:
     // Writes an object to a file, but never to one that an earlier source of the same command has written. Returns
     // false, with the reason in `error`, if that fails.
     bool Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error, CMwNodRef<CMwNod>* referenceToRelease = nullptr);
-    // Converts a texture once, though several items may show it. If that fails, it fails for all of them.
+    // Converts a texture once, though several items may show it. If the conversion fails, it fails for all these items.
     bool ConvertTexture(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
                         CFastStringInt* error);
 

@@ -2,7 +2,7 @@
 
 #include "plug/shading/library_material.h"
 
-// Materials that items can use. One library is for items of all collections, each other one for those of a single
+// Materials that items can use. One library is for items of all collections, each other library for items of a single
 // collection.
 struct SMaterialLibrary {
     CFastString Name;

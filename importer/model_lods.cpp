@@ -47,13 +47,14 @@ bool HasUnreadLevel(std::string_view name)
     const size_t suffix = FindTextInName(name, kSuffix), lod = FindTextInName(name, "lod");
     if (lod == name.npos || (suffix != name.npos && IsNumberAt(name, name.find_first_not_of(" \t", suffix + 4))))
         return false;
-    const bool beginsWord = lod == 0 || name[lod] == 'L' || !std::isalpha(u8(name[lod - 1])); // not as in "Explode1"
+    // The "lod" in "Explode1" does not begin a word.
+    const bool beginsWord = lod == 0 || name[lod] == 'L' || !std::isalpha(u8(name[lod - 1]));
     return beginsWord && (IsNumberAt(name, lod + 3) || IsNumberAt(name, lod + 4));
 }
 
-// Warns of names whose level of detail is not read, and of parts that are only shown from near (_LOD0) or only from
-// afar (_LOD1 and higher). Such parts are fine if no part of the node has both: one mesh may then replace all of them
-// from afar.
+// Warns of names whose level of detail is not read. If a part of the node is shown from near (_LOD0) and from afar
+// (_LOD1 and higher), also warns of parts that are only shown from near or only from afar. If no part has both, one
+// mesh may replace all parts from afar.
 void NoteHalfShownParts(const CPlugModelTree& node)
 {
     constexpr u32 kNear = 1, kFar = 2, kBoth = 3;

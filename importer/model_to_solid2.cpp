@@ -79,7 +79,7 @@ private:
         if (const char* why = FindInfluenceCountFault(mesh)) return Fail(Widen(why));
         CMeshPartsForVisuals parts(mesh, m_Params, GetScaleInModel(location));
         while (const auto part = parts.Next()) {
-            if (!part->GetVertexCount()) { // all of its polygons were without area
+            if (!part->GetVertexCount()) { // all polygons of the part were without area
                 Warn(kNothingToShow);
                 continue;
             }

@@ -64,8 +64,8 @@ TEST(ModelToSolid2, AMeshHasItsMaterialAndItsPlaceInTheLightMap)
     EXPECT_EQ(model->ShadedGeoms[0].LodMask, 0xFFFFFFFF);
     EXPECT_EQ(model->GetBox(), (GmBoxAligned{ { 3, 0, 0 }, { 1, 1, 1 } }));
 
-    // Each side of the cube is 2 m wide. Its coordinates on the light map ended at 2, outside the light map, so the
-    // conversion has scaled them to end at 0.99.
+    // Each side of the cube is 2 m wide. The coordinates of the sides on the light map ended at 2, outside the light
+    // map, so the conversion has scaled them to end at 0.99.
     ASSERT_TRUE(model->PreLight);
     EXPECT_NEAR(model->PreLight->UnitsPerUv, 2 / 0.99f, 1e-5f);
     EXPECT_EQ(model->PreLight->FirstUvRect, (SPlugPreLight::SRect{ {}, { 0.99f, 0.99f } }));

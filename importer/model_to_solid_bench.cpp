@@ -1,7 +1,7 @@
-// Measures how a source file becomes a solid, from bytes to bytes: a torus of so many triangles in four materials.
-// "TimesLibraries" is the processor time as a multiple of what the libraries take for the same data: unpacking a file
-// or reading the numbers of a text, finding equal vertices, ordering them for the caches of graphics cards, compressing
-// the result. "Memory" is the most that the process had, in MiB.
+// Measures how a source file becomes a solid, from bytes to bytes. The file holds a torus in four materials, with as
+// many triangles as the benchmark's argument says. "TimesLibraries" is the processor time as a multiple of what the
+// libraries take for the same data: unpacking a file or reading the numbers of a text, finding equal vertices, ordering
+// them for the caches of graphics cards, compressing the result. "Memory" is the most that the process had, in MiB.
 #include "core/compress.h"
 #include "importer/readers/collada_document.h"
 #include "importer/readers/reader_3ds.h"

@@ -486,7 +486,7 @@ TEST(ObjectCommand, FindsLevelsOfDetailByNodeNames)
     EXPECT_NE(artist.Output.find("too many lods (2 > 2) "), std::string::npos) << artist.Output;
 }
 
-// The item's animation file has one clip, "Walk". Another process makes the item, so that this one has to load it.
+// The item's animation file has one clip, "Walk". Another process makes the item, so that this process has to load it.
 TEST(ObjectCommand, AnAnimatedItemRefersToItsFiles)
 {
     SArtist artist;

@@ -10,8 +10,8 @@
 
 #include <algorithm>
 
-// Warns if an attribute is there, but cannot be read: it changes nothing then. Returns false, so that callers can
-// return it.
+// If the attribute is there, warns that it cannot be read and is left out. Always returns false, so that callers can
+// return the result.
 static bool NoteUnread(const TiXmlElement& element, const char* name)
 {
     if (const char* const text = element.Attribute(name))

@@ -265,8 +265,8 @@ TEST(SolidCommand, VerticesOfDamagedAndIntactCarPartsMatch)
         EXPECT_EQ(dented, (GmVec3{ 2 * intact.x, intact.y, intact.z }));
     }
 
-    // A vertex that the file has twice is welded in both parts. They still have the same order, so "@sDoor" keeps its
-    // name.
+    // A vertex that the file has twice is welded in both parts. The vertices of the two parts still have the same
+    // order, so "@sDoor" keeps its name.
     door.Vertices.push_back(door.Vertices[0]);
     door.Faces[0][0] = 8;
     damaged = door;

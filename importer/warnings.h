@@ -3,7 +3,7 @@
 #include "core/text/text.h"
 
 // Writes warnings for the artist to standard error: lines that begin with the places that they are about, as in
-// `/home/ada/Rock.fbx, node "Door" : ...`, each once for a file. An empty text says nothing.
+// `/home/ada/Rock.fbx, node "Door" : ...`, each once for a file. Writes nothing if the text is empty.
 void Warn(std::string_view text);
 void Warn(std::u16string_view text);
 

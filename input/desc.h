@@ -23,7 +23,7 @@ struct SInputValue {
 };
 inline SInputValue RealInput(const SInputDesc* input, float value) { return { input, std::bit_cast<u32>(value) }; }
 
-constexpr float kHatCentred = -1; // the value of a hat at rest; others are degrees, clockwise from the top
+constexpr float kHatCentred = -1; // the value of a hat at rest; other values are degrees, clockwise from the top
 
 // Convert a value to the 24 bits that an event store keeps, and back.
 u32 PackInputValue(EInputValueKind kind, u32 value);

@@ -76,7 +76,7 @@ void CInputDeviceMouse::UpdateKinetic()
     if (seconds == 0) return; // there has been no frame yet
 
     // During a drag, the scrolling speed follows that of the mouse: in 0.3 s, 98 percent of the difference is gone.
-    // Afterwards it slows down.
+    // After the drag, the scrolling slows down.
     const GmVec2 target = isDragging ? Delta * (1 / seconds) : GmVec2();
     const float kept = isDragging ? std::pow(0.02f, seconds / 0.3f) : isHeld ? 0 : ClampReal(1 - 2 * seconds, 0, 1);
     KineticScrollVel = target + (KineticScrollVel - target) * kept;

@@ -76,7 +76,7 @@ void SInputEventStore::UnbindInputs()
 u32 SInputEventStore::FindOrAddSlot(const SInputDesc* input)
 {
     if (!input) return kNone;
-    // all inputs of this kind share one slot, whatever device they belong to
+    // all inputs of the kind Internal share one slot, whatever device they belong to
     if (input->Kind == EInputValueKind::Internal) input = Input("Internal");
     const auto known = std::ranges::find(m_Slots, input, &SSlot::Input);
     if (known != m_Slots.end()) return u32(known - m_Slots.begin());

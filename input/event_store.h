@@ -12,7 +12,7 @@ struct SInputEvent : SInputValue {
     u32 Time = 0;
 };
 
-// Walks the events of a stretch of time, oldest first. It stops when the store is cleared meanwhile.
+// Walks the events of a stretch of time, oldest first. Stops if the store is cleared meanwhile.
 class SInputEventIterator {
 public:
     bool Next(SInputEvent* event);
@@ -20,7 +20,7 @@ public:
 private:
     friend SInputEventStore;
     const SInputEventStore* m_Store = nullptr;
-    u64 m_Next = 0; // counted from the first event that the store ever had
+    u64 m_Next = 0; // the next event, counted from the first one that the store ever had
     u32 m_To = 0, m_Generation = 0;
 };
 
@@ -71,8 +71,8 @@ private:
         const SInputDesc* Input;
         CMwId Name;
         std::deque<SEntry> Entries = {};
-        // If true, the first of `Entries` is no longer an event of the store. It only tells the state of the input
-        // before the next entry.
+        // If true, the first of `Entries` is no longer an event of the store. This first entry only tells the state of
+        // the input before the next one.
         bool KeepsDroppedEntry = false;
 
         void RememberDroppedEntry(SEntry entry);

@@ -2,8 +2,8 @@
 
 #include <benchmark/benchmark.h>
 
-// Plays a frame of a replay: reads its events, and the states that the game asks for. This should take hardly longer in
-// a recording of a million events than in one of 10,000.
+// Plays a frame of a replay: reads its events, and the states that the game asks for. A frame should take hardly longer
+// in a recording of a million events than in one of 10,000.
 static void PlayFrame(benchmark::State& state)
 {
     const SInputDesc inputs[] = { { EInputValueKind::Axis, "x" }, { EInputValueKind::Axis, "y" }, {}, {} };

@@ -6,8 +6,9 @@
 
 class SInputActionMap;
 
-// Tell whether a key or button is held at this moment, no matter who got its events. They are for modifiers, and for
-// the end of a drag. Without a port both return false, so that a drag ends only by its own event.
+// IsInputHeld and IsInputNotHeld tell whether a key or button is held at this moment, no matter who got its events.
+// They are for modifiers, and for the end of a drag. Without a port, both functions return false, so that a drag ends
+// only by its own event.
 bool IsInputHeld(const SInputDesc* input);
 bool IsInputNotHeld(const SInputDesc* input);
 

@@ -72,8 +72,8 @@ bool CInputPort::Init(CInputWindow*)
 
 void CInputPort::Update()
 {
-    // Input counts only from this time after the window got the focus, so that the click that focuses it does not act
-    // on what it hits.
+    // Input counts only from this time after the window got the focus, so that the click that focuses the window does
+    // not act on what it hits.
     constexpr u32 kFocusDelayMs = 150;
     if (m_FocusGainTime != 0 && !m_IsFocused) {
         if (m_FocusGainTime + kFocusDelayMs < MwGetTime(EMwClock::Computer)) {

@@ -13,9 +13,9 @@ class CInputWindow;
 class CMwCmdFastCall;
 class CSystemConfig;
 enum class EInputDeviceKind : u32;
-// Timed events have the game's time, all others the number of the frame. Config is for menus that assign keys:
-// whichever key, button or axis the player uses gives an event. Its input is of the kind Internal, and has the numbers
-// of the device and of the object.
+// In the mode Timed, events have the game's time, otherwise the number of the frame. Config is the mode for menus that
+// assign keys: whichever key, button or axis the player uses gives an event. The input of such an event is of the kind
+// Internal, and has the numbers of the device and of the object.
 enum class EInputsMode : u32 { Timed, NotTimed, Config };
 enum class EMouseVisibility : u32 { Auto, ForceHide, ForceShow };
 
@@ -40,8 +40,8 @@ class CInputPort : public CMwNod {
     virtual void Update();
     virtual void PollDevices() {}
 
-    // Returns the events of the frame that ends now, or those of a replay while one is recorded or played. Not for the
-    // mode Timed, because events are looked up by the number of the frame.
+    // Returns the events of the frame that ends now. While a replay is recorded or played, returns the events of the
+    // replay. Does not work in the mode Timed, because events are looked up by the number of the frame.
     SInputEventIterator NextFrameEvents();
     // Returns the events that NextFrameEvents() returned last, for all other code that reads them.
     SInputEventIterator GetFrameEvents() const;
@@ -55,7 +55,7 @@ class CInputPort : public CMwNod {
     EInputsMode GetInputsMode() const { return InputsMode; }
     bool IsActionMapAlive(const SInputActionMap* map) const; // returns false once the map is destroyed
     void ResetEventStore(bool forceResync);
-    // Takes the states of the devices over into the store. With `atTimeZero`, they get the time 0 there.
+    // Takes the states of the devices over into the store. With `atTimeZero`, the states get the time 0 there.
     void ResyncInputStates(bool atTimeZero);
     void SetMouseVisibility(EMouseVisibility visibility);
     // Returns true if the current map captures the mouse, unless ForceShow or an input method wants the pointer to be
@@ -100,7 +100,7 @@ class CInputPort : public CMwNod {
     u32 LastTypedCharOrKey = 0;
     float RumbleIntensity = 1;
     bool IsDoingIME = false;
-    bool PollingEnabled = false; // polls the devices more often than once a frame; pads only rumble then
+    bool PollingEnabled = false; // polls the devices more often than once a frame; without this, no pad rumbles
     CFastString ErrorText;       // describes the last failure of the platform
 
 protected:

@@ -108,8 +108,8 @@ static bool Differ(const SInputValue& a, const SInputValue& b)
     }
 }
 
-// Records the events of a frame, but of the pointer only its last position. Frames without events that follow each
-// other become a single frame of the replay.
+// Records the events of a frame, but only the last position of the pointer. Several frames in a row without events
+// become a single frame of the replay.
 void CInputPort::RecordFrame(u32 frame)
 {
     SInputEventStore& store = InputsReplay_Replay->EventStore;

@@ -5,7 +5,7 @@
 
 // The period of a motion that repeats itself, and how far the motion is when the clock stands at 0.
 struct SMotionRhythm {
-    u32 PeriodMs = 1000; // 0 acts as 1000: files and tools may leave it here
+    u32 PeriodMs = 1000; // 0 acts as 1000: files and tools may set 0
     float Phase = 0;
 
     u32 GetPeriodMs() const { return PeriodMs ? PeriodMs : 1000; }

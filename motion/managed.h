@@ -13,7 +13,7 @@ class CMotionManager : public CMwNod {
     virtual void SetZone(CHmsZone* zone) = 0; // called with null when the manager leaves the scene
     virtual CHmsZone* GetZone() const { return nullptr; }
 
-    // Set by the scene that the manager belongs to.
+    // The scene that the manager belongs to sets these members.
     CMotionLink<SMotionScene> Scene;
     CMwNodRef<CMotionManager> Model;
     u32 UseCount = 0;
@@ -38,7 +38,8 @@ protected:
     SMotionScene* GetScene() const { return m_Scene.Get(); }
 
 private:
-    // Kept since the motion came into the scene, because the motion may have to leave after its object is gone.
+    // The scene and the manager that the motion has joined. These members are kept because the motion may have to leave
+    // both after its object is gone.
     CMotionLink<SMotionScene> m_Scene;
     CMwNodLink<CMotionManager> m_Manager;
     CMwNodRef<CMotionManager> m_JoinedModel;

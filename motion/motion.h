@@ -5,7 +5,7 @@
 #include "motion/owner.h"
 
 // What an object of a scene does by itself, such as moving or giving off particles: a player, a managed motion, or a
-// list of them. It may outlive the object that holds it, and then takes another.
+// list of them. A motion may outlive the object that holds it, and can then get another object.
 class CMotion : public CMwNod {
     MW_CLASS(CMotion, CMwNod)
 
@@ -20,8 +20,8 @@ class CMotion : public CMwNod {
     virtual CMotion* FindById(CMwId id) { return id.IsAssigned() && id == Id ? this : nullptr; }
     virtual bool IsArchived() const { return IsSaved; } // returns true if the object that holds the motion saves it
 
-    // By these functions, the object that holds the motion tells it what happens.
-    virtual void SetSceneObject(SMotionSceneObject* object); // CMotion keeps its object while that exists
+    // The object that holds the motion calls these functions to tell the motion what happens.
+    virtual void SetSceneObject(SMotionSceneObject* object); // CMotion ignores another object while its own exists
     SMotionSceneObject* GetSceneObject() const { return m_Object.Get(); }
     virtual void ApplyPlayState() {} // called after loading
     virtual void OnAddedToScene(SMotionScene&) {}

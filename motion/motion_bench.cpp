@@ -16,8 +16,8 @@ static double Median(std::vector<double> values)
     return values[values.size() / 2];
 }
 
-// Measures frames in which each of many mobils is turned by a CMotionPlayer of its own. "ToRotation" is how many times
-// as long that takes as only turning as many places in a list.
+// Measures frames in which each of many mobils is turned by a CMotionPlayer of its own. "ToRotation" is the time of
+// such a frame, divided by the time of a plain loop that turns as many places in a list.
 static void PlayRotations(benchmark::State& state)
 {
     constexpr u32 kCount = 10'000, kFrameMs = 16;

@@ -3,7 +3,8 @@
 #include "core/gm/gm.h"
 #include "core/nod_link.h"
 
-// Scenes hold motions, and so lie above them. This is what motions know of scenes and their objects.
+// Scenes hold motions, so the folder `scene` may use this one, but not the other way round. The types in this file are
+// what motions know of scenes and their objects.
 
 struct SMotionEmission;
 
@@ -15,7 +16,7 @@ struct SMotionClouds {
     bool WeatherHasSun;                        // true if this weather has a sun that can be seen
 };
 
-// What the weather changes in a scene. Without a viewport, it only sets how far the cameras see.
+// What the weather changes in a scene. Without a viewport, the weather only sets how far the cameras see.
 class SMotionSky {
 public:
     virtual bool HasViewport() const = 0; // whether a renderer shows the scene
@@ -26,7 +27,7 @@ public:
     virtual void SetClouds(const SMotionClouds* clouds) = 0;
     virtual void SetRain(CPlugBitmap* drop) = 0;
     virtual void SetRainSlant(const GmVec3& slant) = 0;
-    // Switches on the scene's own effect of the same class as `effect`, and switches off the one before.
+    // Switches on the scene's own effect of the same class as `effect`, and switches off the effect that was on before.
     virtual void SelectFxOfSameClass(CMwNod* effect) = 0;
     virtual void RefreshFx() = 0; // called after the lights and the fog have been set
 
@@ -93,8 +94,8 @@ public:
     virtual void AddManagerObject(CMwNod& object) = 0;
     virtual void RemoveManagerObject(CMwNod& object) = 0;
 
-    // Each of these returns the object that does the work, such as a manager of the scene, or null if the scene has
-    // none.
+    // Each of these functions returns the object that does the work, such as a manager of the scene, or null if the
+    // scene has none.
     virtual SMotionSky* GetMotionSky() { return nullptr; }
     virtual SMotionSeas* GetMotionSeas() { return nullptr; }
     virtual SMotionLeaves* GetMotionLeaves() { return nullptr; }
@@ -124,7 +125,7 @@ protected:
     ~SMotionSceneObject() = default;
 };
 
-// A link to a scene or to an object of a scene. It is null once that is gone.
+// A link to a scene or to an object of a scene. The link is null once the scene or the object is gone.
 template <class T> class CMotionLink {
 public:
     CMotionLink(T* target = nullptr) : m_Nod(target ? &target->GetNod() : nullptr), m_Target(target) {}

@@ -41,8 +41,8 @@ CMotionPlayer::CMotionPlayer() : m_DeferredStop(new CMwCmdFastCall(MwBind<&CMoti
     m_DeferredStop->SelectBuffer(kMomentDeferredStop);
 }
 
-// Other code may still hold the base or a track, so both are stopped. StopTrack() is not called, because it can change
-// the scene object, which may be half destroyed.
+// Other code may still hold the time base or a track, so the time base and all tracks are stopped. StopTrack() is not
+// called, because it can change the scene object, which may be half destroyed.
 CMotionPlayer::~CMotionPlayer()
 {
     m_DeferredStop->Stop();

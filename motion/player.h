@@ -8,7 +8,8 @@ enum class EMotionPlayState : u32 { Playing, Paused, Stopped, Current };
 template <>
 inline constexpr SMwEnum EnumOf<EMotionPlayState> = { "EPlayState", { "Playing", "Paused", "Stopped", "Current" } };
 
-// A time base and the tracks that follow it. While it is paused, they go on showing where it stands.
+// A time base and the tracks that follow it. While the player is paused, the tracks go on showing the value at which
+// the time base stands.
 class CMotionPlayer : public CMotion {
     MW_CLASS(CMotionPlayer, CMotion)
 
@@ -53,5 +54,5 @@ private:
     CFastArray<CMwNodRef<CMotionTrack>> m_Tracks;
 };
 
-// Makes a player for a track, with the period of the track if that has one.
+// Makes a player for a track. If the track has a period, the player gets it.
 CMwNodRef<CMotionPlayer> CreateMotionPlayer(SMotionSceneObject* object, CMotionTrack& track);

@@ -105,7 +105,7 @@ public:
     std::set<const void*> ObjectsAndEmitters;
     std::list<std::shared_ptr<SMotionEmission>> ParticleEmitters;
     const CMwNodRef<CMwNod> Sea = new CMwNod;
-    GmVec3 SeaSlopesAndHeight; // its slope along x, its height at the origin, its slope along z
+    GmVec3 SeaSlopesAndHeight; // the sea's slope along x, its height at the origin, its slope along z
     bool IsRendered = false;
     float CameraFarZ = 0;
     GmColor ClearColor;

@@ -27,12 +27,12 @@ constexpr struct {
     { SIGILL, "Illegal instruction" }, { SIGABRT, "Aborted" },
 };
 
-// Prepared beforehand: a crashed program may not allocate any more.
+// Texts that are prepared beforehand, because a crashed program may not allocate any more.
 std::string s_CrashFile, s_Launcher, s_CrashArgument, s_ProgramArgument;
 size_t s_PlaceAt = 0; // where in the name `s_CrashFile` the place of the crash is written, as digits
 const CCrashNote* s_InnermostNote = nullptr;
 char s_Kept[0x10000];
-size_t s_KeptSize = 0; // bytes ever written to `s_Kept`; the latest of them are there
+size_t s_KeptSize = 0; // how many bytes were ever written to `s_Kept`, which holds the latest of them
 
 void Write(int file, std::string_view text) { (void)!write(file, text.data(), text.size()); }
 
@@ -43,8 +43,8 @@ void WriteHex(char* out, u64 value, int digits)
 
 bool IsInProgram(const void* address) { return address >= &__executable_start && address < &etext; }
 
-// The calls that led to the crash. Those of the report itself are left out if the place of the crash is found among all
-// calls.
+// The calls that led to the crash. The calls of the report itself are left out if the place of the crash is found among
+// all calls.
 struct SCalls {
     explicit SCalls(const void* crashed)
     {

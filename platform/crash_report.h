@@ -4,10 +4,10 @@
 #include <string>
 #include <string_view>
 
-// Makes a crash of the program write a report. It goes to standard error and into a file of `folder` whose name is
-// "LogCrash_", the place of the crash in the code, and ".txt". If there is a program beside this one with the same name
-// and "Launcher" at its end, it is started and told of the file. The process then dies by the signal that stopped it,
-// so that scripts see the failure.
+// Makes a crash of the program write a report. The report goes to standard error and into a file of `folder` whose name
+// is "LogCrash_", the place of the crash in the code, and ".txt". If there is a program beside this one with the same
+// name and "Launcher" at its end, that program is started and told of the file. The process then dies by the signal
+// that stopped it, so that scripts see the failure.
 void StartCrashReports(const std::string& folder);
 
 // Gives its thread a stack for crash reports, as long as this object lives. Without one, no report is made if the
@@ -26,8 +26,8 @@ private:
 void KeepForCrashReport(std::string_view line);
 
 // Tells what the program is doing as long as this object lives. If the program crashes meanwhile, the report lists all
-// such notes. The latest one also writes `textToWrite` into `fileToWrite`, if it has one, for the next start. Only one
-// thread at a time may use notes.
+// such notes. The latest note also writes `textToWrite` into `fileToWrite`, if that is given, for the next start. Only
+// one thread at a time may use notes.
 class CCrashNote {
 public:
     explicit CCrashNote(std::string work, std::string fileToWrite = {}, std::string textToWrite = {});

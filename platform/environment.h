@@ -11,8 +11,8 @@ std::u16string GetHostProgramPath();
 std::u16string GetHostCurrentFolder();
 std::u16string GetHostHomeFolder();
 std::u16string GetHostDocumentsFolder();
-// The folder for the data of programs. It belongs to this user, because a normal user can write to none that all users
-// share.
+// The folder for the data of programs. It belongs to this user, because a normal user cannot write to one that all
+// users share.
 std::u16string GetHostDataFolder();
 
 std::string GetHostId(); // returns the id of this installation of the operating system

@@ -167,8 +167,8 @@ std::string WrittenPath(std::u16string_view path)
     return host;
 }
 
-// Calls `ask` with the path as it is written, because most files have exactly this name. Only if there is none, it asks
-// again for the name that Resolve finds. Returns 0 or the error.
+// Calls `ask` with the path as it is written, because most files have exactly this name. Only if there is no such file,
+// calls `ask` again with the path that Resolve finds. Returns 0 or the error.
 template <class Ask> int AskHost(std::u16string_view path, Ask ask)
 {
     const std::string written = WrittenPath(path);
@@ -298,7 +298,8 @@ static bool IsSameFile(const std::filesystem::path& a, const std::filesystem::pa
     const bool exists = std::filesystem::exists(a, error);
     if (exists != std::filesystem::exists(b, error)) return false;
     if (exists && std::filesystem::is_directory(a, error)) return std::filesystem::equivalent(a, b, error);
-    // HostPath spells existing names as on the disk. So two of them that differ only in case belong to two files.
+    // HostPath spells existing names as on the disk. So two existing names that differ only in case belong to two
+    // files.
     const std::string name = a.filename(), other = b.filename();
     const bool isSameName = name == other || (!exists && EqualsNoCase(FromHostText(name).value_or(u""),
                                                                       FromHostText(other).value_or(u"/")));
@@ -347,7 +348,7 @@ ECreated CreateFolder(std::u16string_view path)
 bool RemoveFolder(std::u16string_view path, bool withContent)
 {
     std::string host = HostPath(path);
-    while (host.ends_with('/')) host.pop_back(); // so that a link is removed, not what it leads to
+    while (host.ends_with('/')) host.pop_back(); // with a '/' behind it, a link would stand for what it leads to
     if (host.empty() || host == "." || host == ".." || host.ends_with("/.") || host.ends_with("/..")) return false;
     if (!withContent) return rmdir(host.c_str()) == 0;
     std::error_code error;
@@ -422,7 +423,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
 {
     Close();
     std::string host = HostPath(path);
-    if (host.empty()) return false; // such as for a path with a drive letter, which this system does not know
+    if (host.empty()) return false; // for example, the path has a drive letter, which this system does not know
     m_HasFailed = false;
     m_ExceptionsAtOpen = std::uncaught_exceptions();
     struct stat old = {};
@@ -534,7 +535,7 @@ void InstallSignalCleanup()
         struct sigaction current;
         if (sigaction(signal, nullptr, &current) == 0 && current.sa_handler == SIG_DFL) sigaddset(&endings, signal);
     }
-    // Threads that start later inherit this, so only the thread below gets the signals.
+    // Threads that start later inherit the blocked signals, so only the thread below gets these signals.
     pthread_sigmask(SIG_BLOCK, &endings, nullptr);
     try {
         std::thread([endings] {

@@ -7,14 +7,14 @@
 #include <string_view>
 #include <vector>
 
-// The files of the operating system, which is called the host here, by the engine's paths. In these, names are
+// The files of the operating system, which is called the host here. The functions take the engine's paths: names are
 // separated by '\' or '/', and their case does not matter. A name that exists as written wins over one in another case.
 
-// Returns the host's path of a file, for libraries that open files themselves, and for messages. It is empty if the
-// path has a ':', as behind a drive letter.
+// Returns the host's path of a file, for libraries that open files themselves, and for messages. Returns an empty text
+// if `path` has a ':', as behind a drive letter.
 std::string HostPath(std::u16string_view path);
 
-// The engine cuts many paths that are longer, which turns them into the name of another file.
+// The engine cuts many paths that are longer than this. A path that was cut is the name of another file.
 inline constexpr size_t kMaxPath = 258;
 
 u64 CurrentFileTime();
@@ -33,7 +33,7 @@ struct SFileEntry {
     bool IsReadOnly;
     u64 Size;
     u64 LastWriteTime;
-    // Another entry that is not listed, because its name differs from this one only in case. Empty if there is none.
+    // The name of an entry that is not listed, because it differs from `Name` only in case. Empty if there is none.
     std::u16string CaseDuplicate = {};
 };
 // Lists the files and folders in a folder, sorted without regard to case. Leaves out names that no path of the engine
@@ -92,8 +92,8 @@ public:
     bool Flush(); // returns when the disk holds the data
     // makes Close fail; with `Replaces`, the old file then stays, unless Open has emptied it
     void DiscardWrites() { m_HasFailed = true; }
-    // Returns false if anything that was written may be missing. What then becomes of a file that was to be replaced,
-    // see `Replaces`.
+    // Returns false if anything that was written may be missing. `Replaces` tells what then becomes of a file that was
+    // to be replaced.
     bool Close();
 
 private:

@@ -64,7 +64,7 @@ struct SFolder {
     ino_t Node;
     timespec Time;
     int Watch;
-    bool HasChanged = false; // reported by the system; changes from another computer only show in `Time`
+    bool HasChanged = false; // the system has reported a change; changes from another computer only show in `Time`
     // For each name on the disk that is UTF-8: its key, and the name itself.
     std::set<std::pair<std::u16string, std::string>> Names = {};
 

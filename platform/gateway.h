@@ -16,5 +16,5 @@ public:
 
 // The library behind these functions is loaded by the first call.
 bool HasGatewayLibrary();
-std::unique_ptr<CHostGateway> FindGateway(); // may take some seconds; null if no connected one is found
+std::unique_ptr<CHostGateway> FindGateway(); // may take some seconds; returns null if no connected gateway is found
 std::unique_ptr<CHostGateway> OpenGateway(const std::string& descriptionUrl);

@@ -8,7 +8,8 @@
 // What the machine and its operating system say of themselves. A value is empty or 0 if they do not tell it.
 
 std::string GetHostSystemName();
-// Returns the hardware address of the first network adapter, by name, that has one. It is in hexadecimal digits.
+// Returns the hardware address of a network adapter, in hexadecimal digits. If several adapters have an address, the
+// first one by name counts.
 std::string GetHostHardwareAddress();
 u32 GetHostVolumeSerial();
 

@@ -12,7 +12,7 @@
 #include <unistd.h>
 
 // Puts zeros in place of the pages of a mapped file that cannot be read, such as when another program has cut the file.
-// The signal SIGBUS is the only way to learn of them.
+// The signal SIGBUS is the only way to learn of such pages.
 struct SMissingPages {
     static inline std::mutex s_Mutex;
     static inline std::atomic<CHostMappedFile*> s_First = nullptr;

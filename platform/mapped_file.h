@@ -15,7 +15,7 @@ public:
 
     bool Open(std::u16string_view path); // may be called only once
     std::string_view GetBytes() const { return { m_Data, m_Size }; }
-    bool HasChanged() const; // since it was opened; also true if a part could not be read
+    bool HasChanged() const; // true if the file has changed since Open, or if a part of it could not be read
 
 private:
     friend struct SMissingPages;

@@ -63,8 +63,8 @@ std::string InterfaceOfDefaultRoute()
     return {};
 }
 
-// Makes a stream notice within about a minute that the other computer or the line has died. Otherwise, that would take
-// a quarter of an hour, or forever while nothing is sent.
+// Makes a stream notice within about a minute that the other computer or the line has died. Otherwise, the stream would
+// need a quarter of an hour, or would never notice while nothing is sent.
 void NoticeSilence(int stream)
 {
     constexpr int kOptions[][3] = { { SOL_SOCKET, SO_KEEPALIVE, 1 },

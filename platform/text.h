@@ -26,8 +26,8 @@ inline bool EqualsNoCase(std::u16string_view a, std::u16string_view b) { return 
 // '*' stands for any run of characters, '?' for one.
 template <class Text, class Equal> bool MatchPattern(Text text, Text pattern, Equal equal)
 {
-    // After a mismatch, only the last '*' is tried with one more character. So most patterns take time in proportion to
-    // the text.
+    // After a mismatch, only the last '*' is tried with one more character, so that most patterns take time in
+    // proportion to the text.
     size_t t = 0, p = 0, star = pattern.npos, starText = 0;
     while (t < text.size()) {
         if (p < pattern.size() && pattern[p] == '*') {

@@ -189,7 +189,7 @@ bool IsPrivateAddress(const in6_addr& address)
     if (IN6_IS_ADDR_V4MAPPED(&address) || std::equal(kTranslated, std::end(kTranslated), bytes))
         return IsPrivateAddress(olderAt(12));
     if (bytes[0] == 0x20 && bytes[1] == 0x02) return IsPrivateAddress(olderAt(2));
-    return (bytes[0] & 0xE0) != 0x20; // other public IPv6 addresses begin with the bits 001
+    return (bytes[0] & 0xE0) != 0x20; // any other IPv6 address is public if it begins with the bits 001
 }
 
 // Returns a host name in lower case, without the brackets of an IPv6 address and without a dot at its end, so that
@@ -295,8 +295,8 @@ std::string CCurlTransfer::GetCurrentHost() const
     return GetHost(m_Curl, url);
 }
 
-// Sets up the checks of the limits. Each connection is checked when it opens, and each request before it is sent, on
-// whatever connection, so that neither names nor redirects lead around the limits.
+// Sets up the checks of the request's Restrictions. Each connection is checked when it opens, and each request before
+// it is sent, even on an open connection, so that neither names nor redirects lead around the restrictions.
 void CCurlTransfer::Limit()
 {
     const char* const proxy = IsLoopback(m_Request.Url) ? "" : FindProxy(m_Request.Url);

@@ -51,7 +51,7 @@ void PerformWebTransfers(int waitMs = 0); // waits up to `waitMs` for something 
 void ForgetWebCookies();                  // called at sign-out: the next request may come from another player
 
 // Returns true for "localhost", and for addresses that lead to no host on the Internet, such as 127.0.0.1 and
-// 192.168.0.1. Any other name counts if there were requests to it, and all of them have led to such addresses.
+// 192.168.0.1. Also returns true for a name if there were requests to it, and all led to such addresses.
 bool IsPrivateHost(const std::string& host);
 
 u32 ParseWebDate(const std::string& text); // seconds since 1970; 0 if the text is no date

@@ -38,8 +38,8 @@ static const CSystemFileKindRegistration s_FileKinds[] = {
     { ".Pack.Kvz", ClassIdOf<CPlugFilePack> },
 };
 
-// The three class ids are those of bitmap fonts, image files and sound files. These load in the same way whatever the
-// current CSystemFidParameters are.
+// The three class ids are those of bitmap fonts, image files and sound files. Files of these classes load in the same
+// way whatever the current CSystemFidParameters are.
 void CPlugEngine::OnRegistered()
 {
     for (u32 classId : { 0x0904E000, 0x09025000, 0x09030000 })

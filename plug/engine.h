@@ -13,7 +13,8 @@ public:
     // Returns null unless `DefaultSpritePicture` has been set.
     static CMwNod* GetDefaultSpritePicture();
     static CPlugResource* GetResource();
-    // Loads the font that the resources name as `EditFont_Default`. If they name none, it loads the engine's own font.
+    // Loads the font that the resources name as `EditFont_Default`, or the engine's own font if the resources name
+    // none.
     static CMwNodRef<CPlugFont> LoadDefaultFont();
 
     static inline bool s_IsDedicatedServer = false; // makes the program a dedicated server, which shows nothing

@@ -23,7 +23,7 @@ class CPlugLight : public CPlug {
     GxLight* GetLight() const { return Light.Get(); }
     void SetLight(GxLight* light);
 
-    // Each of these replaces the light by one of another kind, which keeps the colour, the intensity and the flags.
+    // The Make functions replace the light by one of another kind, which keeps the colour, the intensity and the flags.
     void MakePoint();
     void MakeBall();
     void MakeFrustum();

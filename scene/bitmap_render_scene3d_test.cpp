@@ -25,8 +25,8 @@ TEST(BitmapRenderScene3d, HasOneCamera)
     EXPECT_TRUE(scene->Cameras.empty());
 }
 
-// This view has a perspective, so the file holds its window and its depths. Of an orthographic view, it would hold the
-// box.
+// The view has a perspective, so the file holds the window and the depths of the view. For an orthographic view, the
+// file would hold the box.
 TEST(BitmapRenderScene3d, KeepsItsCameraViewInFiles)
 {
     constexpr const char* kStored = R"(

@@ -2,9 +2,9 @@
 
 #include "core/nod.h"
 
-// A service of a scene, such as its sounds or its particles. The scene makes it by its class id, and ends it. In each
-// frame, the scene calls the steps that scene.cpp lists for its class. The manager finds the others through the scene,
-// where any of them may be missing.
+// A service of a scene, such as its sounds or its particles. The scene makes each manager by its class id, and ends it.
+// In each frame, the scene calls the steps that scene.cpp lists for the class of the manager. A manager finds other
+// managers through the scene, where any of them may be missing.
 class CSceneManager : public CMwNod {
 public:
     virtual void Attach(CScene& scene) { m_Scene = &scene; }

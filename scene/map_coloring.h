@@ -11,7 +11,7 @@ struct SSceneMapColoringState {
     bool operator==(const SSceneMapColoringState&) const = default;
 };
 
-// Colours the bases of a map and what players capture there, and puts their emblems on. The colours must be set anew in
+// Gives colours and emblems to the bases of a map, and to what players capture there. The colours must be set anew in
 // each frame, because BeginFrame resets them.
 class CSceneMgrMapColoring : public CSceneManager {
     MW_CLASS(CSceneMgrMapColoring, CSceneManager)

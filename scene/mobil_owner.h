@@ -2,8 +2,8 @@
 
 #include "scene/vis_item_flags.h"
 
-// Finds the display flags and the audio group of a car or a character. The audio group tells its sounds from those of
-// the others.
+// Finds the display flags and the audio group of a car or a character. The audio group tells the sounds of one car or
+// character from all others.
 
 // Returns null unless `mobil` is a car or a character that a scene shows.
 SSceneVisItemFlags* FindVisItemFlags(const CSceneMobil* mobil);

@@ -11,7 +11,7 @@ class CSceneMood : public CMwNod {
 
     CMwId* GetIdPtr() override { return &Name; }
 
-    void ApplyToScene(CScene3d& scene) const; // adds the lights to `scene`, but for those whose sector it lacks
+    void ApplyToScene(CScene3d& scene) const; // adds each light whose sector exists in `scene`
     void SetFromMoods(const CSceneMoods& oldForm);
 
     struct SPlacedLight {

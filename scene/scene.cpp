@@ -191,7 +191,7 @@ void CScene::Clear()
     RemoveAllObjects(*this, Cameras);
     RemoveAllObjects(*this, Mobils);
     while (!MotionManagers.empty()) DropMotionManager(*MotionManagers.back());
-    // The newest first, because a manager may use older ones.
+    // The newest manager is deleted first, because a manager may use older ones.
     while (!m_Managers.empty()) DeleteManager(m_Managers.back()->GetClassId());
     if (SceneConfig) SceneConfig->UnapplyAll();
 }

@@ -22,9 +22,9 @@ class CScene : public CMwNod, public SMotionScene {
     CScene();
     ~CScene() override;
 
-    // Adds an object to the scene, and to the default sector if `location` names none of this scene. An object that is
-    // in this scene already is only added to the sector that `location` names. An object of another scene is refused,
-    // and so is one of a class for which the scene has no list.
+    // Adds an object to the scene, and to the default sector if `location` names no sector of this scene. An object
+    // that is in this scene already is only added to the sector that `location` names. An object of another scene is
+    // refused, and so is an object of a class for which the scene has no list.
     virtual void AddObject(CSceneObject& object, const SSceneLocation& location = {});
     virtual void RemoveObject(CSceneObject& object);
     virtual CSceneSector* GetDefaultSector() const = 0; // null if the scene has no sector yet
@@ -49,11 +49,11 @@ class CScene : public CMwNod, public SMotionScene {
     CSceneManager* FindManager(u32 classId) const;
     CSceneManager* CreateManager(u32 classId);
     void DeleteManager(u32 classId);
-    void CreateDefaultManagers(); // the managers for sound and particles only if there are graphics
+    void CreateDefaultManagers(); // a dedicated server gets no managers for sound and particles
 
     // Functions for motions, in scene/motion_scene.cpp.
     CMwNod& GetNod() override { return *this; }
-    CMotionManager* FindMotionManager(u32 classId) const; // null if none is in use
+    CMotionManager* FindMotionManager(u32 classId) const; // null if no manager of this class is in use
     CMotionManager* GetMotionManager(u32 classId) override;
     void ReleaseMotionManager(u32 classId) override;
     CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) override;
@@ -80,7 +80,7 @@ class CScene : public CMwNod, public SMotionScene {
     CFastBuffer<u8> FirstPersonOwners;
 
 protected:
-    // Called for a sector that an old file names as the place of a mobil. CScene3d adds this sector to its own.
+    // Called for a sector that an old file names as the place of a mobil. CScene3d adds this sector to its own sectors.
     virtual void AdoptSector(CSceneSector&) {}
     // Adds an object to the list of its class, or removes it. Returns false if the scene has no list for that class.
     virtual bool SetObjectListed(CSceneObject& object, bool isListed);

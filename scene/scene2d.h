@@ -3,8 +3,8 @@
 #include "hms/zone_overlay.h"
 #include "scene/scene.h"
 
-// A flat scene that is shown as a layer in front of or behind what the cameras see, such as an interface, a text or a
-// display. It has one sector.
+// A flat scene, such as an interface, a text or a display. The scene is shown as a layer in front of or behind what the
+// cameras see, and has one sector.
 class CScene2d : public CScene {
     MW_CLASS(CScene2d, CScene)
 
@@ -15,7 +15,7 @@ class CScene2d : public CScene {
     CHmsZoneOverlay* GetZone() const { return Zone.Get(); }
     void SetOverlayRect(GmVec2 min, GmVec2 max); // on the screen, which reaches from -1 to 1
 
-    // Returns the mobil named "InterfaceRoot" that was added last, or null if it is no longer here.
+    // Returns the mobil named "InterfaceRoot" that was added last, or null if this mobil is no longer in the scene.
     CSceneMobil* GetInterfaceRoot() const;
     void SetVisible(bool isVisible); // shows or hides the layer and its interface root
 

@@ -34,7 +34,7 @@ class CScene3d : public CScene {
 
     CFastBuffer<CMwNodRef<CSceneSector>> Sectors; // the first one is the default
     CFastBuffer<CMwNodRef<CSceneLocation>> Locations;
-    // For a renderer. Null until the first picture is added.
+    // The pictures that cut scenes give to a renderer. Null until the first picture is added.
     CMwNodRef<CHmsCameraMapArray> PicturesWithCameras;
     float CameraFarZ = 1500;
     GmColor CameraClearColor;

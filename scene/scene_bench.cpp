@@ -49,8 +49,8 @@ static double RunFrames(u32 count)
     });
 }
 
-// "growth" is how many times as long a scene with ten times the objects takes. It can be above ten, because the objects
-// of the small scene fit into the processor's caches. hms/zone_bench.cpp measures the growth of a zone alone.
+// "growth" is how many times as long a scene with ten times the objects takes. The growth can be above ten, because the
+// objects of the small scene fit into the processor's caches. hms/zone_bench.cpp measures the growth of a zone alone.
 template <double (*Run)(u32), u32 Count> static void Scene(benchmark::State& state)
 {
     for (auto _ : state) {

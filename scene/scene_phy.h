@@ -21,7 +21,7 @@ class CScenePhy : public CMwNod {
     // what lies between the previous step and this one.
     void Step(const CScene& scene, u32 timeMs, float period);
 
-    CMwNodRef<CHmsCollZone> MgrCollision; // declared first and so released last, because the others use it
+    CMwNodRef<CHmsCollZone> MgrCollision; // declared first and so released last, because the other managers use it
     CMwNodRef<CHmsDynaZone> MgrDynamics;
     CMwNodRef<CSceneMgrTrafficPhy> MgrTrafficPhy;
     CMwNodRef<CSceneMgrVehiclePhy> MgrVehiclePhy;

@@ -230,7 +230,7 @@ TEST(SceneMotions, ShareOneManagerWhileTheyAreInTheScene)
     EXPECT_EQ(managers(), 1u);
     scene->RemoveObject(*boats[1]);
     EXPECT_EQ(managers(), 0u);
-    // The manager also comes and goes when an object in the scene gets or loses its motion.
+    // The motion manager also comes and goes when an object in the scene gets or loses its motion.
     scene->AddObject(*boats[1]);
     EXPECT_EQ(managers(), 1u);
     boats[1]->SetMotion(nullptr);

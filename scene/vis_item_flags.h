@@ -7,7 +7,7 @@
 struct SSceneVisItemFlags {
     bool IsVisible = true, HasFakeShadow = false, HasShadow = false;
     bool IsLocalPlayer = false;
-    // True while the only screen looks out of the item. The item is then hidden, even if IsVisible is set.
+    // True while the only screen shows the view from the item. The item is then hidden, even if IsVisible is set.
     bool IsCameraInside = false;
 
     struct SShadowTexCounts {

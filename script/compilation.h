@@ -52,8 +52,8 @@ struct SScriptCompilationLog {
 
     const SScriptCompilationMessage* FirstError() const; // null if there is none
     bool HasErrors() const { return FirstError(); }
-    // Returns one line for each message, and a last line. This says that the compilation has succeeded if there are no
-    // messages, and that it has failed if there are any, even if all are warnings.
+    // Returns one line for each message, and a last line. The last line says that the compilation has succeeded if
+    // there are no messages, and that it has failed if there are any, even if all messages are warnings.
     CFastString GetText() const;
 };
 

@@ -47,8 +47,8 @@ public:
     // returns the newest 100 failures
     std::vector<SFailedCompilation> TakeFailedCompilations() { return std::exchange(m_FailedCompilations, {}); }
 
-    // What a debugger has not yet seen of a context that is gone. It is kept because many contexts do not last for a
-    // frame.
+    // What a debugger has not yet seen of a context that is gone. The engine keeps such reports because many contexts
+    // do not last for a frame.
     struct SEndedContextReport {
         CFastStringInt SourceText, Log, Error; // `Error` is empty if the context did not fail
         s32 Line;                              // the line of the error in `SourceText`; 0 if there is none in this text
@@ -63,7 +63,7 @@ private:
     void KeepEndedReport(CScriptExecutionContext& context);
 
     std::vector<std::unique_ptr<CScript>> m_Scripts;
-    // declared after m_Scripts, so that they are destroyed before their scripts
+    // the contexts are declared after m_Scripts, so that they are destroyed before their scripts
     std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts;
     std::vector<const CScriptLibraryDefined*> m_Libraries;
     std::vector<SFailedCompilation> m_FailedCompilations;

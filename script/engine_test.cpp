@@ -258,7 +258,7 @@ TEST(ScriptEngine, ScriptsShareALibrary)
     for (CScriptExecutionContext* context : contexts) EXPECT_EQ(context->TakeLog(), u"[[2, 1], [3, 1]]\n");
 }
 
-// New effects and plug-ins start with these texts. They must run as they are, and also when the author removes the
+// New effects and plug-ins start with these texts. The texts must run as they are, and also when the author removes the
 // comment marks before their code.
 TEST(ScriptEngine, DefaultScriptsOfEffectsAndPluginsRun)
 {

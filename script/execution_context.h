@@ -10,15 +10,15 @@ struct SScriptPosition {
     s32 Line, Column;        // 0: nothing ran yet
 };
 
-// The execution of a script for an object. After a pause, the next run goes on there, with all values.
+// The execution of a script for an object. After a pause, the next run goes on at the same place, with all values.
 class CScriptExecutionContext {
 public:
     CScriptExecutionContext(const CScript& script, CMwNod* thisObject)
         : CScriptExecutionContext(script, thisObject, 0, {})
     {
     }
-    // Lets Execute run one of CScript::Functions instead of main. `functionArguments` must have the types of its
-    // parameters.
+    // Lets Execute run one of CScript::Functions instead of main. `functionArguments` must have the types of the
+    // function's parameters.
     CScriptExecutionContext(const CScript& script, CMwNod* thisObject, u32 function,
                             std::vector<CScriptSetting::SValue> functionArguments);
     ~CScriptExecutionContext();
@@ -51,8 +51,8 @@ private:
     void CheckNestingLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
     CFastString GetCalledName(const SScriptOperation& op) const;
-    // Sets m_LastKnownPlace to the place in the script that CodePlaces has for the operation. If that is 0, sets it to
-    // `fallback`.
+    // Sets m_LastKnownPlace to the place in the script that CodePlaces has for the operation, or to `fallback` if this
+    // place is 0.
     void SetPlaceFrom(u32 operation, u32 fallback);
     const SScriptPlace& FindCallerInOwnText() const;
     u64 GetInstructionsPerRun() const;
@@ -81,7 +81,7 @@ private:
     void AppendText(const SScriptType& type, const SScriptSlot& value, CFastStringInt& text);
     void AppendListText(const SMwMemberInfo& member, const SScriptSlot& list, CFastStringInt& text);
 
-    // Finds an engine object by its path from the script's own object. This is done anew at each use.
+    // Finds an engine object by its path from the script's own object. Each use of the object follows the path anew.
     CMwNod* Resolve(const SScriptSlot& object);
     // How arrays recognise an object that they hold. An object that has left its list has no `Nod`. It may come back,
     // so `LostId` still tells it from others, if its path ends with an id.
@@ -127,11 +127,11 @@ private:
     // an index in CScript::Places: the element of the text that ran last; out of date during a run
     u32 m_LastKnownPlace = 0;
     u64 m_InstructionsLeft = 0;
-    u64 m_WorkSincePause = 0; // too much of it ends the script
+    u64 m_WorkSincePause = 0; // too much work ends the script
     s64 m_TimeLeft = s_MaxTime;
     u64 m_NextTimeCheckNs = 0; // when CheckTime measures the processor time again, on the clock of GetRoughClockNs
     const CTimedRun* m_TimedRun = nullptr;
     u32 m_Now = 0;
     SMwMemberPath m_Path;            // room for the path that is looked up
-    CScriptTypes m_ListElementTypes; // of the lists that AppendListText writes
+    CScriptTypes m_ListElementTypes; // the element types of the lists that AppendListText writes
 };

@@ -13,8 +13,8 @@ public:
     explicit CScriptLibraryFunction(CFastString name) : Name(std::move(name)) {}
     virtual ~CScriptLibraryFunction() = default;
 
-    // Returns the type of the function's result, and puts those of its parameters into `parameters`. All of them are
-    // objects of `types`.
+    // Returns the type of the function's result, and puts the types of its parameters into `parameters`. All these
+    // types are objects of `types`.
     virtual const SScriptType* GetSignature(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const = 0;
     // `result` has the default value of its type before the call.
     virtual void Invoke(CScriptExecutionContext& context, std::span<const SScriptSlot> arguments,

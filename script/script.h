@@ -21,8 +21,8 @@ struct SScriptFunction {
     CFastString Name;
     const SScriptType* ResultType;
     std::vector<const SScriptType*> Parameters = {};
-    // The C++ function that the program provides for it, which has no operations. Null for functions of scripts, and
-    // once the library of the C++ function is gone.
+    // The C++ function to call, if the program provides this function, which then has no operations. Null for functions
+    // of scripts, and once the library of the C++ function is gone.
     const CScriptLibraryFunction* Native = nullptr;
     bool IsIncluded = false; // comes from a text or library that the script includes
     u32 FirstOperation = 0;  // the index of the function's first operation
@@ -40,7 +40,7 @@ struct SScriptTrait {
     bool IsReadOnly;
 };
 
-// A compiled script. Any number of contexts can run it. They must be destroyed before it is.
+// A compiled script. Any number of contexts can run it. All these contexts must be destroyed before the script is.
 class CScript {
 public:
     CScript(const SScriptCompilationParams& params) : Params(params) {}

@@ -78,7 +78,7 @@ constexpr SProgram kPrograms[] = {
     { "Integer[] F(Integer[] A) { declare B = A; B.add(1); return B; } main() { declare C = [0]; log(F(F(C))); log(C); "
       "}",
       "[0, 1, 1]\n[0]\n" },
-    { "log(\"a\x01\tb\");", "a\tb\n" }, // of the control characters, logs keep only tabs and line ends
+    { "log(\"a\x01\tb\");", "a\tb\n" }, // logs keep no control characters but tabs and line ends
     { "log(\"S\xFC"
       "d\");",
       "Süd\n" }, // scripts in old files may be in Latin-1
@@ -208,7 +208,7 @@ TEST(Script, FailedCompilationReleasesItsMemory)
     EXPECT_TRUE(isCompiled);
 }
 
-// Here, each call of F lies three levels within the one before.
+// Each call of F lies three levels deeper than the call before it.
 TEST(Script, NestsCallsUpToTheLimit)
 {
     const auto run = [](const char* calls) {

@@ -43,7 +43,7 @@ class CScriptSetting : public CMwNod {
 
 // The settings of a script, or copies of them with other values.
 using CScriptSettings = std::vector<CMwNodRef<CScriptSetting>>;
-// Adds copies of `settings` to `list`. Each replaces the setting of `list` that has the same name and type, if any.
+// Adds copies of `settings` to `list`. Each copy replaces the setting of `list` with the same name and type, if any.
 void MergeScriptSettings(CScriptSettings& list, const CScriptSettings& settings);
 // Returns copies of those `settings` that have another value in `reference`.
 CScriptSettings CollectChangedScriptSettings(const CScriptSettings& reference, const CScriptSettings& settings);

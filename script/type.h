@@ -35,7 +35,7 @@ struct SScriptType {
     auto operator<=>(const SScriptType&) const = default;
 
     bool IsList() const { return Kind == EScriptType::Array && Key->Kind == EScriptType::Void; }
-    // Returns true if the slot of such a value points to an SScriptPayload, which is counted.
+    // Returns true if the slot of a value of this type points to an SScriptPayload, which is counted.
     bool HasPayload() const
     {
         return Kind == EScriptType::Class || Kind == EScriptType::Text || Kind == EScriptType::Array ||

@@ -3,16 +3,16 @@
 #include "core/archive.h"
 
 // An archive within another one, whose bytes do not depend on the file around them: they can be skipped, compared, or
-// read years later. It lists the texts of ids anew, writes each object in full wherever it is named, and leaves out
-// references to files.
+// read years later. The inner archive lists the texts of ids anew, writes each object in full wherever it is named, and
+// leaves out references to files.
 class CSystemArchiveEncapsuledChunk : public CClassicArchive {
 public:
     using CClassicArchive::CClassicArchive;
 
     void DoNodPtr(CMwNod** nod, u32 expectedClass) override;
 
-    // Reads or writes an archive of this kind within `outer`: a 32-bit 0, the size, then the bytes that `content` reads
-    // or writes.
+    // Reads or writes a CSystemArchiveEncapsuledChunk within `outer`: a 32-bit 0, the size, then the bytes that
+    // `content` reads or writes.
     template <class F> static void Do(CClassicArchive& outer, F content)
     {
         CClassicBufferMemory bytes;

@@ -20,8 +20,9 @@ constexpr u32 kUsualObjectSize = 0x200;
 // held.
 static thread_local std::vector<const CMwNod*> t_Open;
 
-// The objects that each object holds, to find objects that hold themselves through others. They are only noted once an
-// object is stored at a CMwNodLink: this object may hold the owner of the link, and the owner may later hold it, too.
+// The objects that each object holds, to find objects that hold themselves through others. Held objects are only noted
+// once an object is stored at a CMwNodLink: this object may hold the owner of the link, and the owner may later hold
+// the object, too.
 using FHeldNods = std::unordered_map<const CMwNod*, std::vector<const CMwNod*>>;
 static thread_local std::optional<FHeldNods> t_Held;
 
@@ -67,7 +68,7 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
             if (known.insert(each).second) reached.push_back(each);
     }
     if (!isAnyOpen)
-        // these objects are complete, so they will hold no later object
+        // `nod` and all that it holds are complete, so none of these objects will hold a later one
         for (const CMwNod* const each : reached) t_Held->erase(each);
     return false;
 }

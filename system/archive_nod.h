@@ -19,7 +19,7 @@ enum ESystemSave : u32 {
     kSaveWithoutEditorData = 8,
 };
 
-// Returns a copy of an object and of all objects that it holds. Those in `shared` are not copied, and neither are
+// Returns a copy of an object and of all objects that it holds. The objects in `shared` are not copied, and neither are
 // objects from other files: the copy refers to them, or to what the load parameters put in their place. If the copy is
 // made for a file that is being read, `budget` is the budget of that file.
 template <class T>
@@ -36,8 +36,8 @@ public:
 
     // A failed save leaves the old file as it was, except where CHostFile::Replaces empties it. With `ifChanged`, a
     // resource file that already holds the same bytes is not written. A caller that needs the object no more can pass
-    // its last reference as `referenceToRelease`. For a resource file, it is released before the file is compressed, to
-    // free the memory.
+    // its last reference as `referenceToRelease`. For a resource file, this reference is released before the file is
+    // compressed, to free the memory.
     static bool SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveWithoutEditorData, bool ifChanged = false,
                              CMwNodRef<CMwNod>* referenceToRelease = nullptr);
     static bool SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder = nullptr,
@@ -54,11 +54,11 @@ public:
     static std::vector<CMwNodRef<CSystemFid>> CollectFileDependencies(CSystemFid& fid,
                                                                       std::vector<CFastStringInt>* missing);
     static bool ReadHeaderOnly(CClassicBuffer& buffer, u32* classId, SSystemHeaderChunks* chunks);
-    // Returns the files that are being loaded now, the outermost first. Each is needed by the one before it.
+    // Returns the files that are being loaded now, the outermost first. Each file is needed by the one before it.
     static std::span<CSystemFid* const> GetLoadingFiles();
 
-    // Files whose objects are of these classes may refer to each other in a ring. The last one then gets the object of
-    // the first one before that is complete. The objects may keep each other alive: see
+    // Files whose objects are of these classes may refer to each other in a ring. The last file then gets the object of
+    // the first file before this object is complete. The objects may keep each other alive: see
     // CGameCtnBlockInfo::ReleaseUnusedCycles.
     static inline std::vector<u32> ClassesAllowedInRings = { ClassIdOf<CGameCtnBlockInfo> };
 

@@ -46,7 +46,7 @@ public:
         m_Changed.notify_all();
     }
 
-    // Cancels all operations of a file, and waits for the one that is running. Afterwards none uses the file any more.
+    // Cancels all operations of a file, and waits for the one that is running. Afterwards, no operation uses the file.
     void Cancel(CHostFile& file)
     {
         const auto isOfFile = [&file](const CAsyncJobRef& job) { return job && &job->File == &file; };
@@ -59,7 +59,8 @@ public:
         }
         std::erase_if(m_Waiting, isOfFile);
         m_Changed.wait(lock, [&] { return !isOfFile(m_Running); });
-        // Makes Close fail, because these writes are lost. This has to wait until no write is running.
+        // DiscardWrites makes Close fail, because the cancelled writes are lost. The call has to wait until no write of
+        // the file is running.
         if (isCut) file.DiscardWrites();
         for (const CAsyncJobRef& job : m_Finished) job->IsCancelled |= isOfFile(job);
     }

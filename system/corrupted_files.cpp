@@ -61,7 +61,7 @@ void ProcessCorruptedFiles(const CSystemFids& drive)
     std::ranges::replace(path, u'/', u'\\');
     if (!EqualsNoCase(path.substr(0, root.size()), root) || !FileExists(path)) return;
     // The list must not name a file outside the drive, not even through a linked folder: other users who can write to
-    // the drive might have changed it.
+    // the drive might have changed the list.
     const CFastStringInt name = path.substr(root.size());
     if (!LeadsDown(name) || !LeadsIntoFolder(PathGetFolder(path), root)) return;
     // If the file has changed since it was listed, it may be good now.

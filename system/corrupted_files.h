@@ -9,6 +9,6 @@
 void MarkFileCorrupted(CSystemFid& fid, std::string_view why);
 void UnmarkFileCorrupted(CSystemFid& fid); // call this when the file has been loaded after all
 void ProcessCorruptedFiles(const CSystemFids& drive);
-// Returns a note to keep while the file is loaded. If the program crashes while this is the latest note, a file of the
-// user counts as damaged.
+// Returns a note to keep while the file is loaded. If the program crashes while this is the latest note, the file
+// counts as damaged, provided that it lies in the user's folders.
 CCrashNote MarkFileCorruptedOnCrash(CSystemFid& fid);

@@ -69,8 +69,8 @@ void CSystemEngine::SynchUpdate()
     AnalyzerHasWrittenDuringPreviousFrame = std::exchange(CSystemFile::s_HasWritten, false);
 }
 
-// Returns the path of a folder from the settings. It may be a whole path, or begin with "~", "{exe}" or `name`, which
-// stands for the folder `named`. Any other path is below `otherwise`.
+// Returns the path of a folder that the settings name by the text `folder`. This text may be a whole path, or begin
+// with "~", "{exe}" or `name`, which stands for the folder `named`. Any other text is a path below `otherwise`.
 static CFastStringInt ExpandFolder(CFastStringInt folder, std::u16string_view name, const CFastStringInt& named,
                                    const CFastStringInt& application, const CFastStringInt& otherwise)
 {

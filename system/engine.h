@@ -30,8 +30,8 @@ class CSystemEngine : public CMwEngine {
     void CreateDrives(const SSystemFolders& folders); // if a folder is empty in `folders`, its drive stays as it was
 
     CSystemFids* GetDataFolder() const { return m_DataFolder.Get(); }
-    CSystemFids* GetUserFolder() const;   // the data folder if there is none
-    CSystemFids* GetSharedFolder() const; // the user folder if there is no shared one
+    CSystemFids* GetUserFolder() const;   // returns the data folder if there is no user folder
+    CSystemFids* GetSharedFolder() const; // returns GetUserFolder() if there is no shared folder
     void SetDataFolder(std::u16string_view relativePath);
     // whether the file lies in the user's folder or the shared one; if there is neither, in that of the program
     bool IsInUserFolders(const CSystemFid& fid) const;

@@ -215,7 +215,7 @@ void CSystemFid::UnlinkNod()
 {
     if (CMwNod* nod = std::exchange(Nod, nullptr)) nod->Fid = nullptr;
     m_NodBudgetPart = nullptr;
-    // Destroyed at the end, because these parameters may hold the last reference to this file.
+    // The parameters are destroyed at the end, because they may hold the last reference to this file.
     const CSystemFidParameters dropped = std::exchange(Parameters, CSystemFidParameters(true));
 }
 

@@ -20,12 +20,13 @@ public:
     virtual CSystemFid* GetFidWithBytes() const = 0;
 
     SSha256 Checksum = {}; // checksum of the bytes, set by ComputeFidChecksum
-    // The file's former loader, which belongs to another container. The file gets it back when this one is removed.
+    // The file's former loader, which belongs to another container. The file gets it back when the present loader is
+    // removed.
     std::unique_ptr<CSystemLoader> Covered;
 };
 
-// Stands for one file, whether or not it exists, and knows the object that was loaded from it. As long as anything else
-// holds it, CSystemFids::Browse leaves it in its folder, also when the file is gone.
+// Stands for one file, whether or not it exists, and knows the object that was loaded from it. While anything but its
+// folder holds this file id, CSystemFids::Browse leaves it in the folder, even if the file is gone.
 class CSystemFid : public CMwNod {
     MW_CLASS(CSystemFid, CMwNod)
 
@@ -71,7 +72,7 @@ class CSystemFid : public CMwNod {
     // alive.
     void AttachNod(CMwNod& nod);
     void UnlinkNod();
-    // the object that was loaded with parameters of the same meaning
+    // Returns the loaded object of this file that a load with `parameters` would give again, or null if there is none.
     CMwNod* GetNod(const CSystemFidParameters& parameters);
     CSystemFid& GetOrCreateUnusedFid(); // returns a file id of this file that has no object: the master, or an alias
     bool HasLoadedNod() const;          // whether this file id or an alias of it has an object
@@ -83,7 +84,7 @@ class CSystemFid : public CMwNod {
     bool HoldsMoreThan(const CMwNod& nod) const;
     void ForgetIncomplete() { GetMaster().m_IncompleteNods.clear(); } // call this after the file got other content
 
-    bool IsHeld() const; // whether anything but its folder holds it
+    bool IsHeld() const; // whether anything but the folder holds this file id, or an alias of it
 
     CFastStringInt FileName;
     CSystemFids* Folder = nullptr; // the folder that lists this file
@@ -99,7 +100,7 @@ private:
     const SHeader& GetHeader();
 
     std::shared_ptr<const void> m_NodBudgetPart;      // the part of a container's memory budget that the object uses
-    std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // kept in the master, for all aliases
+    std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // the master has this list for all its aliases
     std::unique_ptr<SHeader> m_Header;
     std::unique_ptr<CSystemLoader> m_Loader;
 };

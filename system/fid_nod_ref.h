@@ -15,8 +15,8 @@ public:
         if (!Nod && Fid && Fid != m_Failed) {
             const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*Fid);
             if (nod && nod->IsKindOf(ClassIdOf<T>)) Nod.SetNod(nod.Get());
-            // A missing file may be there later, and a load within another one may fail only this time. So these are
-            // tried again.
+            // A missing file may be there later, and a load within another one may fail only this time. In both cases,
+            // the file is tried again.
             else if (Fid->Exists() && CSystemArchiveNod::GetLoadingFiles().empty())
                 m_Failed = Fid;
         }

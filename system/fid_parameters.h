@@ -22,8 +22,8 @@ public:
         bool AppliesTo(u32 classId) const;
 
         const u8 Kind;                  // one for each class of parameters
-        const u64 Key;                  // its name as a number, or the address of the original file or folder
-        std::vector<u32> ClassIdFilter; // the classes it applies to; none: all
+        const u64 Key;                  // the name as a number, or the address of the original file or folder
+        std::vector<u32> ClassIdFilter; // the classes that the parameter applies to; none: all
 
     protected:
         SParam(u8 kind, u64 key, std::vector<u32> classIdFilter = {})
@@ -74,7 +74,7 @@ public:
     // Adds `set` to the current set. If both have a parameter of the same kind and key, that of `set` counts if
     // `newOverridesOld` is set, and else the other one.
     explicit CPush(const CSystemFidParameters& set, bool newOverridesOld = true);
-    explicit CPush(u32 classId); // only those parameters of the current set that apply to the class
+    explicit CPush(u32 classId); // keeps only those parameters of the current set that apply to the class
     CPush();                     // makes an empty set the current one
     // Objects of this class may be destroyed in any order. Newer ones keep the parameters that they took over.
     ~CPush();
@@ -105,10 +105,10 @@ public:
     const s32 Value;
 };
 
-// Replaces the file `original` by `replacement`. Without `replacement`, it replaces nothing, and only notes that a load
-// has asked for a replacement. If `replacement` is no file, such as a CSystemPackDesc, it replaces nothing either, but
-// loads with different ones give different objects. The original and its replacement are held, because otherwise a new
-// object at the same address could be taken for one of them.
+// Replaces the file `original` by `replacement`. Without `replacement`, this parameter replaces nothing, and only notes
+// that a load has asked for a replacement. If `replacement` is no file, such as a CSystemPackDesc, the parameter
+// replaces nothing either, but loads with different replacements give different objects. The original and its
+// replacement are held, because otherwise a new object at the same address could be taken for one of them.
 class CSystemFidParameters::SParam_Fid : public SParam {
 public:
     static constexpr u8 kKind = 2;

@@ -108,8 +108,8 @@ CSystemFid& CSystemFids::AddFid(CFastStringInt name)
     return fid;
 }
 
-// Detaches the objects that were loaded from a file. They may live on. They belong to no file then, and are saved
-// within the objects that refer to them.
+// Detaches the objects that were loaded from a file. An object that lives on then belongs to no file, and is saved
+// within the objects that refer to it.
 static void GiveUpObjects(CSystemFid& fid)
 {
     fid.UnlinkNod();

@@ -9,7 +9,7 @@ class CSystemFids : public CMwNod {
     explicit CSystemFids(CFastStringInt dirName = {}) : DirName(std::move(dirName)) {}
     ~CSystemFids() override;
 
-    virtual CFastStringInt GetFullDirName(bool withDriveName = false) const; // ends with a separator
+    virtual CFastStringInt GetFullDirName(bool withDriveName = false) const; // the path ends with a separator
     // Gives an empty path for `root` itself. Returns false if `root` is no folder above this one.
     bool GetDirNameRelativeTo(const CSystemFids& root, CFastStringInt* path) const;
     CSystemFids& GetRoot();
@@ -32,8 +32,8 @@ class CSystemFids : public CMwNod {
     // engine's next frame, because code that looked it up may still be using it.
     void Browse(bool recursive);
     static void ReleaseRemovedEntries();
-    // Returns the files below that the tree knows; after Browse(true), these are all. Leaves out aliases and files
-    // named "Thumbs.db" or ".dummy".
+    // Returns the files below this folder that the tree knows; after Browse(true), these are all. Leaves out aliases
+    // and files named "Thumbs.db" or ".dummy".
     std::vector<CSystemFid*> CollectFids();
     // Returns those files of CollectFids whose class is `classId`, one of `furtherClassIds`, or derives from one of
     // these. A locator, such as "Bird.dds.loc", has the class of "Bird.dds", and is left out if that file is there,
@@ -56,7 +56,7 @@ class CSystemFids : public CMwNod {
 private:
     enum ELook { InTree, OnDisk, Create };
     CSystemFids* Walk(std::u16string_view path, ELook look);
-    bool IsHeld() const; // whether anything but its parent holds it, or anything in it is held
+    bool IsHeld() const; // whether anything but the tree holds this folder, or a file or folder below it
 };
 
 class CSystemFidsFolder : public CSystemFids {

@@ -42,8 +42,8 @@ TEST(FileTree, BrowseListsNewFilesAndDropsDeletedOnes)
     EXPECT_EQ(Names(user).size(), 3u) << "a folder that cannot be read is not an empty one";
 }
 
-// The game sees only one of two files or folders whose names differ in case only, and no file with characters in its
-// name that it does not know. The log tells this to the user.
+// The game sees only one of two files or folders whose names differ in case only, and no file whose name has characters
+// that the game does not know. The log tells this to the user.
 TEST(FileTree, LogsFilesItLeavesOutOnlyOnce)
 {
     CInstallation files;
@@ -72,8 +72,8 @@ TEST(FileTree, LookupsIgnoreWildcardsAndStayInTheirFolder)
     for (const char16_t* path : { u"", u".", u"x\\..", u"x\\" }) EXPECT_EQ(user.GetOrCreateFidByPath(path), nullptr);
 }
 
-// The tree ignores case, but the host does not: two folders may differ in case only. The host also follows links before
-// it resolves "..".
+// The tree ignores case, but the operating system does not: two folders may differ in case only. The operating system
+// also follows links before it resolves "..".
 TEST(FileTree, PathsNeverLeadToAnotherFileThanOnDisk)
 {
     CInstallation files;
@@ -86,7 +86,7 @@ TEST(FileTree, PathsNeverLeadToAnotherFileThanOnDisk)
     } cases[] = {
         { u"app\\cars\\a", u":data:\\cars\\a" },
         { u"app\\Cars\\a", u"" },
-        { u"app\\CARS\\b", u"" }, // means Cars, the first in byte order, which has no b
+        { u"app\\CARS\\b", u"" }, // CARS means Cars, the first folder in byte order, which has no b
         { u"app\\link\\x", u":data:\\link\\x" },
         { u"app\\link\\..\\c", u"" },
         { u"app\\cars\\..\\c", u":data:\\c" },
@@ -164,8 +164,8 @@ TEST(FileTree, NumberedFileNamesReuseTheOldestWhenAllAreTaken)
     EXPECT_EQ(user.MakeNumberedFileName("Shot", "jpg"), u"Shot42.jpg");
 }
 
-// Light chunks are kept in memory, heavy ones stay in the file. Each is read by itself, so each must spell out its
-// names.
+// Light chunks are kept in memory, heavy ones stay in the file. Each chunk is read by itself, so the text of a name
+// must stand in each chunk that uses the name.
 TEST(FileTree, HeaderChunksAreReadWithoutTheBody)
 {
     CInstallation files;

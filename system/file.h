@@ -35,8 +35,8 @@ public:
     std::unique_ptr<AsyncIOData> StartAsyncWrite(const void* data, u32 size, u32 offset);
     void CancelPendingIO();
 
-    // Is told how many bytes were read so far, or counted by AddLoadProgress, each time that more than `step` new ones
-    // have come.
+    // OnFileRead is called each time that more than `step` further bytes were read, or counted by AddLoadProgress.
+    // `total` is the number of all such bytes since SetReadCallback.
     class CReadCallback {
     public:
         virtual void OnFileRead(u64 total) = 0;

@@ -4,7 +4,7 @@
 
 static std::vector<std::pair<std::string_view, u32>>& Kinds()
 {
-    // made when it is first used, because static objects of other sources add their kinds before `main`
+    // the list is made when it is first used, because static objects of other sources add their kinds before `main`
     static std::vector<std::pair<std::string_view, u32>> s_Kinds;
     return s_Kinds;
 }

@@ -10,4 +10,4 @@ struct CSystemFileKindRegistration {
 };
 
 u32 ClassIdFromFileName(std::u16string_view name); // 0xFFFFFFFF when no class knows it
-std::string_view GetExtensionOfClass(u32 classId); // the first that was registered, or ".unknown"
+std::string_view GetExtensionOfClass(u32 classId); // the first ending that was registered for the class, or ".unknown"

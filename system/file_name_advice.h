@@ -9,7 +9,7 @@ struct SFileNameAdvice {
 SFileNameAdvice GetFileNameAdvice(std::u16string_view folder, const SFolderListing& listing,
                                   std::u16string_view pattern = u"*");
 
-// True in the game, which reports such files only in its log. Each line is written once, however often the folder is
-// read.
+// The game sets this flag, because it tells the lines of an SFileNameAdvice only in its log. CSystemFids::Browse then
+// logs each line once, however often the folder is read.
 inline bool g_LogsFileNameAdvice = false;
 void LogFileNameAdvice(std::u16string_view folder, const SFolderListing& listing);

@@ -15,7 +15,8 @@ static bool AppendChunks(const CMwClassInfo& info, CMwNod& nod, std::vector<SSys
     for (const SMwChunkInfo& chunk : info.HeaderChunks) {
         if (!(chunk.Flags & kWrite) || !chunk.Archive.Run) continue;
         CClassicBufferMemory data;
-        CSystemArchiveNod archive(data, CClassicArchive::Writes); // one for each chunk, because each is read by itself
+        // Each chunk has an archive of its own, because each is read by itself.
+        CSystemArchiveNod archive(data, CClassicArchive::Writes);
         chunk.Archive.Run(nod, archive);
         if (archive.HasWriteFailed) return false;
         if (data.Bytes.empty()) continue;

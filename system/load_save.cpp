@@ -26,9 +26,9 @@ constexpr size_t kMaxLoadingFiles = 1024; // the most loads within each other; e
 
 namespace {
 
-// A file that is being loaded. If this fails, the file gives up its half-read object. In a ring of files that refer to
-// each other, others may still hold this object. So the files that were loaded meanwhile give up theirs as well, and
-// are read again.
+// A file that is being loaded. If the load fails, the file gives up its half-read object. In a ring of files that refer
+// to each other, other files may still hold this object. The files that were loaded meanwhile then give up their
+// objects as well, and are read again.
 struct SLoadingFile {
     explicit SLoadingFile(CSystemFid& fid) : Fid(fid), Note(MarkFileCorruptedOnCrash(fid))
     {

@@ -21,8 +21,8 @@ void WatchUserFile(CSystemFid& fid)
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     if (!engine || master.HasBytesElsewhere() || !engine->IsInUserFolders(master)) return;
     SLoadedFile& file = s_OfUser[&master];
-    // If the object is still in memory, the file may have changed since it was loaded. So the time that was noted then
-    // stays.
+    // If the object is still in memory, the time that was noted earlier stays, because the file may have changed since
+    // the object was loaded.
     if (file.Fid && master.HasLoadedNod()) return;
     file = { &master, GetFileChangeTime(master.GetFullFileName()) };
 }

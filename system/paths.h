@@ -6,7 +6,7 @@
 
 enum EPathFlag : u32 {
     kPathFolder = 0x01,     // the path is that of a folder: the result ends with a separator, unless it is empty
-    kPathSeparators = 0x02, // may have separators, which otherwise become '_'
+    kPathSeparators = 0x02, // the path may have separators, which otherwise become '_'
     kPathDrive = 0x04,      // the path may begin with a drive or a separator
     kPathClimbs = 0x08,     // keeps a ".." that leads above the start of a relative path
     kPathQuestion = 0x10,   // '?' is allowed
@@ -46,7 +46,7 @@ CFastStringInt PathRemoveLastFolder(CFastStringInt& path);
 // the first part, and leaves the path as it was.
 CFastStringInt PopFirstPathComponent(CFastStringInt& path);
 // Gets the component at `position`, with its separator, and moves `position` behind it. Returns false for the last
-// component, which has no separator; it is empty if the path ends with one.
+// component, which has no separator, and is empty if the path ends with a separator.
 bool NextPathComponent(std::u16string_view path, std::u16string_view* component, size_t* position);
 struct SPathMatch {
     bool Matches, HasFirstEnded, HasSecondEnded;

@@ -277,7 +277,7 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
 CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fileToRelease)
 {
     const std::shared_ptr<CFileBudget> budget =
-        CBudgetedBuffer::Find(*Buffer); // still needed when `fileToRelease` is released
+        CBudgetedBuffer::Find(*Buffer); // the budget is still needed when `fileToRelease` is released
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
     if (!root) ThrowUnreadable("Object of a class that is not available");

@@ -36,8 +36,8 @@ static bool TakesPart(const SMwMemberInfo& member, CMwNod& nod, u32 tags)
            (member.GetTags() & tags) && (member.Id() != kObjectName || nod.GetIdPtr());
 }
 
-// CWriter writes the members of an object, and of the objects within it, as XML, and CReader reads them. They are
-// classes to hold what all levels of a document need.
+// CWriter writes the members of an object, and of the objects within it, as XML, and CReader reads them. Both are
+// classes because they hold what all levels of a document need.
 namespace {
 
 class CWriter {

@@ -11,8 +11,8 @@ struct SSystemWantedFile {
 
     SSystemWantedFile(std::string_view names, u32 classId = kAnyClass);
 
-    CSystemFid*
-    FindByPathAndClass(CSystemFids& folder) const; // returns the first of the `Names` that exists in `folder`
+    // returns the first of the `Names` that exists in `folder`
+    CSystemFid* FindByPathAndClass(CSystemFids& folder) const;
     CSystemFid* FindByPathAndClass(CSystemFids& folder, std::u16string_view filePath) const;
     bool AcceptsSingleFile(u32 classIdOfFile) const;
 

@@ -20,7 +20,8 @@ enum class EXmlEnum { Found, Absent, Unknown };
 EXmlEnum XmlGetAttributeEnum(const TiXmlElement& element, const char* name, std::span<const char* const> names,
                              u32* index);
 
-bool XmlGetTextFloats(const TiXmlElement& element, std::span<float> values); // false if there are more or fewer numbers
+// Returns false if the text does not have as many numbers as `values`.
+bool XmlGetTextFloats(const TiXmlElement& element, std::span<float> values);
 bool XmlGetTextFloatList(const TiXmlElement& element, std::vector<float>* values);
 bool XmlGetTextNaturalList(const TiXmlElement& element, std::vector<u32>* values);
 

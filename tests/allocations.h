@@ -2,8 +2,8 @@
 
 #include <cstddef>
 
-// How many bytes this thread has asked for since the object was made, whether or not it gave them back. The address
-// sanitizer does the counting: a build without it sees none.
+// Counts the bytes that this thread has asked for since the object was made, including those that the thread gave back.
+// The address sanitizer does the counting: in a build without it, the count stays 0.
 class CAllocations {
 public:
     CAllocations();

@@ -13,8 +13,7 @@ inline CMwNodRef<CPlugSkel> MakeHumanoidOfFile()
     return Load(*read, Save(*made)) ? read : nullptr;
 }
 
-// Adds a clip for the whole of the first skeleton: all joints are at rest in each of its frames, which are 100 ms
-// apart.
+// Adds a clip for the whole of the first skeleton. All joints are at rest in each frame. The frames are 100 ms apart.
 inline SPlugAnimBakedClip& AddRestClip(CPlugAnimFile& file, const char* name, u32 frameCount, bool isLooping)
 {
     if (file.Skels.empty()) file.AppendSkel(MakeHumanoidOfFile());
@@ -28,8 +27,8 @@ inline SPlugAnimBakedClip& AddRestClip(CPlugAnimFile& file, const char* name, u3
     return clip;
 }
 
-// Returns a state that plays a clip. The graph chooses it while `action` is asked for. Without `action`, the state only
-// plays if it is the default one, or if another one leads to it.
+// Returns a state that plays a clip. The graph chooses this state while `action` is asked for. Without `action`, the
+// state only plays if it is the default one, or if another state leads to it.
 inline SPlugAnimGraphState MakeClipState(const char* name, const char* clip, const char* action = nullptr)
 {
     SPlugAnimGraphState state;
@@ -39,7 +38,7 @@ inline SPlugAnimGraphState MakeClipState(const char* name, const char* clip, con
     return state;
 }
 
-// Adds a graph on top of those that the file has. It starts in its first state.
+// Adds a graph on top of those that the file has. The new graph starts in its first state.
 inline SPlugAnimGraph& AddGraph(CPlugAnimFile& file, std::vector<SPlugAnimGraphState> states)
 {
     if (file.GraphStacks.empty()) file.GraphStacks.emplace_back();

@@ -15,8 +15,8 @@
 #include "tests/recording_viewport.h"
 #include "tests/temporary_folder.h"
 
-// The engines of a game, and what an application is given: a screen that draws nothing, but notes what it is asked for,
-// silence, and a keyboard and a mouse that SDL pretends to have.
+// The engines of a game, and the devices of an application. The screen draws nothing, but notes what it is asked for.
+// The audio port plays nothing. SDL pretends to have a keyboard and a mouse.
 struct SGameProgram {
     SGameProgram()
     {

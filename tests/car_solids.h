@@ -6,7 +6,7 @@
 // Solids as artists make them for cars.
 
 // Returns a visual with `vertexCount` vertices, which lie at the corners of a box, one corner after the other. Each
-// vertex has a normal, and texture coordinates that no other one has.
+// vertex has a normal, and texture coordinates that no other vertex has.
 inline CMwNodRef<CPlugVisualIndexedTriangles> MakeBoxVisual(const GmBoxAligned& box = { {}, { 0.1f, 0.1f, 0.1f } },
                                                             u32 vertexCount = 8)
 {

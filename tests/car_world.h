@@ -18,8 +18,8 @@ struct STestCarModel : CPlugVehiclePhyModel {
         root->Flags.IsCollidable = true;
         AddShape(*root, "Body", { 0, 0.9f, 0 }, 0.3f);
         for (u32 i = 0; i < wheelCount; ++i) {
-            // This position only counts from the fifth wheel on. The vehicle model places the first four by its own
-            // values, such as FrontWheelX.
+            // The vehicle model places the first four wheels by its own values, such as FrontWheelX. The position that
+            // is given here only counts for further wheels.
             AddShape(*root, kNames[i], { i % 2 ? -1.f : 1.f, 0.5f, 0 }, 0.5f);
             SPlugVehicleWheel& wheel = Wheels.emplace_back();
             wheel.WheelSurfaceTreeId = CMwId(kNames[i]);
@@ -84,7 +84,7 @@ struct SCarWorld {
 
     CHmsCollZone Coll;
     CHmsDynaZone Dyna;
-    CSceneMgrVehiclePhy Manager; // must be destroyed before the zones
+    CSceneMgrVehiclePhy Manager; // the manager must be destroyed before the zones
     SVehicleInputs Inputs;
     u32 Time = 0;
 };

@@ -9,7 +9,8 @@
 #include "tests/fixtures.h"
 #include "tests/members.h"
 
-// Makes a card as a screen has it. The names tell which controls it has: "EntryName" is an entry, and so on.
+// Makes a card as a screen has it. The names in `childs` tell which controls the card has: "EntryName" is an entry, and
+// so on.
 template <class Names = std::initializer_list<const char*>>
 CMwNodRef<CGameControlCard> NewCardOfClass(u32 cardClass, const Names& childs)
 {

@@ -9,7 +9,7 @@
 #include <functional>
 #include <thread>
 
-// A server for instant messages that says what a test tells it to. The frames of the game run while it waits.
+// A server for instant messages that says what a test tells it to. The frames of the game run while the server waits.
 class CChatServer {
 public:
     explicit CChatServer(std::function<void()> frame, u32 ip = kLoopbackAddress, u16 port = 0)
@@ -23,7 +23,7 @@ public:
     {
         while (frames--) Frame();
     }
-    // Waits for this text, and returns all that came up to its end.
+    // Waits for `text`, and returns all that came up to the end of `text`.
     CFastString Await(std::string_view text)
     {
         for (int frame = 0; frame < 1000 && Received.find(text) == text.npos; ++frame) Frame();

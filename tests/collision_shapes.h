@@ -11,7 +11,7 @@ inline GmSurfRef Ball(float radius, ESurfaceId id = ESurfaceId::Concrete)
     return ball;
 }
 
-// Returns a square floor of two triangles that faces up. They meet where x equals z.
+// Returns a square floor of two triangles that faces up. The triangles meet where x equals z.
 inline GmSurfRef Floor(float half, ESurfaceId id = ESurfaceId::Concrete)
 {
     const auto floor = std::make_shared<GmSurfMesh>();

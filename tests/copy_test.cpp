@@ -16,7 +16,7 @@
 
 namespace {
 
-// CopyAs and CopyInto call the copy functions that some classes have of their own, for `kOwnWays`. All other classes
+// `kOwnWays` lists classes that have a copy function of their own, which CopyAs or CopyInto calls. All other classes
 // are copied through an archive.
 template <class T, auto copyOf> CMwNodRef<CMwNod> CopyAs(CMwNod& nod) { return copyOf(static_cast<T&>(nod)).Get(); }
 template <class T> CMwNodRef<T> CopyInto(const T& source)
@@ -69,8 +69,8 @@ void Furnish(CPlugVisual3D& visual)
 
 } // namespace
 
-// Scenes show copies, players paint copies, and editors change copies, while the original is still in use. So a copy
-// must have all that files hold.
+// A copy must have all that files hold of the original, because scenes show copies, players paint copies, and editors
+// change copies, while the original is still in use.
 TEST(Copies, SaveTheSameBytesAsTheirOriginals)
 {
     const CLogCapture quiet;
@@ -81,7 +81,7 @@ TEST(Copies, SaveTheSameBytesAsTheirOriginals)
         const std::vector<CMwNodRef<CMwNod>> held = GiveMembersOwnValues(*made, false);
         if (auto* const visual = dynamic_cast<CPlugVisual*>(made.Get())) Furnish(*visual);
         if (auto* const visual = dynamic_cast<CPlugVisual3D*>(made.Get())) Furnish(*visual);
-        EXPECT_TRUE(Load(*nod, Save(*made))); // loads it first, because files round some values
+        EXPECT_TRUE(Load(*nod, Save(*made))); // loads the object first, because files round some values
         const CMwNodRef<CMwNod> copy = Copy(*nod);
         ASSERT_TRUE(copy);
         EXPECT_EQ(copy->GetClassId(), made->GetClassId());

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// Meshes for the tests and benchmarks of crystals, and what must hold for all of them.
+// Meshes for the tests and benchmarks of crystals, and functions that check crystals.
 
 // The faces of the cube that `BuildCube` makes, by their ids.
 enum ECubeFace : u32 { kCubeLeft, kCubeRight, kCubeBottom, kCubeTop, kCubeBack, kCubeFront };
@@ -66,7 +66,7 @@ inline FElementCounts CountElements(const CCrystal& crystal)
 }
 
 // Counts the sides of faces where the mesh is open or wrong. Each side should have an edge, and belong to exactly two
-// faces, which run along it in opposite directions.
+// faces, which run along the side in opposite directions.
 inline u32 CountFaultySides(const CCrystal& crystal)
 {
     u32 count = 0;

@@ -28,7 +28,7 @@ inline CMwNodRef<CPlugDecalModel> NewDecalModel()
     return model;
 }
 
-// Gives a scene a floor at height 0 that can be seen and touched. It reaches 60 times `scale` to each side.
+// Gives a scene a floor at height 0 that can be seen and touched. The floor reaches 60 times `scale` to each side.
 inline CMwNodRef<CHmsItem> AddFloor(CScene3d& scene, float scale = 1)
 {
     constexpr u32 kSceneryGroup = 4;
@@ -54,7 +54,7 @@ inline CMwNodRef<CHmsItem> AddFloor(CScene3d& scene, float scale = 1)
     return item;
 }
 
-// A scene with a floor and a set of decals. `LookAt` shows them from above.
+// A scene with a floor and a set of decals. `LookAt` shows a point from above.
 struct SDecalsStage {
     class CPort : public CInputPortNull {
     public:

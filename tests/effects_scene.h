@@ -40,7 +40,7 @@ struct SEffectsScene {
         GraphicsAdapter = {};
     }
 
-    // Sets the effects of the scene. The first one makes the final picture.
+    // Sets the effects of the scene. The first effect makes the final picture.
     std::vector<CSceneFxNod*> SetChain(std::initializer_list<CSceneFx*> effects)
     {
         std::vector<CSceneFxNod*> nodes;
@@ -122,7 +122,7 @@ inline void SetNod(CMwNod& owner, const char* member, CMwNod* nod)
     EXPECT_EQ(owner.ParamSetByPath(path, nod), kParamDone);
 }
 
-// Returns the value that a constant has in the first program of a shader that takes it.
+// Returns the value that a shader gives to a constant in the first program with this constant.
 inline std::vector<GmVec4> ConstantOf(const CPlugShader& shader, const char* name)
 {
     const auto found = shader.CollectPassGpuParams(CMwId(name));

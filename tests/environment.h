@@ -3,8 +3,8 @@
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/collection.h"
 
-// An environment with the parts that a test adds. `Finish` completes it, as loading does. The first ground is that of
-// empty maps.
+// An environment with the parts that a test adds. `Finish` completes the environment, as loading does. Empty maps
+// consist of the first ground that was added.
 struct SEnvironment {
     explicit SEnvironment(std::initializer_list<const char*> grounds = { "A", "B" })
     {

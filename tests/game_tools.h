@@ -14,7 +14,7 @@ struct CActiveRpc {
     ~CActiveRpc() { RpcShutdown(); }
 };
 
-// A server of the networked game, as the tools beside it see it, and its players.
+// A server of the networked game, and its players. `Call` runs a method of the server, as tools do.
 class CGameToolsTest : public testing::Test {
 protected:
     CGameToolsTest() { Host.emplace("host").Host(); }

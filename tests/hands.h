@@ -11,7 +11,7 @@
 #include <cstring>
 
 // A player who uses a program with keyboard, mouse and pad, as SDL reports them. Tests pass their menus to Spread,
-// which puts the controls below each other: otherwise all would lie at the same place.
+// which puts the controls below each other: otherwise all controls would lie at the same place.
 template <class Program> struct SHands : SPad, Program {
     using Program::Program;
 

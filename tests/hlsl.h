@@ -29,7 +29,7 @@ inline std::string GetComplaints(const CPlugFileGPU& program, const std::string&
     return std::system(command.c_str()) == 0 ? "" : "refused: " + folder.Read("said");
 }
 
-// Stands in for a renderer's compiler: it only finds out which constants a program takes.
+// Stands in for a renderer's compiler, but only finds out which constants a program takes.
 inline bool FindConstants(const CPlugFileGPU& file, SGpuCompiledProgram* result)
 {
     static const std::regex s_Constant(

@@ -26,7 +26,7 @@ namespace {
 
 using FBytes = std::vector<u8>;
 
-// Makes forty lists inside each other. Each one holds the next inner list twice, so that the innermost object is there
+// Makes forty lists inside each other. Each list holds the next inner one twice, so that the innermost object is there
 // 2^40 times.
 template <class List, class Holds> CMwNodRef<List> MakeDoublingLists(CMwNod* innermost, Holds List::*elements)
 {
@@ -66,7 +66,7 @@ FBytes MakePass()
 {
     CPlugShaderPass pass;
     for (int i = 0; i < 60'000; ++i) pass.SkipSamplers.push_back(CMwId(std::to_string(i)));
-    // Reversed, this is the slowest order to read, because each parameter is put before all that are there.
+    // The reversed order is the slowest to read, because each parameter is then put before all earlier ones.
     std::ranges::reverse(pass.SkipSamplers);
     return SaveFile(pass);
 }
@@ -129,7 +129,7 @@ void UnpackArchive(FBytes bytes)
     for (const CZipReader::SEntry& entry : zip->GetEntries()) EXPECT_TRUE(zip->OpenEntry(entry));
 }
 
-// All pictures of an archive share one limit of memory. A skin has room for only one picture as large as this.
+// All pictures of an archive share one limit of memory. A skin has room for only one picture of 8192 x 8192 pixels.
 FBytes MakePictureArchive() { return MakeSkinOf(MakePicture(), 3); }
 
 void LoadPictures(FBytes bytes)
@@ -197,8 +197,9 @@ TEST(HostileContent, StaysWithinMemoryAndTimeLimits)
     }
 }
 
-// A script is also stopped if the engine's functions do too much work for it. Each script here first uses up most of
-// the work that it may cause, by `Before` and the loops after it. Then it repeats `Asks` until it is stopped.
+// A script is also stopped if the engine's functions do too much work for the script. Each script of this test first
+// runs `Before` and some loops, which use up most of the work that a script may cause. Then the script repeats `Asks`
+// until it is stopped.
 TEST(HostileContent, ScriptsWithSlowEngineCallsAreStopped)
 {
     const struct {
@@ -226,7 +227,7 @@ TEST(HostileContent, ScriptsWithSlowEngineCallsAreStopped)
     }
 }
 
-// Each of these calls could mean any of the 10,001 functions, so the compiler must not try them all.
+// Each call of F could mean any of the 10,001 functions of this name, so the compiler must not try them all.
 TEST(HostileContent, ScriptsWithManyOverloadsCompileQuickly)
 {
     CFastString same, other = "Void F(Integer A) { }\n", calls;

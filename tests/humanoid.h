@@ -23,7 +23,7 @@ inline GmVec3 GetHumanoidBone(u32 joint)
     return { 0.03f, 0, kStdJoints[joint].Parent == kStdLeftHand ? 0.01f * float(21 - s32(joint)) : 0 };
 }
 
-// Returns a character's skeleton of 42 joints: all the standard ones but the tips of the fingers.
+// Returns a character's skeleton of 42 joints: all standard joints but the tips of the fingers.
 inline CMwNodRef<CPlugSkel> MakeHumanoid()
 {
     CPlugSkel rig;

@@ -2,7 +2,7 @@
 
 #include "plug/shading/shader_apply.h"
 
-// Returns a shader for surfaces with baked light. Its only sampler is called `samplerName`.
+// Returns a shader for surfaces with baked light. The only sampler of the shader is called `samplerName`.
 inline CMwNodRef<CPlugShaderApply> MakeLightMappedShader(s32 layer = 0, const char* samplerName = "PreLightGen")
 {
     CMwNodRef<CPlugShaderApply> shader(new CPlugShaderApply);

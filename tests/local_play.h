@@ -16,7 +16,8 @@
 
 // Sessions on one machine, whose player does what a test has written down.
 
-// An editor that ends with the first of `Statuses`, and removes it. While there is none, the editor goes on.
+// An editor that ends with the first of `Statuses`, and removes this status from the list. While the list is empty, the
+// editor goes on.
 class CScriptedEditor : public CGameCtnEditor {
 public:
     explicit CScriptedEditor(std::vector<u32>& statuses) : Statuses(statuses) {}

@@ -20,7 +20,7 @@ struct SMacroBlockModels {
     }
     CGameCtnCollection& Get() { return *Environment.Collection; }
 
-    // Adds the model of a block. Its variant for the air has shapes, the one for the ground has none.
+    // Adds the model of a block. The model's variant for the air has shapes, its variant for the ground has none.
     template <class T = CGameCtnBlockInfoClassic> CMwNodRef<T> AddModel(const char* name)
     {
         const CMwNodRef<T> model = new T;

@@ -14,7 +14,7 @@
 
 #include <gtest/gtest.h>
 
-// An application without menus. The test sets most of the answers to what they would ask.
+// An application without menus. The test sets most of the answers that a player would give in dialogs.
 class CMapTestApp : public CGameCtnApp {
 public:
     CMwRoutineOf<std::optional<CFastStringInt>> DialogAskPassword() override { co_return Password; }
@@ -32,7 +32,7 @@ public:
     SArticleChoice Choice;
 };
 
-// An application with the environment "Moon" and a car, and its player, who has a profile.
+// An application with the environment "Moon", a car, and a player who has a profile.
 struct MapDocuments : testing::Test, SMapEnvironment {
     MapDocuments()
     {
@@ -70,7 +70,7 @@ struct MapDocuments : testing::Test, SMapEnvironment {
         const auto* const label = FindNamed<CControlLabel>(frame, "LabelMessage");
         return label ? label->GetText() : CFastStringInt();
     }
-    // Runs `task` to its end, and answers each dialog by the next of these buttons.
+    // Runs `task` to its end, and answers each dialog by the next of `buttons`.
     template <class T> T Run(CMwRoutineOf<T> task, std::vector<const char*> buttons = {})
     {
         T result{};

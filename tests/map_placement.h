@@ -4,7 +4,7 @@
 #include "game/map_editor/placement/placement.h"
 #include "tests/map_editor.h"
 
-// An editor that really empties maps. `CTestMapEditor` only writes down that it should.
+// An editor that really empties maps. `CTestMapEditor` only writes down that a map should be emptied.
 class CSweepingEditor : public CTestMapEditor {
 public:
     using CTestMapEditor::CTestMapEditor;
@@ -16,7 +16,7 @@ public:
     bool SweepSelection(bool saves) override { return CGameCtnEditorCommon::SweepSelection(saves); }
 };
 
-// A map on grass, which lies on level 2, and an editor that works on it.
+// A map on grass, which lies on level 2, and an editor that works on this map.
 struct SPlacementStage : SMapEditorStage {
     explicit SPlacementStage(const GmNat3& size = { 16, 16, 16 }) : SMapEditorStage(size)
     {

@@ -50,8 +50,9 @@ std::string CStandInMasterServer::Answer(const std::string& request)
     return request.starts_with("HEAD") ? answer.substr(0, answer.find("\r\n\r\n") + 4) : answer;
 }
 
-// Reads attachments from a text such as ";2;Put;2;3;abc;0;;". It has the number of all attachments, and for each
-// request that has some its name, the number of its attachments, and the size and the bytes of each.
+// Reads attachments from a text such as ";2;Put;2;3;abc;0;;". The text begins with the number of all attachments. Then
+// each request with attachments follows: its name, the number of its attachments, and the size and the bytes of each
+// attachment.
 static std::vector<std::string> ReadAttachments(std::string_view text)
 {
     const auto take = [&] {

@@ -10,8 +10,8 @@ std::string SignSha1(const CRsaKey& key, const std::string& data);
 
 class TiXmlElement;
 
-// A web server that answers as the game's master server would. A request for which a test sets no answer gets the one
-// of a table, or else an error.
+// A web server that answers as the game's master server would. If a test sets no answer to a request, the server gives
+// its usual answer to this request, or an error if there is none.
 class CStandInMasterServer {
 public:
     enum EMischief { None, Silence, Closes, Status500, NoXml, OtherName };
@@ -32,7 +32,7 @@ public:
     std::map<std::string, EMischief> Mischief;
     // what the server has for downloads, by the path of the address, such as "/a.zip"
     std::map<std::string, std::string> Files;
-    const CRsaKey* Key = nullptr; // signs the logins of players, so that other players let them in
+    const CRsaKey* Key = nullptr; // the key signs a player's login, so that other players let this player in
 
 private:
     std::string Answer(const std::string& request);
@@ -43,5 +43,5 @@ private:
     std::vector<SReceivedRequest> m_Requests;
 
 public:
-    CScriptedWebServer Web; // must be the last member, because its thread uses all others
+    CScriptedWebServer Web; // the web server must be the last member, because its thread uses all others
 };

@@ -6,12 +6,12 @@
 #include <string_view>
 
 // Gives each member that tools can write a value that it did not have, and that no other member has, as far as the
-// types allow. Lists get one element more. A member for a file, or for nodes of a class that cannot be created stays as
-// it is. Returns the nodes that were given, because some members do not keep theirs alive.
+// types allow. Lists get one element more. A member for a file, or for nodes of a class that cannot be created, stays
+// as it is. Returns the nodes that were given, because some members do not keep their nodes alive.
 std::vector<CMwNodRef<CMwNod>> GiveMembersOwnValues(CMwNod& nod, bool mustTakeAll = true);
 
-// Saves and loads an object of the class, with values of its own in all members. Each member must come back as it was,
-// but those in `notStored` must have their defaults. The loaded object must save the same bytes.
+// Fills an object of the class by GiveMembersOwnValues, then saves and loads the object. Each member must come back as
+// it was, but those in `notStored` must have their defaults. The loaded object must save the same bytes.
 void ExpectMembersSurviveFile(const CMwClassInfo& info, const std::vector<std::string_view>& notStored = {});
 
 // Sets a member by its name, as tools and scripts do.

@@ -11,7 +11,7 @@
 // why.
 TEST(MenuMembers, ExistIfPagesBindControlsToThem)
 {
-    // Buttons that name these members do nothing, because the menus do not have them.
+    // Buttons that name these members do nothing, because the menus do not have such members.
     constexpr std::string_view kMissing[] = {
         "MenuMain_OnMultiplayer",
         "MenuStatistics",

@@ -93,7 +93,7 @@ void Fill(CGameNetFormAdmin& form)
         return DoFields(archive, u8(7));
     case CGameNetFormAdmin::Message:
         return DoFields(archive, CFastString(), CFastStringInt());
-    // sender, receiver, kind, style, whether it is local; then the number of lines, and the lines
+    // Fields: sender, receiver, kind, style, whether the message is local; then the number of lines, and the lines.
     case CGameNetFormAdmin::Chat:
         return DoFields(archive, u8(), u8(), u8(), u8(), u32(), u8(1), CFastStringInt());
     case CGameNetFormAdmin::Bill: // fields: number, transaction, price, payer, payee, purpose
@@ -156,11 +156,12 @@ void Fill(CGameCtnNetForm& form)
     }
 }
 
-// Returns the name of an enumeration's value, as the compiler knows it. So the test finds new kinds of messages by
+// Returns the name of an enumeration's value as the compiler knows it, so that the test finds new kinds of messages by
 // itself.
 template <auto Value> std::string GetNameOf()
 {
-    const std::string text = __PRETTY_FUNCTION__; // "... [Value = CGameNetFormAdmin::Chat]", or "(...EKind)33]"
+    // The text ends in "[Value = CGameNetFormAdmin::Chat]", or in "[Value = (...EKind)33]" if 33 has no name.
+    const std::string text = __PRETTY_FUNCTION__;
     return text.substr(text.rfind(' ') + 1, text.size() - text.rfind(' ') - 2);
 }
 template <class E, class F, size_t... I> void ForEachValue(F take, std::index_sequence<I...>)
@@ -241,15 +242,16 @@ protected:
                    Made = fs::read_symlink("/proc/self/exe").parent_path() / Table.filename();
     const std::string kHowToGrow = "README.md says how a message gets a new field.";
 
-    // The bytes that the table has for each message, as text, by the name of the message. Compare empties the text, so
-    // that in the end only messages that are not sent any more have one.
+    // The bytes that the table has for each message, as text, by the name of the message. Compare empties the text of
+    // each message that is still sent. In the end, only messages that are not sent any more have a text.
     std::map<std::string, std::string> m_Known;
     std::set<const CMwClassInfo*> m_Classes;
     std::ofstream m_File{ Made };
     CNetMachine<> Guest{ "ann" };
 
 private:
-    // The content of some messages is only checked by the code that receives them. These functions run that code.
+    // The content of some messages is only checked by the code that receives them. `Receive` runs this code for these
+    // messages.
     void Receive(CNetNod&) {}
     void Receive(CGameNetFormAdmin& form)
     {
@@ -280,8 +282,8 @@ private:
 } // namespace
 
 // People who play together may have older and newer programs. A test that reads only what it has written itself does
-// not notice a changed message. So the bytes of each message stand in a table. This test compares them, and writes a
-// new table beside its program.
+// not notice a changed message. So this test compares the bytes of each message with those in a table, and writes a new
+// table beside the test program.
 TEST_F(MessageForms, EveryMessageIsSentAsByProgramsInUse)
 {
     CheckForm<CNetFormQuerrySessions>();

@@ -9,7 +9,8 @@ inline void AddMessageFrame(CGameDialogs& dialogs)
 {
     dialogs.Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
 }
-inline std::string TakeMessage(CGameDialogs& dialogs) // closes the message; "" for none
+// Closes the message, and returns its text. Returns "" if no message is shown.
+inline std::string TakeMessage(CGameDialogs& dialogs)
 {
     if (!dialogs.IsDialogShown()) return "";
     auto* const label = FindNamed<CControlLabel>(dialogs.Dialogs->GetCurrentFrame(), "LabelMessage");

@@ -8,8 +8,8 @@
 #include <bit>
 #include <cmath>
 
-// Returns how far two results lie apart: the sum of the differences of all their floats. Their type must hold only
-// floats.
+// Returns how far two results lie apart: the sum of the differences of all their floats. The type of the results must
+// hold only floats.
 template <class T> float Distance(const T& a, const T& b)
 {
     const auto x = std::bit_cast<std::array<float, sizeof(T) / 4>>(a);

@@ -16,8 +16,8 @@
 #include <algorithm>
 #include <stdexcept>
 
-// Functions for sessions that play together: after SetUpNetwork and EnableNetwork, one calls HostGame, and the others
-// call JoinGame.
+// Functions for sessions that play together. After SetUpNetwork and EnableNetwork, one session is passed to HostGame,
+// and the others to JoinGame.
 inline void SetUpNetwork(CGameNetwork& session)
 {
     session.GameName = "DrovaSphere";
@@ -47,8 +47,8 @@ inline void JoinGame(CGameNetwork& session, const CGameNetwork& host, EGameRole 
     SetGameState(session, kNetSetUp, true);
 }
 
-// A computer of a networked game. Several run in one test: each has its own clock, ids of players and session. Code
-// that concerns one of them runs in its `Do`.
+// A computer of a networked game. A test can have several, each with its own clock, player ids and session. Code that
+// concerns one computer runs in its `Do`.
 template <class Session = CGameCtnNetwork> class CNetMachine {
 public:
     explicit CNetMachine(const CFastString& login, bool hasMasterServer = false)

@@ -3,8 +3,8 @@
 #include "net/form/nod.h"
 #include "net/form/session_config.h"
 
-// A message of plain bytes that may be split, as those of file transfers are. Only one source file of a program may
-// include this header.
+// A message of plain bytes that may be split, as the messages of file transfers are. Only one source file of a program
+// may include this header.
 namespace {
 
 class CNetTestMessage : public CNetNod {

@@ -11,7 +11,7 @@ class COnlineGame : public CWebGame {
 protected:
     COnlineGame()
     {
-        MwAddRef(Client.get()); // so that sessions, which also hold the client, never delete it
+        MwAddRef(Client.get()); // this reference keeps sessions, which also hold the client, from deleting it
         Profile->Init();
         Profile->NoSave = true;
         App->Game.Profile = Profile.Get();

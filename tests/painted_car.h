@@ -16,7 +16,7 @@
 #include "tests/painting_viewport.h"
 #include "tests/write_zip.h"
 
-// A game with one car, whose body is a square, and what the painter needs to paint its skins.
+// A game with one car, whose body is a square, and what the painter needs to paint skins for this car.
 struct SPaintedCar : SGameMenus {
     static constexpr u32 kSize = 4; // width and height of the car's texture
 
@@ -74,7 +74,7 @@ struct SPaintedCar : SGameMenus {
         setting.BitmapBrushFade.Nod = setting.BitmapStickerFade.Nod = new CPlugBitmap;
         Game->SetResources(resources.Get());
     }
-    // Makes the car. Its paint has to be a file, because it is loaded anew for each skin.
+    // Makes the car. The car's paint has to be a file, because the paint is loaded anew for each skin.
     void SetUpCar()
     {
         Disk.Write("app/GameData/Diffuse.tga", Tga(0xFF808080));

@@ -105,7 +105,7 @@ private:
                 picture[i] = (first[i] & 0xFFFFFF) | second[i] << 24;
             else if (!text.empty())
                 picture[i] = first[i] | 0xFF000000;
-            else // multiplies the two pictures
+            else // a shader without a program multiplies the two pictures
                 for (const u32 shift : { 0, 8, 16, 24 }) {
                     const u32 part = (first[i] >> shift & 0xFF) * (second[i] >> shift & 0xFF) / 255;
                     picture[i] = (picture[i] & ~(0xFFu << shift)) | part << shift;
@@ -119,6 +119,6 @@ private:
         if (const std::optional<u32> color = FindColor(*tree.GetChilds()[0]->GetShader(), "ToModulate"))
             std::fill_n(picture.begin(), picture.size() / 2, *color);
         else
-            std::ranges::fill(picture, 0xFFFFFFFF); // solids without `ToModulate` are white, such as masks
+            std::ranges::fill(picture, 0xFFFFFFFF); // solids without `ToModulate`, such as masks, are white
     }
 };

@@ -4,7 +4,8 @@
 
 #include <cstring>
 
-// Stands in for one image codec while it lives. It writes the layout of an image, then the pixels as they are.
+// Takes the place of one image codec while this object lives. `Encode` writes the layout of an image, then the pixels
+// as they are.
 class CPlainCodec {
 public:
     explicit CPlainCodec(EImageCodec codec) : m_Hooks(SImageCodecHooks::Of(codec)) { m_Hooks = { Encode, Decode }; }

@@ -25,7 +25,7 @@
 #include "tests/members.h"
 #include "tests/staged_map.h"
 
-// A kind of game for tests: cars on a wide floor, which the arrow keys drive.
+// A kind of game for tests, in which the arrow keys drive cars on a wide floor.
 class CTestPlayground : public CGamePlaygroundBasic {
 public:
     struct CDriver : CGamePlayer {
@@ -88,7 +88,7 @@ public:
     CMwNodRef<CSceneVehicleCar> Car;              // the car of the first player
 
 private:
-    static constexpr float kFloor = 100; // above all that stands on the map
+    static constexpr float kFloor = 100; // the height of the floor, above all that stands on the map
 
     SHmsCollItem* m_Floor = nullptr;
 };

@@ -2,8 +2,8 @@
 
 #include <ctime>
 
-// Returns the processor time that the process uses during `work`, in seconds. Unlike the time on the clock, this hardly
-// changes on a busy machine.
+// Returns the processor time that the process uses during `work`, in seconds. Unlike the time on the clock, the
+// processor time hardly changes on a busy machine.
 template <class F> double MeasureProcessorTime(const F& work)
 {
     const std::clock_t start = std::clock();

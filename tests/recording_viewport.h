@@ -25,7 +25,7 @@ public:
 
     std::map<const CMwNod*, std::string> Names;
     std::string Calls;
-    std::vector<STraversal> Zones; // in the order in which they were drawn
+    std::vector<STraversal> Zones; // the zones in the order in which they were drawn
     std::vector<SHmsNat2> Tiles;
     bool IsStereo = false, DrawsItems = false, EntersPortals = true;
     std::vector<float> NextMeasurements;

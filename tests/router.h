@@ -2,8 +2,8 @@
 
 #include "tests/web_server.h"
 
-// Answers for a CScriptedWebServer like a home router that agrees to forward any port. Each GET request returns the
-// description of the router.
+// Answers `request` like a home router that agrees to forward any port. Tests pass this function to a
+// CScriptedWebServer. The answer to each GET request is the description of the router.
 inline std::string AnswerAsRouter(const std::string& request)
 {
     constexpr const char* kDescription =

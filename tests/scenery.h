@@ -21,7 +21,7 @@ inline GmVec3 RandomPoint(std::mt19937& random, float reach)
     return { any(random), any(random), any(random) };
 }
 
-// Returns random triangles around the origin, which share no corners. Their texture coordinates follow x and z.
+// Returns random triangles around the origin, which share no corners. The texture coordinates follow x and z.
 inline CMwNodRef<CPlugVisualIndexedTriangles> RandomMesh(u32 vertexCount, float reach = 1, u32 seed = 1)
 {
     std::mt19937 random(seed);
@@ -58,7 +58,7 @@ inline CMwNodRef<CHmsItem> StaticItemOf(const CMwNodRef<CPlugTree>& root)
 // A map from -64 to 64 along each axis, in cells with sides of 16.
 inline const SHmsVPackerParams kSmallMapCells = { { 3, 3, 3 }, { {}, { 64, 64, 64 } } };
 
-// Stands in for a light map. Its image is red: bright in the left half, dark in the right one.
+// Stands in for a light map. The image of the light map is red: bright in the left half, dark in the right one.
 struct SStandInLightMap : CHmsVPackerLightMap {
     bool CanComputeOnDevice(const CHmsZone*) const override { return true; }
     void AddReceiver(CHmsCorpus&) override { ++ReceiverCount; }

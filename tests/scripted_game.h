@@ -48,7 +48,7 @@ public:
     }
     CMwRoutineOf<bool> IdentifyOnInternet() override
     {
-        ++IdentifyCount; // only counts, and asks no master server
+        ++IdentifyCount; // the test only counts the calls, and asks no master server
         if (Internet == EInternet::BreaksLater) throw std::runtime_error("the line is dead");
         co_return true;
     }

@@ -54,8 +54,7 @@ EMwParamResult CTestScripted::PartCreate(CTestScripted*& part, const CMwId& name
     return kParamDone;
 }
 
-// Adds to what `text` and `numbers` already hold, so that they grow if a script passes the results of one call on to
-// the next.
+// Appends to `text` and `numbers`, so that both grow if a script passes the results of one call on to the next.
 bool CTestScripted::Describe(CFastStringInt& text, CFastBuffer<s32>& numbers, CTestScripted*& part) const
 {
     text += u"!";

@@ -58,5 +58,5 @@ struct SScriptResult {
 // Runs a script as it would run in 1000 frames, each a millisecond long.
 SScriptResult RunScript(std::string_view text, CMwNod* thisObject = nullptr, SScriptCompilationParams params = {});
 
-// Returns the same script with a pause after each statement. `text` must have no ';' before an "else".
+// Returns the script with a pause after each statement. `text` must have no ';' before an "else".
 CFastString WithPauses(std::string_view text);

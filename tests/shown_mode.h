@@ -8,8 +8,8 @@
 #include "tests/playground.h"
 #include "tests/title_game.h"
 
-// A mode that shows a page and a message to all players. Then it begins an intro, for which there is nothing to show,
-// and tells whether the players had to wait for it.
+// A mode that shows a page and a message to all players. Then the mode begins an intro, for which there is nothing to
+// show, and tells whether the players had to wait for the intro.
 inline constexpr const char* kShownMode = R"(
 main() {
     RequestLoadMap();

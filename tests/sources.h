@@ -30,7 +30,8 @@ void ForEachSource(const fs::path& top, auto take)
     }
 }
 
-// Calls `take` for each line that begins in the form `format`, with the name in it, and the number if the form has one.
+// Calls `take` for each line that begins in the form `format`, which is written as for sscanf. `take` gets the name in
+// the line, and the number if the form has one.
 void ForEachLine(const fs::path& path, const char* format, auto take)
 {
     std::ifstream file(path);

@@ -49,7 +49,7 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
     const CMwNodRef<CMwNod> nod(info.Factory());
     if (info.ClassId == ClassIdOf<CHmsLightMap> || info.ClassId == ClassIdOf<CGameCtnChallenge> ||
         info.IsKindOf(ClassIdOf<CGameCtnBlockInfo>))
-        // gives a new object what loaded ones of these classes always have, such as the mood of a light map
+        // gives a new object what loaded objects of its class always have, such as the mood of a light map
         nod->OnArchiveRead();
     nod->OnCreate();
     AddElements(*nod);
@@ -58,8 +58,8 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
     return isForEditors ? SaveFile(*nod, 0) : Save(*nod);
 }
 
-// Stores an object with one element in each list, so that new fields of the elements are noticed, too. If its class
-// refuses this, only the lists that AddElements fills have elements.
+// Stores an object with one element in each list, so that new fields of the elements are noticed, too. If the class of
+// the object refuses such elements, only the lists that AddElements fills have elements.
 static std::vector<u8> StoreWithElements(const CMwClassInfo& info, bool isForEditors)
 {
     const CLogCapture quiet;
@@ -104,8 +104,8 @@ static CFastString DescribeNote()
 }
 
 // A new field in a chunk that files have already makes all these files unreadable. Tests that read what they have
-// written themselves do not notice this. So the known forms of all classes stand in a table, and this test compares the
-// present ones with them.
+// written themselves do not notice such a field. This test does, because it compares the forms of all classes with the
+// known forms in a table.
 TEST(StoredForms, EveryClassIsStoredAsInExistingFiles)
 {
     const fs::path table = FindSources() / "tests/stored_forms.txt",

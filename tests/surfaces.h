@@ -33,8 +33,8 @@ inline GmVec3 TorusAt(float u, float v)
     return { r * std::cos(a), r * std::sin(a), std::sin(b) };
 }
 
-// Returns a copy of the mesh that holds its vertices in a stream. Their colours become white, and only texture layer 0
-// is copied.
+// Returns a copy of the mesh that holds its vertices in a stream. The colours of the vertices become white, and only
+// texture layer 0 is copied.
 inline CMwNodRef<CPlugVisualIndexedTriangles> CopyToStream(const CPlugVisualIndexedTriangles& source)
 {
     using enum EPlugVertexUsage;

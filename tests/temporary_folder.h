@@ -13,9 +13,9 @@ public:
 
     void Write(const std::string& name, std::string_view content = "") const; // also makes the folders in `name`
     std::string Read(const std::string& name) const;
-    // names of the files and folders that lie directly in this one, as the host spells them, sorted
+    // names of the files and folders that lie directly in this folder, as the host spells them, sorted
     std::vector<std::string> Names() const;
 
     std::filesystem::path Host;
-    CFastStringInt Path; // the same folder as the engine writes it, with a separator at the end
+    CFastStringInt Path; // the path of the folder as the engine writes it, with a separator at the end
 };

@@ -92,7 +92,8 @@ struct STitleProgram : SGameProgram {
     }
     template <class F> bool RunUntil(F isDone)
     {
-        // Tries for at least 10 s, because disks, networks and pages take their time, however fast the frames are.
+        // Gives up after 10 s at the earliest, because disks, networks and pages take their time, however fast the
+        // frames are.
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
         while (!RunUntil(isDone, 3000))
             if (std::chrono::steady_clock::now() > end) return false;
@@ -121,13 +122,14 @@ struct STitleProgram : SGameProgram {
         if (!Game->Menus->RunAction(action)) throw std::runtime_error(CFastString("no action ") + action);
         Frames(10);
     }
-    // chooses `map` in the list of maps, which plays it, or edits it if the menus are at the page of the editors
+    // Chooses `map` in the list of maps. The game then plays the map, or edits it if the menus are at the page of the
+    // editors.
     void ChooseMap(CMwNodRef<CGameCtnChallengeInfo> map)
     {
         Game->Menus->SelectedChallengeInfo = map;
         Do("MenuChooseChallenge_OnOk");
     }
-    // Saves the map that is edited, and replaces a former one of that name.
+    // Saves the edited map as `name`, and replaces a former map of the same name.
     bool SaveMap(const char16_t* name)
     {
         auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());

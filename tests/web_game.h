@@ -53,7 +53,7 @@ protected:
         }
         ADD_FAILURE() << "it takes too long";
     }
-    // Runs `routine` to its end, and answers each dialog with the first of `buttons` that it has.
+    // Runs `routine` to its end, and answers each dialog with the first of `buttons` that the dialog has.
     template <class T> T Run(CMwRoutineOf<T> routine, std::vector<const char*> buttons = { "ButtonOk" })
     {
         T result{};

@@ -10,7 +10,7 @@
 // Answers each request with what a test gives it, then closes the connection.
 class CScriptedWebServer {
 public:
-    // If this is the answer, the server says nothing until the client gives up, or until 10 s have passed.
+    // If a test gives this answer, the server says nothing until the client gives up, or until 10 s have passed.
     static constexpr std::string_view kSilence = "silence";
 
     explicit CScriptedWebServer(std::function<std::string(const std::string& request)> answer);

@@ -20,26 +20,26 @@ struct S3dsTestMesh {
 };
 
 struct S3dsTestNode {
-    std::string Name; // name of its mesh, or "$$$DUMMY"
+    std::string Name; // name of the node's mesh, or "$$$DUMMY"
     u16 Id = 0, Parent = 0xFFFF;
     std::string InstanceName = {};
     GmVec3 Pivot = {};
     std::vector<GmVec3> Positions = {}; // where each key puts the node, relative to its parent; all keys lie at frame 0
-    // the turns that the keys add, one after the other: angle in radians by the left-hand rule, axis; all at frame 0
+    // the turn that each key adds: an angle in radians by the left-hand rule, then the axis; all keys lie at frame 0
     std::vector<std::array<float, 4>> Rotations = {};
     std::vector<GmVec3> Scales = {};
-    std::string ParentName = {}; // the parent's name, which Blender writes in place of its id
+    std::string ParentName = {}; // the parent's name, which Blender writes in place of the parent's id
 };
 
 std::vector<u8> Write3ds(const std::vector<S3dsTestMesh>& meshes, const std::vector<S3dsTestNode>& nodes,
                          const std::string& program = "Modeller");
 
-// Makes a box from `min` to `max`. Its faces are counter-clockwise when seen from outside. They lie in one smoothing
-// group, or in one for each side.
+// Makes a box from `min` to `max`. The faces are counter-clockwise when seen from outside. All faces lie in one
+// smoothing group if `isSmooth` is set. Otherwise each side has a group of its own.
 S3dsTestMesh Make3dsBox(std::string name, const GmVec3& min, const GmVec3& max, bool isSmooth = true);
 
-// Makes a file with a torus in four materials. It is cut into meshes of 20,000 triangles, which the format can hold: as
-// many as fit into `triangleCount`, but at least one.
+// Makes a file with a torus in four materials. The torus is cut into meshes of 20,000 triangles, which the format can
+// hold. There are as many meshes as fit into `triangleCount`, but at least one.
 std::vector<u8> Make3dsTorus(u32 triangleCount);
 
 // Makes a chunk from anything: other chunks, texts with their final zero, numbers and lists of them.

@@ -323,7 +323,7 @@ std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std:
 
 std::vector<SFbxTestRecord> MakeFbxCubeMesh(double h, u32 uvLayerCount)
 {
-    // Each side covers the whole texture.
+    // Each side of the cube covers the whole texture.
     std::vector<double> uvs;
     for (u32 side = 0; side < 6; ++side)
         for (const double value : { 0, 0, 1, 0, 1, 1, 0, 1 }) uvs.push_back(value);

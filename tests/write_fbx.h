@@ -34,7 +34,7 @@ struct SFbxTestNode {
     std::vector<std::pair<std::string, std::vector<double>>> Properties = {};
     std::vector<std::string> Materials = {};
     std::vector<std::string> Parents = { "Scene" };
-    // the name of the node whose mesh this one shows; only files from version 7000 on can say that
+    // the name of the node whose mesh this node shows; only files from version 7000 on can say that
     std::string MeshOf = {};
     std::vector<SFbxTestCluster> Skin = {};
     std::string SkinningType = {};
@@ -52,7 +52,7 @@ struct SFbxTestTake {
     std::string Name;
     double Start = 0, Stop = 0;
     std::vector<SFbxTestCurve> Curves = {};
-    // A second layer of animation. Only files from version 7000 on have it.
+    // A second layer of animation, which only files from version 7000 on have.
     std::vector<SFbxTestCurve> SecondLayerCurves = {};
     FFbxTestProperties SecondLayerProperties = {};
 };

@@ -4,8 +4,8 @@
 
 class TiXmlElement;
 
-// Finds those children of an element whose names have one or two characters. This must be fast, because the master
-// server lists thousands of records with many values each.
+// Finds those children of an element whose names have one or two characters. The search must be fast, because the
+// master server lists thousands of records with many values each.
 class CXmlShortNameChildFields {
 public:
     explicit CXmlShortNameChildFields(const TiXmlElement& element);

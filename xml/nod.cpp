@@ -99,7 +99,7 @@ void CXmlAttribute::SetValue(const CFastString& value)
 CMwNodRef<CXmlNod> CreateXmlNodFromTiXml(TiXmlNode* xml)
 {
     constexpr CMwNod* (*kFactories[])() = {
-        // in the order of TiXmlNode::NodeType
+        // the factories stand in the order of TiXmlNode::NodeType
         MwNew<CXmlDocument>, MwNew<CXmlElement>, MwNew<CXmlComment>,
         MwNew<CXmlUnknown>,  MwNew<CXmlText>,    MwNew<CXmlDeclaration>,
     };

@@ -56,7 +56,7 @@ private:
         CMwNodLink<CMwNod> Value;
     };
     CFastBuffer<CMwNodLink<CMwNod>> UIChilds;
-    // A copy of UIChilds, with the child that each object belongs to. It tells which objects a tool has replaced.
+    // A copy of UIChilds, with the child that each object belongs to. The copy tells which objects a tool has replaced.
     std::vector<SShown> m_Shown;
 };
 

@@ -15,21 +15,21 @@ struct ParseException {
 
 class XmlReader;
 
-// Names the function that reads the elements with a certain name. Without a name, it reads all elements that have no
-// binding of their own.
+// Names the function that reads the elements with a certain name. A binding without a name is for all elements that
+// have no binding of their own.
 template <class T> struct XmlBinding {
     const char* Name;
     void (*Read)(XmlReader& reader, T& target);
 };
 
-// Reads XML that may not have arrived whole. If the text ends too early, it throws PrematureEof, and another reader can
-// read the text anew once there is more. It keeps no tree, and does not copy the input.
+// Reads XML that may not have arrived whole. If the text ends too early, the reader throws PrematureEof, and another
+// reader can read the text anew once there is more. A reader keeps no tree, and does not copy the input.
 class XmlReader {
 public:
     explicit XmlReader(std::string_view input) : m_Input(input) {}
 
-    // Enters the next element within the current one. Returns false at the end of the current element, which is left,
-    // and at the end of the input if no element is open.
+    // Enters the next element within the current one. At the end of the current element, leaves this element and
+    // returns false. Also returns false at the end of the input if no element is open.
     bool ReadElement() { return Next(nullptr); }
     std::string_view GetName() const { return m_Name; }
     // Returns an attribute of the current element. To be called before the content of the element is read.
@@ -57,10 +57,12 @@ public:
 
 private:
     struct SAttribute {
-        std::string_view Name, Value; // as they stand in the text: entities such as "&amp;" are not replaced yet
+        // name and value as they stand in the text: entities such as "&amp;" are not replaced yet
+        std::string_view Name, Value;
     };
 
-    // Goes to the next start of an element, or returns false at an end. Adds the text before it to `text`.
+    // Goes to the next start of an element. Returns false if the current element or the input ends first. Adds the text
+    // before this start or end to `text`.
     bool Next(CFastString* text);
     void ReadStartTag();
     void ReadAttribute();
@@ -92,8 +94,8 @@ template <auto Field, class T = decltype(XmlOwnerOf(Field))> void XmlFlag(XmlRea
     const CFastString text = reader.ReadText();
     target.*Field = text == "True" || text == "true";
 }
-// Reads a number. A text that is none counts as 0. A number below `Min` becomes `Min`, and one above `Max` becomes
-// `Max`, unless both are 0.
+// Reads a number. A text that is no number counts as 0. A number below `Min` becomes `Min`, and one above `Max` becomes
+// `Max`, unless both limits are 0.
 template <auto Field, s64 Min = 0, s64 Max = 0, class T = decltype(XmlOwnerOf(Field))>
 void XmlNumber(XmlReader& reader, T& target)
 {

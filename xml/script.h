@@ -23,7 +23,7 @@ class CXmlScriptNode : public CMwNod {
         CFastStringInt Name, Value;
     };
 
-    CMwId Id; // its place among the document's nodes
+    CMwId Id; // the node's place among the nodes of the document
     CFastStringInt Name, TextContents;
     CFastBuffer<CMwNodRef<CXmlScriptNode>> Children;
     std::vector<SAttribute> Attributes;
@@ -32,7 +32,7 @@ private:
     const CFastStringInt* FindAttribute(const CFastStringInt& name) const;
 };
 
-// A copy of a whole document. It never changes.
+// A copy of a whole document. The copy never changes.
 class CXmlScriptDocument : public CMwNod {
     MW_CLASS(CXmlScriptDocument, CMwNod)
 

@@ -91,8 +91,8 @@ TEST(XmlStream, ReportsLineAndColumnOfSyntaxErrors)
     }
 }
 
-// The input may begin with the end of an element that was opened before it. The elements that follow must still have
-// their ends.
+// The input may begin with the end of an element that was opened earlier. Elements that are opened within the input
+// must still have their ends.
 TEST(XmlStream, AcceptsTheEndTagOfAnEarlierElement)
 {
     XmlReader reader("</stream><a>");

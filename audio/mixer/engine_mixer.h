@@ -4,8 +4,8 @@
 
 #include <span>
 
-// A recording that is played in a loop, with one or two layers of samples. Its owner keeps it from one `Mix` to the
-// next, because the next one goes on at its position.
+// A recording that is played in a loop, with one or two layers of samples. The owner keeps this record from one call of
+// `Mix` to the next, because `Mix` goes on at `Position`.
 struct SEngineLoopBuffer {
     const s16* Samples[2] = {}; // one pointer for each layer, to `Length` + 1 samples; the last sample equals the first
     u32 Length = 0;
@@ -19,8 +19,8 @@ struct SEngineMixFilterState {
     float In[6] = {}, Out[6] = {};
 };
 
-// Mixes the loops of an engine: call Reset, then AddVoice for each layer of each loop, then Mix. Only the loudest ones
-// are heard, so that any number of them costs as much as a few.
+// Mixes the loops of an engine: call Reset, then AddVoice for each layer of each loop, then Mix. Only the loudest
+// layers are heard, so that any number of layers costs as much as a few.
 class CAudioSoundEngine_Mixer {
 public:
     virtual ~CAudioSoundEngine_Mixer() = default;

@@ -62,7 +62,7 @@ TEST(EngineMixer, GainsFollowTheVolume)
     EXPECT_NEAR(loop.Buffer.Gain[0], 2055, 1);
 }
 
-// Sines within the band of the filter keep their loudness. Slower ones get quieter.
+// Sines within the band of the filter keep their loudness. Sines of a lower frequency get quieter.
 TEST(EngineMixer, FilterWeakensLowFrequencies)
 {
     const struct {

@@ -24,8 +24,8 @@ class COalDevice : public CMwNod {
 // Opens each device for a moment, and adds those to `devices` that are not in it yet.
 void AddMissingOalDevices(const SOal& oal, CFastArray<CMwNodRef<COalDevice>>& devices);
 
-// The OpenAL extensions that a device offers. Its context must be current while ProbeOalExtensions looks for them. The
-// loopback extension is also found under the name of its draft.
+// The OpenAL extensions that a device offers. The device's context must be current while ProbeOalExtensions looks for
+// them. The loopback extension is also found under the name of its draft.
 struct SOalExtensions {
     bool HasXRam = false, HasEfx = false;
     LPALCLOOPBACKOPENDEVICESOFT LoopbackOpenDevice = nullptr;

@@ -16,8 +16,8 @@
     X(alSourcei) X(alSourcef) X(alSource3f) X(alSource3i) X(alSourcePlay) X(alSourceStop) X(alGetSourcei) \
     X(alSourceQueueBuffers) X(alSourceUnqueueBuffers) X(alListenerfv) X(alDistanceModel)
 
-// The functions of OpenAL that are used here, except for those of its extensions. They are loaded at run time, so that
-// programs also run without the library.
+// The functions of OpenAL that are used here, except for those of its extensions. The library is loaded at run time, so
+// that programs also run without it.
 struct SOal {
 #define OAL_MEMBER(name) decltype(&::name) name;
     OAL_FUNCTIONS(OAL_MEMBER)

@@ -109,7 +109,7 @@ bool COalAudioPort::OpenDevice(bool isLoopback)
     return true;
 }
 
-// Releases all that belongs to the device. Sounds and BufferKeepers get new sources and buffers from the next.
+// Releases all that belongs to the device. Sounds and BufferKeepers get new sources and buffers from the next device.
 void COalAudioPort::CloseDevice()
 {
     if (!m_Device) return;
@@ -142,7 +142,8 @@ void COalAudioPort::SetRendersInSteps(bool inSteps)
     if (!OpenDevice(inSteps) && inSteps) OpenDevice(false);
 }
 
-// Blends from one environment to the next within about a second. Null: the listener is in the open at once.
+// Blends from one environment to the next within about a second. If `environment` is null, the listener is in the open
+// at once.
 void COalAudioPort::UpdateEnvironment(const CPlugAudioEnvironment* environment, float seconds)
 {
     const bool isFirst = environment && !CurrentEnvironment;
@@ -210,7 +211,7 @@ u32 COalAudioBufferKeeper::GetOrCreateBuffer()
     const bool is16Bit = file.BitsPerSample == 16, isStereo = file.Channels == 2;
     m_Oal.alGetError();
     m_Oal.alGenBuffers(1, &m_Buffer);
-    if (file.Channels > 2) { // of a file with more channels, only the first one is played
+    if (file.Channels > 2) { // with more than two channels, only the first one is played
         const std::vector<s16>& samples = GetMonoLoop();
         AllocSize = u32(samples.size() * sizeof(s16));
         m_Oal.alBufferData(m_Buffer, AL_FORMAT_MONO16, samples.data(), s32(AllocSize), s32(file.SamplesPerSec));

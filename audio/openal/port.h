@@ -74,5 +74,5 @@ private:
     u32 m_Buffer = 0;
 };
 
-// Creates the port that suits the machine: a silent one if it has no sound.
+// Creates the port that suits the machine: a silent one if the machine has no sound.
 CMwNodRef<CAudioPort> MakeAudioPort(const CSystemConfig& config);

@@ -32,7 +32,7 @@ struct OalPort : testing::Test {
             *static_cast<const CFastBuffer<CMwNodRef<CPlugFileSnd>>*>(MemberValue(*Port, "CapturedFileSnds"));
         return reinterpret_cast<const s16*>(static_cast<const CPlugFileSndGen&>(*captured.back()).Samples.data());
     }
-    // Returns the loudness of a part of the capture. Its begin and its length are in milliseconds.
+    // Returns the loudness of a part of the capture. `from` and `length` are in milliseconds.
     SLoudness Measure(u32 from, u32 length) const
     {
         const s16* const samples = Captured();
@@ -133,7 +133,7 @@ TEST_F(OalPort, EnginesSoundHigherTheFasterTheyRun)
         for (u32 i = 22050; i < 44000; ++i) count += Captured()[i * 2] < 0 && Captured()[i * 2 + 2] >= 0;
         return count;
     };
-    // The recording has 441 waves a second. For half a second each, it is heard at half its speed and at twice its
+    // The recording has 441 waves a second. Half a second holds 110 waves at half the speed, and 441 at twice the
     // speed.
     EXPECT_NEAR(countWaves(u"1000"), 110, 3);
     EXPECT_NEAR(countWaves(u"9000"), 440, 5);

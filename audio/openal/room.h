@@ -17,7 +17,7 @@ class CPlugAudioEnvironment;
     X(LPALAUXILIARYEFFECTSLOTI, alAuxiliaryEffectSloti)
 // clang-format on
 
-// The reverberation of the room around the listener. It belongs to the device that is open.
+// The reverberation of the room around the listener. A COalRoom belongs to the device that is open.
 class COalRoom {
 public:
     COalRoom(const SOal& oal); // the device must have the EFX extension

@@ -75,7 +75,7 @@ void COalVoice::SetMix(const SAudioVoiceMix& mix)
     }
 }
 
-// Asks the device, because it plays the samples a little after it was given them.
+// Asks the device whether it still plays, because it plays the samples a little after it was given them.
 bool COalVoice::HasEnded() const
 {
     bool isOnDevice = false;

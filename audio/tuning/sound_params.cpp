@@ -6,7 +6,8 @@
 #include "system/engine.h"
 #include "system/xml_values.h"
 
-// Loads and saves the values that sound designers tune while the game runs. They are in a file of the user's folder.
+// Loads and saves the values that sound designers tune while the game runs. The values are in a file of the user's
+// folder.
 
 namespace {
 

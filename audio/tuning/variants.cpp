@@ -6,7 +6,7 @@
 #include <algorithm>
 
 // Lets sound designers try other recordings for a sound: the recording that they choose is written over the sound's
-// file. The original is kept beside it.
+// file. The original recording is kept beside this file.
 
 static std::vector<CSystemFid*> ListVariants(const CPlugFileSnd& file)
 {

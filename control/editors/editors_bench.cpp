@@ -43,7 +43,7 @@ static double DrawKeys(u32 count)
     });
 }
 
-// The counter "growth" tells how many times as long it takes with `Times` times the content.
+// The counter "growth" tells how many times as long `Run` takes with `Times` times the content.
 template <double (*Run)(u32), u32 Count, u32 Times> static void Editor(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -4,7 +4,7 @@
 
 class CControlTextEdition;
 
-// Shows what scripts have logged. The user can scroll and copy the text. Whenever it is set, its end is shown.
+// Shows what scripts have logged. The user can scroll and copy the text. Whenever the text is set, its end is shown.
 class CControlScriptConsole : public CControlBase {
     MW_CLASS(CControlScriptConsole, CControlBase)
 

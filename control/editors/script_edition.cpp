@@ -17,7 +17,8 @@ std::unique_ptr<CControlTextEdition> NewScriptEdition(CControlBase& control, CCo
 
 void FitScriptEdition(CControlBase& control, CControlTextEdition& edition)
 {
-    // Called only because it sets Box if the control has no size yet. The result is empty for hidden controls.
+    // ComputeBox is called only because it sets Box if the control has no size yet. The box that it returns is not
+    // used, because it is empty for hidden controls.
     control.ComputeBox();
     const float rowHeight = control.GetStyleOrDefault().GetTextLook(ETextMode::Editable).Height;
     edition.SetMaxVisibleRows(CControlTextEdition::CountFittingRows(control.Box, rowHeight));

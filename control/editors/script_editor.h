@@ -53,7 +53,7 @@ class CControlScriptEditor : public CControlBase {
     void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
 
-    CTextFormatter SyntaxColoring; // a change of it shows only when the text changes next
+    CTextFormatter SyntaxColoring; // new ClassAliases show only when the text changes next
     bool EditRefused = false;      // the user has tried to edit a read-only text since code last cleared this
 
 private:

@@ -19,7 +19,8 @@ enum class EScriptToken : u32 {
     Unexpected,
 };
 
-// Divides a script into tokens that an editor can colour. Unlike the compiler, it takes any text, finished or not.
+// Divides a script into tokens that an editor can colour. Unlike the compiler, the scanner takes any text, finished or
+// not.
 class CScriptScanner {
 public:
     struct SToken {
@@ -44,7 +45,7 @@ private:
     EScriptToken GetKindOfWord(std::string_view word) const;
 
     const std::string_view m_Text;
-    // from the names in scripts to the class names
+    // maps the names in scripts to the class names
     std::unordered_map<std::string_view, std::string_view> m_ClassAliases;
     size_t m_Position = 0;
     EState m_State = kCode;

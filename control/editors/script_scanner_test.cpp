@@ -24,8 +24,8 @@ std::string GetKinds(std::string_view text)
 }
 
 // Describes a part of the script language a second time, by a table of patterns, so that a test can compare the scanner
-// with it. The longest match counts, then the first rule. Within a pattern, a longer word stands before its own
-// beginning: "sortkey" before "sort".
+// with this table. If several rules match, the longest match counts, and the first rule among equally long ones. Within
+// a pattern, a longer word stands before its own beginning: "sortkey" before "sort".
 struct SRule {
     SRule(const char* pattern, const char* state, u32 kind) : Pattern(pattern), State(state), Kind(kind) {}
 

@@ -66,7 +66,8 @@ MW_CLASS_TABLE(CControlTimeLine2) = {
 
 // Files.
 
-// Reads an object of an old file, and takes over its member "Color". Leaves `color` as it was if there is none.
+// Reads an object of an old file, and takes over its member "Color". Leaves `color` as it was if the object or the
+// member is missing.
 void CControlTimeLine2::ReadOldColor(CClassicArchive& archive, GmVec4* color, float alpha)
 {
     const auto nod = ReadField<CMwNodRef<CMwNod>>(archive);
@@ -457,9 +458,9 @@ void CControlTimeLine2::DragBlock(float time)
     io.SetBlockStart(track, block, std::min(std::max(time, min), max));
 }
 
-// Returns the earliest and the latest time to which the pressed key can move. A key beside it stops it, unless that key
-// moves along. Then the pressed key can go on until the outermost key that moves along is stopped or, with `isScaling`,
-// as far as `m_ScaleLimits`.
+// Returns the earliest and the latest time to which the pressed key can move. A neighbouring key stops it, unless the
+// neighbour moves along. Then the pressed key can go on until the outermost key that moves along is stopped or, with
+// `isScaling`, as far as `m_ScaleLimits`.
 CControlTimeLine2::SLimits CControlTimeLine2::GetPressedKeyLimits(bool isScaling) const
 {
     const SElement& pressed = m_Pressed.Element;
@@ -479,9 +480,9 @@ CControlTimeLine2::SLimits CControlTimeLine2::GetPressedKeyLimits(bool isScaling
     return limits;
 }
 
-// Moves the pressed key and those that go along with it. With `isScaling`, the keys between the pressed key and each of
-// the `m_ScaleLimits` are squeezed or spread evenly. All times follow from those at the press, so that dragging the key
-// back restores them.
+// Moves the pressed key and the keys that go along with it. With `isScaling`, the keys between the pressed key and each
+// of the `m_ScaleLimits` are squeezed or spread evenly. All times are computed from those at the press, so that
+// dragging the key back restores them.
 void CControlTimeLine2::DragKey(float wanted, bool isScaling)
 {
     const SElement pressed = m_Pressed.Element;

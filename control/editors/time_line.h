@@ -3,7 +3,7 @@
 #include "control/base.h"
 
 // Shows tracks of blocks with keys along a ruler, and lets the user move the keys, the blocks and the present time.
-// Only the owner of the time line knows what they stand for: it gives access to them through an SIo.
+// Only the owner of the time line knows what the blocks and keys stand for, and gives access to them through an SIo.
 class CControlTimeLine2 : public CControlBase {
     MW_CLASS(CControlTimeLine2, CControlBase)
 
@@ -12,8 +12,8 @@ class CControlTimeLine2 : public CControlBase {
         s32 Track = kNone, Block = kNone, Key = kNone;
         bool operator==(const SElement&) const = default;
     };
-    // What the owner implements. Blocks are in the order of time, and so are the keys of each block. An SIo may be
-    // destroyed before its time line.
+    // The owner of the time line implements an SIo. Blocks are in the order of time, and so are the keys of each block.
+    // An SIo may be destroyed before its time line.
     class SIo {
     public:
         virtual ~SIo() = default;

@@ -69,7 +69,7 @@ private:
     SBorders FindBorders();
     void LayOut(CSceneSector& sector);
 
-    // Each of these three lists has one element for each child.
+    // `ChildsSquares`, `ChildsSquaresParam` and `m_Places` have one element for each child.
     CFastArray<GmVec2> ChildsSquares;
     CFastArray<CFastString> ChildsSquaresParam;
     std::vector<SPlace> m_Places;

@@ -406,7 +406,7 @@ void CControlList::AlignToPage(u32 lineCount)
 }
 
 // Ends the edition of a cell that is about to show another row, so that what the user has typed is written to the old
-// one. Returns that cell, or null.
+// row. Returns the cell, or null if there is none.
 CMwNodRef<CControlBase> CControlList::EndEditionIfRowChanges()
 {
     const u32 focused = GetFocusedIndex();
@@ -441,7 +441,7 @@ void CControlList::Draw()
     CControlFrame::Draw();
 }
 
-// Gives a button its box. The one in column 0 covers the whole line and its margins.
+// Gives a button its box. The button in column 0 covers the whole line and its margins.
 void CControlList::SetBoxIfButton(CControlBase& cell, u32 column) const
 {
     if (!cell.IsKindOf(ClassIdOf<CControlButton>)) return;

@@ -55,7 +55,7 @@ class CControlList : public CControlFrame {
     // The member that each column shows. Without one, column 0 has a button unless the list is read-only, and any other
     // column stays empty.
     CFastArray<CFastString> ColumnStacks;
-    CFastArray<float> ColumnsWidth; // the first is the sum of the others
+    CFastArray<float> ColumnsWidth; // the first width is the sum of the others
     CFastArray<u32> ColumnReadOnly;
     float LineSelectionZOffset = 0.005f;
     SControlStyleRef StyleLineSelected;
@@ -111,7 +111,7 @@ private:
 
     u32 NbColumns = 0, NbLinesPerPage = 0, NbColumnsPerPage = 1;
     CFastArray<CMwNodRef<CControlStyle>> ColumnStyles;
-    // For each column, the id of its style in the style sheet. Not assigned if the style does not come from the sheet.
+    // The id of each column's style in the style sheet; not assigned if the style does not come from the sheet.
     CFastArray<CMwId> ColumnStyleIds;
     u32 FirstLineIndex = 0;
     float m_ColumnsTotalWidth = 0; // 0: as wide as the columns are

@@ -32,7 +32,8 @@ class CControlListCard : public CControlFrame {
     void OnFirstPage() { SetCurrentPage(0); }
     void OnLastPage() { SetCurrentPage(GetPageCount()); }
 
-    void SelectCard(u32 index); // unless `AllowMultipleSelection`, also turns to its page and deselects all others
+    // Selects a card. Unless `AllowMultipleSelection` is set, also turns to its page and deselects all other cards.
+    void SelectCard(u32 index);
     bool ToggleCardSelection(u32 index);
     bool IsCardSelected(u32 index) const;
     void DeselectAllCards();

@@ -24,8 +24,8 @@ class CControlPager : public CControlFrame {
 
     bool UseUpDown = false, UseCounter = false, UseCounterQuadBackground = false;
     bool UseFastPrevNext = false, UseFirstLast = false;
-    // How many pages the buttons for fast paging turn. With fewer pages than this, they are hidden, and so are the
-    // buttons for the first and the last page.
+    // How many pages the buttons for fast paging turn. If there are fewer pages than this, these buttons are hidden,
+    // and so are the buttons for the first and the last page.
     u32 FastPrevNextIncrement = 10;
     CMwNodLink<CControlLabel> LabelPageCounter;
     CMwNodLink<CControlBase> QuadPageCounter;

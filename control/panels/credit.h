@@ -15,7 +15,7 @@ class CControlCredit : public CControlFrame {
 
     // Returns false, and keeps the present text, if the document is damaged.
     bool LoadFromText(const CPlugFileText& file);
-    // `element` contains the blocks, or is the first of them
+    // `element` contains the blocks, or is the first block
     void LoadFromXml(const TiXmlElement& element);
 
     void Start() { AnimEnabled = true; }

@@ -13,13 +13,14 @@ class CControlDisplayGraph : public CControlBase {
 
     CControlDisplayGraph();
     ~CControlDisplayGraph() override;
-    // The densities are rows and columns for 2 units of length. Both counts are rounded up to a power of two, and are
-    // at most 4096.
+    // `rowDensity` and `columnDensity` count the rows and columns for 2 units of length. The graph's numbers of rows
+    // and columns are rounded up to powers of two, and are at most 4096.
     static CMwNodRef<CControlDisplayGraph> CreateGraph(float width, float height, float rowDensity,
                                                        float columnDensity);
 
     // Adds a curve for a member of `nod`. The bottom of the graph stands for `min`, the top for `max`. If the member
-    // has a range, both are parts of it, from 0 to 1. When the object is gone, the curve stays at the bottom.
+    // has a range, `min` and `max` are parts of this range, from 0 to 1. When `nod` is gone, the curve stays at the
+    // bottom.
     EMwParamResult AddAutoVal(CMwNod* nod, const CFastString& member, u32 style, const GmColor& color, float min,
                               float max);
     void AddConstant(float level, const GmColor& color); // `level` goes from 0, the bottom, to 1, the top
@@ -30,7 +31,7 @@ class CControlDisplayGraph : public CControlBase {
 
     u32 GetHeightInPixels() const { return m_RowCount; }
     u32 GetWidthInPixels() const { return m_ColumnCount; }
-    // the graph on its side: each of its columns is a row of the image
+    // the graph on its side: each column of the graph is a row of the image
     const CPlugFileGen* GetImage() const { return m_Image.Get(); }
 
     GmVec4 BgColor{ 0, 0, 0, 0.2f };

@@ -99,7 +99,7 @@ static u32 ToCount(float cells, u32 most = 0x7FFFFFFF)
     return cells >= 1 ? u32(std::min(double(cells), double(most))) : 0;
 }
 
-// Sets the cells in view: those of `rect`, with a margin on each side.
+// Sets the cells in view: the cells of `rect`, with a margin on each side.
 void CControlField2::SetVisibleRect(const GmRect& rect)
 {
     if (!m_Field) return;
@@ -186,7 +186,7 @@ const CPlugVisual3D* CControlField2::GetArrows() const
 }
 
 // Returns the shape of an arrow around the origin: the ends of its lines, or the corners of a triangle. In the display
-// mode Scale, the lines form a square, because they show no direction.
+// mode Scale, which shows no direction, the lines form a square.
 std::vector<GmVec2> CControlField2::GetShape() const
 {
     const float head = ArrowRatio;

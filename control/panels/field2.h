@@ -30,7 +30,7 @@ class CControlField2 : public CControlBase {
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
 
-    const CPlugVisual3D* GetArrows() const; // null until they are drawn
+    const CPlugVisual3D* GetArrows() const; // null until the arrows are drawn
 
 private:
     struct SWindow { // The range of cell corners in view, including the last ones, MaxX and MaxY.
@@ -59,7 +59,7 @@ private:
     EDisplayMode DisplayMode = EDisplayMode::RotationAndScale;
     ERenderMode RenderMode = ERenderMode::Lines;
     float ArrowRatio = 0.2f; // half the width of an arrow's head, as a part of the arrow's size
-    float DisplaySize = 1;   // size of an arrow: 1 is the distance to the next one
+    float DisplaySize = 1;   // size of an arrow: 1 is the distance to the next arrow
     EPaintMode IntensityPaintMode = EPaintMode::Dynamic, DirectionPaintMode = EPaintMode::Dynamic;
     float BrushSize = 0.1f, BrushIntensity = 1, BrushDirection = 1.57f;
     GmVec2 DeltaDebug;

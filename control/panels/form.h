@@ -31,10 +31,10 @@ class CControlForm : public CControlContainer {
 private:
     struct SPart {
         CMwNodLink<CPlugTree> Tree;
-        CMwId Name; // the name of `Tree` when it was found; if it has changed since, FindPart searches anew
+        CMwId Name; // the name that `Tree` had when it was found; FindPart searches anew if the name has changed
     };
     CPlugTree* FindPart(CPlugTree& model, CMwId id);
     CControlBase* FindChildDrawnInto(const CPlugTree* part) const;
 
-    std::unordered_map<u32, SPart> m_Parts; // by the controls' ids
+    std::unordered_map<u32, SPart> m_Parts; // the parts, by the ids of their controls
 };

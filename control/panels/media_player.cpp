@@ -188,7 +188,7 @@ void CControlMediaPlayer::DestroySound()
 void CControlMediaPlayer::Play()
 {
     if (std::exchange(m_IsPlaying, true)) return;
-    CreateSound(); // needed again if `OnRemovedFromScene` has destroyed the sound
+    CreateSound(); // creates the sound again if `OnRemovedFromScene` has destroyed it
     if (CAudioSound* sound = m_Sound.Get()) {
         // moves the sound to the end of the list, of which only the last sound that plays is heard
         CAudioEngine::GetPort()->InsertInPlayList(sound);

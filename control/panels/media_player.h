@@ -8,8 +8,8 @@ class CAudioSound;
 class CMwCmdFastCall;
 class CSystemData;
 
-// Plays a sound or a film of a page. Its file may still be downloading. A left click plays or stops it. While it plays,
-// a right click starts it anew.
+// Plays a sound or a film of a page. The file may still be downloading. A left click starts or stops playing. A right
+// click plays from the beginning.
 class CControlMediaPlayer : public CControlFrame, public CSystemFidListener {
     MW_CLASS(CControlMediaPlayer, CControlFrame)
 
@@ -49,8 +49,8 @@ private:
 
     CMwNodRef<CPlugFileVideo> MediaVideo;
     CMwNodRef<CPlugFileSnd> MediaAudio;
-    CMwNodLink<CAudioSound> m_Sound;  // belongs to the audio port
-    CMwNodRef<CSystemData> m_Awaited; // its file is not downloaded yet
+    CMwNodLink<CAudioSound> m_Sound;  // the sound belongs to the audio port
+    CMwNodRef<CSystemData> m_Awaited; // the data whose file is not downloaded yet
     u32 m_RequestTime = 0;            // when the file of `m_Awaited` was last requested, in ms
     bool m_IsPlaying = false;
     CMwNodRef<CControlButton> m_MediaButton, m_OverlayButton;

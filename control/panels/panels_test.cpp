@@ -94,7 +94,7 @@ TEST_F(Panels, AGraphGetsAColumnEachPeriod)
         for (u32 column = 0; column < 256; ++column) found += shown.GetImage()->GetPixel(row, column) == 0xFFFFFFFF;
         return found;
     };
-    // Both graphs get 300 ms, one in twelve frames, the other in a single one. They must advance equally far.
+    // Both graphs get 300 ms: one in twelve frames, the other in a single frame. The graphs must advance equally far.
     Root->AddControl(*graph);
     FrameOf(0), FrameOf(0);
     const u32 before = count(*graph, 31);

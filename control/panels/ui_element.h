@@ -3,8 +3,8 @@
 #include "control/panels/form.h"
 #include "core/ref_buffer.h"
 
-// A form with a list of resources, such as styles. When it comes into a scene, the style sheet replaces the styles
-// whose ids it knows.
+// A form with a list of resources, such as styles. When the form comes into a scene, it replaces each style in the list
+// by the style with the same id in the style sheet, if there is one.
 class CControlUiElement : public CControlForm {
     MW_CLASS(CControlUiElement, CControlForm)
 

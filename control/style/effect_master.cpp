@@ -161,7 +161,8 @@ void CControlEffectState::CompleteHide()
     if (root && root->PendingCount > 0) --root->PendingCount;
 }
 
-// Ends the hide of a control that is shown again. It has not gone with its menu, so idle effects may play.
+// Ends the hide of a control that is shown again. The control no longer counts as hidden with its menu, so its idle
+// effects may play.
 void CControlEffectState::CancelHide()
 {
     CompleteHide();
@@ -205,8 +206,8 @@ void CControlEffectState::StartQueuedOrIdleEffect(bool isFocused)
     const bool isStill = !isQueued && (m_Control.IsActuallyHidden() || m_IsHiddenWithMenu);
     if (isStill || !m_Master->EffectByEvent(event)) return StopCurrent();
     if (event == kEffectShowing && !m_Master->ShowActivated) return;
-    // If the hiding effect is switched off, CompleteHide is called when the next event is chosen, unless that shows the
-    // control again.
+    // If the hiding effect is switched off, CompleteHide is called when the next event is chosen, unless that event
+    // shows the control again.
     if (event == kEffectHiding && !m_Master->HideActivated) return;
     StartEffect(event, MwGetTime(EMwClock::Computer), !isQueued);
 }

@@ -17,7 +17,8 @@ class CControlEffectMaster : public CMwNod {
     bool UseRefBBox = true, ShowActivated = true, HideActivated = true;
 };
 
-// The effects of one control: what waits, what runs, and the copies of its trees on which it runs.
+// The effects of one control: the waiting events, the running effect, and the copies of the control's trees that the
+// effect changes.
 class CControlEffectState : public std::enable_shared_from_this<CControlEffectState> {
 public:
     // Unless `runsByItself` is set, the owner must call RunManagedEffect in each frame.
@@ -67,16 +68,16 @@ private:
     const CMwNodRef<CControlEffectMaster> m_Master;
     CMwNodRef<CMwCmdFastCall> m_Command;
     std::vector<SEffect> m_EffectByEvent; // one for each event
-    u32 m_ChosenEvent = kEffectSleeping;  // the last one, even if it has no effect
+    u32 m_ChosenEvent = kEffectSleeping;  // the event that was chosen last, even if it has no effect
     std::vector<SQueued> m_Queue;         // oldest first
     ERun m_Run = ERun::Ended;
     SEffect* m_Current = nullptr;
     bool m_IsLooping = true;
-    u32 m_StartTime = 0; // in ms; 0: the first frame sets it
+    u32 m_StartTime = 0; // in ms; 0: the first frame of the effect sets it
     bool m_IsHiding = false;
     CMwNodLink<CMwNod> m_RootCountingHide; // the root that counts the hide in its PendingCount; null if none does
-    // Set when the control has been hidden because its menu page closes. Its idle effects then do not play, because
-    // they would show it again.
+    // Set when the control has been hidden because its menu page closes. The control's idle effects then do not play,
+    // because they would show the control again.
     bool m_IsHiddenWithMenu = false;
     const CMwNodRef<CPlugTree> m_SourceTree;
     std::vector<SCopy> m_Copies;

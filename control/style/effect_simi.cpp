@@ -167,7 +167,7 @@ bool CControlEffectSimi::Evaluate(CControlBase& control, SParamEffect& param, fl
     return IsContinousEffect || GetKeyCount() == 0 || seconds >= Keys.GetLastTime() - kKeyTolerance;
 }
 
-// Scales before the turn, because existing files expect it.
+// The scale comes before the turn, because existing files expect this order.
 GmIso4 CControlEffectSimi::SValue::GetLocation() const
 {
     GmIso4 location;

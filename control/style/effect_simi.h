@@ -32,7 +32,8 @@ class CControlEffectSimi : public CControlEffect {
     bool MovesChildren() const override { return true; }
     GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color, float x) const override;
 
-    SValue Sample(float seconds, SKeySpan* span) const; // quick if `span` still has its value from the last call
+    // Returns the values at a time. This is quick if `span` still has its value from the last call.
+    SValue Sample(float seconds, SKeySpan* span) const;
     // Adds a key halfway between the current key and the next one, or between the last two if the current key is the
     // last. With fewer than two keys, adds one at the end.
     void InsertKey();

@@ -68,7 +68,7 @@ TEST_F(ControlEffects, OppositeEventsCancelOutInTheQueue)
         { { kEffectAction, kEffectAction }, { kEffectAction } },
         { { kEffectFocusLostByAnother, kEffectFocusGainedByAnother }, {} },
         { { kEffectHiding, kEffectShowing }, {} },
-        { { kEffectSpecial }, {} }, // not queued, because `Master` has no special effects
+        { { kEffectSpecial }, {} }, // the event is not queued, because `Master` has no special effects
         // both events wait in the queue, in their order, though neither has an effect
         { { kEffectShowing, kEffectFocusLost }, { kEffectShowing, kEffectFocusLost } },
     };

@@ -25,7 +25,7 @@ void CControlSimi2::ResetSimilarity()
 }
 
 // Returns a place of the pointer in coordinates that go from -1 to 1 across `ReferenceRect`. For a rectangle without
-// area they stay 0, so that nothing moves.
+// area, both coordinates are 0, so that nothing moves.
 GmVec2 CControlSimi2::GetPlaceInReferenceRect(GmVec2 pointer) const
 {
     const GmVec2 size = ReferenceRect.GetSize();

@@ -13,11 +13,11 @@ class CControlSimi2 : public CMwNod {
     struct SSimilarity {
         float PosX = 0, PosY = 0, Rot = 0, ScaleX = 1, ScaleY = 1;
     };
-    void SetTarget(SSimilarity* target); // belongs to the caller, who must set null before it is gone
+    void SetTarget(SSimilarity* target); // `target` belongs to the caller, who must set null before `target` is gone
     void ResetSimilarity();
 
-    // Dragging with the right button moves. If it begins while Alt is held, the right button scales, and the middle one
-    // turns.
+    // Dragging with the right button moves the target. If Alt is held when the drag begins, the right button scales the
+    // target, and the middle button turns it.
     void HandleDragInput(const SInputValue& event, bool isAltHeld, GmVec2 pointer);
     void UpdateDrag(GmVec2 pointer); // to be called in each frame
 

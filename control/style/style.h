@@ -45,7 +45,7 @@ struct SControlTextLook : SControlTextColors {
     float Height = 0, RatioXY = 0;
 };
 
-// A text as a control wants it drawn. It is aligned within `Box` or, if that is empty, at the origin of its tree.
+// A text as a control wants it drawn: aligned within `Box` or, if `Box` is empty, at the origin of the text's tree.
 struct SControlText {
     ETextMode Mode = ETextMode::Normal;
     CFastStringInt Text = {};
@@ -55,11 +55,12 @@ struct SControlText {
     bool IsDynamic = false;
     float ClipLength = -1;
     u32 MaxLine = CPlugTreeGenText::kSingleLine;
-    u32 FirstLine = 0, EndLine = CPlugTreeGenText::kNoEndLine; // for a page of the text; `EndLine` is the line after it
-    bool IndentsWrappedLines = false;                          // indents the further rows of lines that wrap
+    // The page of the text that is drawn begins at the line `FirstLine`, and ends before `EndLine`.
+    u32 FirstLine = 0, EndLine = CPlugTreeGenText::kNoEndLine;
+    bool IndentsWrappedLines = false; // indents the further rows of lines that wrap
 };
 
-// An icon that a control shows, beside its text or without it.
+// An icon that a control shows, beside its text or without a text.
 struct SControlTextIcon {
     EControlDisplayType DisplayType = EControlDisplayType::TextAndIcon;
     CFuncEnum* Icons = nullptr; // null: the icons of the control's style
@@ -67,7 +68,7 @@ struct SControlTextIcon {
     CMwId IconId = {};
     u32 IconCell = 0; // which of the icon's cells is shown
     bool UsesButtonStyle = true;
-    bool KeepPlacement = false; // does not move the picture to the `Box` of the text
+    bool KeepPlacement = false; // true: the picture is not moved to the `Box` of the text
 };
 
 struct SControlStyleValues {
@@ -78,8 +79,8 @@ struct SControlStyleValues {
         FocusAreaMaterialFocused;
     float FocusAreaMinWidth = 0.1f, FocusAreaMinHeight = 0.1f;
     float FocusAreaXMargin = 0, FocusAreaYMargin = 0, FocusAreaZOffset = 0.001f;
-    // A model that is drawn behind a control in place of the flat area if `SFocusArea::UseSolid` is set. It is designed
-    // 1 wide and 1 high, and gets stretched to the size of the area.
+    // A model that is drawn behind a control in place of the flat area if `SFocusArea::UseSolid` is set. The model is
+    // designed 1 wide and 1 high, and gets stretched to the size of the area.
     CMwNodRef<CPlugSolid> FocusAreaSolid;
     CMwNodRef<CPlugFont> Font;
     float FontHeight = 0.1f, FontRatioXY = 0.9f;
@@ -123,8 +124,8 @@ class CControlStyle : public CPlug, public SControlStyleValues {
 
     CMwNodRef<CControlStyle> Clone() const; // the copy has no id, and keeps its present colours under any style sheet
     void BakeStyleSheet(const CControlStyleSheet* sheet = nullptr);
-    // Takes palette colours, and the font if the style has none of its own, from `sheet`. Without this parameter, that
-    // is `PaletteSheet`.
+    // Takes palette colours, and the font if the style has none of its own, from `sheet`. The function without this
+    // parameter takes them from `PaletteSheet`.
     SControlTextLook GetTextLook(ETextMode mode) const;
     SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;
     void CopyLabelTextAttributes();
@@ -138,7 +139,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     struct SFocusArea {
         bool IsReadOnly = false, IsSelected = false, IsFocused = false;
         bool UseSolid = false, IsDynamic = false;
-        bool UseStoredBox = false; // covers the control's `Box`, not the one that ComputeBox returns
+        bool UseStoredBox = false; // the area covers the control's `Box`, not the box that ComputeBox returns
     };
     void BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SFocusArea& area) const;
 

@@ -20,8 +20,8 @@ class CControlStyleSheet : public CPlug {
     CMwRefBuffer* GetBuffer() const { return Buffer.Get(); }
     void SetBuffer(CMwRefBuffer* buffer);
 
-    // Styles without a font of their own use the font of this one. Their FontHeight and FontRatioXY then multiply its
-    // values.
+    // Styles without a font of their own use the font of the master style. The FontHeight and FontRatioXY of such a
+    // style are multiplied by those of the master style.
     CMwNodRef<CControlStyle> MasterStyle;
     CMwNodRef<CControlStyle> PagerIconStyle, PagerTextStyle, PagerTextBackgroundStyle;
     CFastBuffer<CMwNodRef<CMwNod>> Overrides; // `FindById` returns null for an id that one of these nodes has

@@ -70,8 +70,8 @@ TEST_F(ControlStyles, ControlsFollowTheSheetOfTheirScene)
 
 TEST_F(ControlStyles, ReadTheColoursOfOldFiles)
 {
-    // Chunk 0x1B: no font, then three looks of version 1. Their palette number 6 stands for a colour of their own,
-    // because the palette had only six colours then.
+    // Chunk 0x1B: no font, then three looks of version 1. The palette number 6 in these looks stands for a custom
+    // colour, because the palette had only six colours then.
     const std::string look = "01 00 00 00  06 00 00 00  00 00 00 3F 00 00 00 3F 00 00 00 3F  00 00 80 3F  00 00 00 00 ";
     ASSERT_TRUE(
         Load(*Style, "1B 70 01 07  FF FF FF FF  00 00 00 3F  00 00 80 3F " + look + look + look + "01 DE CA FA"));
@@ -82,7 +82,7 @@ TEST_F(ControlStyles, ReadTheColoursOfOldFiles)
     ASSERT_TRUE(Load(*Style, "01 70 01 07  FF FF FF FF  00 00 00 3F  00 00 80 3F " + color +
                                  "FF FF FF FF  00 00 00 00  00 00 00 00 " + color + "01 DE CA FA"));
     EXPECT_EQ(Style->Grayed.Color, (GmColor{ 0.25f, 0.5f, 0.75f }));
-    // Chunk 0x05 of a sheet with a single colour. The others get their defaults.
+    // Chunk 0x05 of a sheet with a single colour. The other colours get their defaults.
     CMwNodRef<CControlStyleSheet> sheet = new CControlStyleSheet;
     ASSERT_TRUE(Load(*sheet, "05 70 02 07  01 00 00 00  00 00 00 00 00 00 00 00 00 00 00 00  01 00 00 00  00 00 00 00"
                              "01 DE CA FA"));

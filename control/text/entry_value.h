@@ -2,7 +2,7 @@
 
 #include "core/members/member_path.h"
 
-// The form in which an entry shows a value. Unknown becomes the one that fits the bound member.
+// The form in which an entry shows a value. Unknown becomes the form that fits the bound member.
 enum class EEntryType : u32 {
     Unknown,
     Natural,
@@ -31,8 +31,8 @@ inline constexpr SMwEnum EnumOf<EEntryType> = {
 
 bool IsEntryValue(EMwParam kind);
 CFastStringInt FormatEntryValue(const SMwMemberPath::STargetInfo& target, const void* value, EEntryType* typeToCorrect);
-// Stores the value that `text` stands for. Where a number is expected, a text without one gives 0. Returns false for a
-// vector without three numbers, and for kinds that entries cannot show.
+// Stores the value that `text` stands for. Where a number is expected, a text without a number gives 0. Returns false
+// for a vector without three numbers, and for kinds that entries cannot show.
 bool ParseEntryValue(EMwParam kind, EEntryType type, const CFastStringInt& text, SMwParamValue* value);
-// Returns the characters that can be typed. Empty: all, or all of ASCII for Ascii7bit.
+// Returns the characters that can be typed. An empty result stands for all, or for all of ASCII with Ascii7bit.
 std::string_view GetEntryCharacters(EEntryType type);

@@ -216,7 +216,7 @@ bool CControlTextEdition::IsAllowed(char32_t c) const
     return allowed.empty() || (c < 128 && allowed.find(char(c)) != allowed.npos);
 }
 
-// Begins an undo step. Letters or blanks that follow each other share one, unless `isOwnStep`.
+// Begins an undo step. Letters or blanks that follow each other share a step, unless `isOwnStep` is set.
 void CControlTextEdition::BeginEdit(bool isOwnStep, bool isBlank)
 {
     if (isOwnStep || isBlank != m_View.LastWasBlank || m_Step < m_Steps.size() || m_Steps.empty()) PushUndo();
@@ -258,7 +258,7 @@ void CControlTextEdition::Update()
     EnsureCursorVisible();
 }
 
-// Begins a new line. Without a selection, it gets the tabs that the present line has at its start.
+// Begins a new line. Without a selection, the new line gets the tabs that the present line has at its start.
 void CControlTextEdition::TypeReturn()
 {
     std::u32string text = U"\n";
@@ -380,8 +380,8 @@ bool CControlTextEdition::Find(std::u32string pattern, bool backwards, bool igno
 
 // Input.
 
-// Returns true for letters, digits and most other keys. The edition takes them while the user writes, because other
-// controls would use them as commands.
+// Returns true for letters, digits and most other keys. The edition takes these keys while the user writes, because
+// other controls would use them as commands.
 static bool IsWritingKey(const SInputDesc* input)
 {
     constexpr SInputName kOthers[] = { "_Capital",   "_Escape", "_LControl", "_LMenu", "_LShift",
@@ -400,7 +400,7 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
     *isEditRefused = false;
     const bool isPointer =
         event.Input == Input("_MouseX") || event.Input == Input("_MouseY") || event.Input == Input("_MouseButLeft");
-    // taken from the event, because the button may be released by now and missing in `held`
+    // a press is read from `event`, because the button may be released by now and missing in `held`
     const bool isPress = event.Input == Input("_MouseButLeft") && event.Value != 0;
     if (isPress) m_IsDoubleClickHeld = false;
     if (isPointer && held.Pointer && m_IsDoubleClickHeld) return true;
@@ -477,7 +477,7 @@ bool CControlTextEdition::OnTextChar(u32 code, SHeld held, bool* isEditRefused)
     return true;
 }
 
-// The commands that the keyboard sends for keys with Control. Their numbers follow those of the keys.
+// The commands that the keyboard sends for keys with Control. The numbers of the commands follow those of the keys.
 enum ETextCommand : u32 { kCut = kKeyCount + 1, kCopy, kPaste, kUndo, kRedo, kSelectAll = kRedo + 2 };
 static_assert(kCut == 148 && kSelectAll == 154);
 

@@ -11,8 +11,8 @@
 std::u32string ToCharacters(std::u16string_view text);
 CFastStringInt FromCharacters(std::u32string_view characters);
 
-// A text that is being edited: its cursor, selection and undo steps, and the rows in which it is drawn. It ends with a
-// line feed that is not part of the content, so that the cursor always stands on a character.
+// A text that is being edited: its cursor, selection and undo steps, and the rows in which it is drawn. The text ends
+// with a line feed that is not part of the content, so that the cursor always stands on a character.
 class CControlTextEdition {
 public:
     struct SRun {
@@ -30,13 +30,13 @@ public:
         ~CTextFormatter() = default;
     };
     static const CTextFormatter& PasswordFormatter();
-    static const CTextFormatter& NewPasswordFormatter(); // coloured by the strength of the password
+    static const CTextFormatter& NewPasswordFormatter(); // colours a password by its strength
 
     enum class EWrap { None, AtBlanks, Anywhere };
     static constexpr u32 kNoLimit = 0xFFFFFFFF;
     struct SParams {
-        // The characters that can be typed; empty: all. Unless it is empty, commas first become points, and the digits
-        // of other scripts become ASCII: see `ToNumberCharacter`.
+        // The characters that can be typed; empty: all. Unless this list is empty, commas first become points, and the
+        // digits of other scripts become ASCII: see `ToNumberCharacter`.
         std::string_view AllowedCharacters = {};
         bool IsAscii = false;
         u32 MaxLength = kNoLimit;
@@ -73,7 +73,7 @@ public:
     static s32 CountFittingRows(const GmBoxAligned& area, float rowHeight); // at least one
     void SetReadOnly(bool isReadOnly) { m_IsReadOnly = isReadOnly; }
     void SetShowCursor(bool isShown) { m_ShowsCursor = isShown; }
-    bool IsDirty() const { return m_IsDirty; } // must be drawn again
+    bool IsDirty() const { return m_IsDirty; } // the text must be drawn again
     bool HasChanges() const { return m_Text != m_OriginalText; }
 
     u32 GetCursor() const { return m_View.Cursor; }
@@ -87,7 +87,7 @@ public:
     void MoveToEnd() { SetCursor(GetLast()); }
     void SelectAll() { Select(0, GetLast()); }
     void Select(u32 start, u32 count);
-    bool GoToLine(u32 line, u32 column); // both count from 1; returns false if there is no such line
+    bool GoToLine(u32 line, u32 column); // `line` and `column` count from 1; returns false if there is no such line
     void SelectLine(u32 line, bool centre);
     bool FindText(std::u16string_view text, bool backwards, bool ignoreCase);
     void EnsureCursorVisible(bool centre = false);
@@ -96,7 +96,7 @@ public:
     void Undo();
     void Redo();
 
-    // Returns true if it took the event. Sets `isEditRefused` if the event would change a text that is read-only.
+    // Returns true if the edition took the event. Sets `isEditRefused` if the event would change a read-only text.
     bool OnInputEvent(const SInputValue& event, SHeld held, const GmVec3& pointer = {}, bool* isEditRefused = nullptr);
 
     void Draw(CPlugTree& root);
@@ -112,10 +112,10 @@ private:
     struct SView {
         u32 Cursor = 0, Anchor = 0;
         float PreferredX = 0;              // the x that the cursor keeps when it moves up and down
-        u32 FirstRow = 0, FirstColumn = 0; // how far it is scrolled: in rows, and in characters of the cursor's row
+        u32 FirstRow = 0, FirstColumn = 0; // the scroll position: in rows, and in characters of the cursor's row
         bool LastWasBlank = true;
     };
-    // The state before an edit. The edit replaces the characters `Here`, which begin at `Start`, by `Next`.
+    // The state before an edit. The edit replaces the characters `Before`, which begin at `Start`, by `After`.
     struct SStep {
         SView View;
         u32 Start = 0;
@@ -131,7 +131,8 @@ private:
 
     // Edits. `BeginEdit` comes before a change that the user can undo, and `Update` after it.
     void BeginEdit(bool isOwnStep, bool isBlank);
-    void Insert(std::u32string_view text); // replaces the selection by what is allowed of `text` and fits
+    // Replaces the selection by the characters of `text` that are allowed and fit.
+    void Insert(std::u32string_view text);
     void Erase(u32 start, u32 count);
     void Update();
     void TypeReturn();
@@ -179,7 +180,7 @@ private:
     SView m_View;
     bool m_IsReadOnly = false, m_ShowsCursor = true, m_IsDirty = true;
     bool m_IsDragging = false;
-    bool m_IsDoubleClickHeld = false; // true until the button is released whose double click has selected a word
+    bool m_IsDoubleClickHeld = false; // a double click has selected a word, and the button is still held
     u32 m_HighHalf = 0;               // the first half of a typed character that comes as two UTF-16 units
     std::u32string m_LastSearch;
 

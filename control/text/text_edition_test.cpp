@@ -185,8 +185,8 @@ TEST(TextEdition, IndentsLines)
     EXPECT_EQ(editor.GetText(), u"\t\tx\n\t\t");
 }
 
-// Sends random input to the editor, and does the same to a plain string with a cursor and a selection. Both must agree
-// after each step.
+// Sends random input to the editor, and does the same to a plain string with a cursor and a selection. The editor and
+// the string must agree after each step.
 TEST(TextEdition, AgreesWithAPlainTextAfterRandomInput)
 {
     SEditor editor({ .MaxLineFeeds = 0, .Wrap = CEdition::EWrap::AtBlanks, .MaxVisibleRows = 3 }, 1);

@@ -138,8 +138,8 @@ float CControlTextEdition::GetWidth(u32 from, u32 to) const
     return x;
 }
 
-// Returns the position in a row whose left edge is nearest to `x`. It stays on the row's last character, because the
-// next position belongs to the next row.
+// Returns the position in a row whose left edge is nearest to `x`. The last possible position is that of the row's last
+// character, because the next position belongs to the next row.
 u32 CControlTextEdition::FindAtX(u32 row, float x) const
 {
     const u32 last = GetRowEnd(row) - 1;

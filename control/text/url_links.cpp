@@ -188,7 +188,7 @@ void CControlUrlLinks::OnAction()
     CControlBase::OnAction();
 }
 
-// Tells the application that no link is under the pointer any more, so that its address is not shown any longer.
+// Tells the application that no link is under the pointer any more, so that the link's address is hidden.
 void CControlUrlLinks::LeaveLink()
 {
     const bool hadLink = CurFocusedLink != kNoLink;

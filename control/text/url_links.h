@@ -17,12 +17,12 @@ struct SUrlLinkInfo {
     bool IsPost = false; // the link sends `PostData`; with `IsPostDataFile`, the content of the file of that name
     CFastStringInt PostData = {};
     bool IsPostDataFile = false;
-    // The host of the page whose script opens the link, if no click or key of the user has led to it. Such a link can
-    // only lead on to another page.
+    // Set if a script opens the link without a click or key of the user: the host of the page with the script. Such a
+    // link can only lead on to another page.
     std::optional<CFastString> OpenerWebHost = {};
 };
 
-// Makes the links work that stand in the texts of its frame: marks them, follows the pointer over them, and opens them.
+// Makes the links in the texts of its frame work: marks them, follows the pointer over them, and opens them.
 class CControlUrlLinks : public CControlBase, public SControlLinksOwner {
     MW_CLASS(CControlUrlLinks, CControlBase)
 
@@ -55,6 +55,7 @@ private:
 
     CUrlLinks m_Links;
     u32 CurFocusedLink = kNoLink;
-    CMwNodLink<CPlugTree> m_FocusedTree; // the tree of `CurFocusedLink`, which is out of date once the tree is gone
+    // The tree of `CurFocusedLink`. Once the tree is gone, `CurFocusedLink` is out of date.
+    CMwNodLink<CPlugTree> m_FocusedTree;
     std::vector<CMwNodLink<CMwNod>> m_LinkInhibitors;
 };

@@ -22,11 +22,12 @@ class CControlSlider : public CControlBase {
     void OnFocusLost() override;
     void OnRemovedFromScene() override;
 
-    EAxis Axis = EAxis::X; // files hold it, but it has no effect
+    EAxis Axis = EAxis::X; // files hold the axis, but it has no effect
     float Ratio = 0;
     CMwId IconIdBar, IconIdCursor;
     SControlValueRange FallbackRange; // `Min` and `Max` only count for natural numbers without a range of their own
-    bool HasDragChangedValue = false; // later changes of the drag can then belong to the same undo step
+    // Set once the drag has changed the value. Later changes of the drag can then belong to the same undo step.
+    bool HasDragChangedValue = false;
 
 private:
     enum EPart { kBar, kBarFocused, kCursor, kCursorFocused, kPartCount };

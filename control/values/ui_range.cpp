@@ -145,7 +145,7 @@ void CControlUiRange::DrawSegments(CPlugTree& drawTree, const CFuncEnum& icons, 
         CMwNodRef<CPlugTree> Tree;
         u32 Count = 0;
     };
-    std::map<u32, SPicture> pictures; // the picture for each state of the icon; one tree shows it in many places
+    std::map<u32, SPicture> pictures; // the pictures by the icon's state; one tree shows a picture in many places
     const GmVec2 size = GetSize();
     const auto add = [&](const SSegment& segment, float width, float x) {
         const u32 state = PickIconState(icons, segment.Block);
@@ -207,7 +207,7 @@ void CControlUiRange::ApplyRatio(CPlugTree& tree)
     if (tree.FuncTree) tree.FuncTree->Apply(Ratio, tree, none);
     if (visual && visual->FuncVisual) visual->FuncVisual->Apply(Ratio, *visual, none);
     if (CPlugShader* shader = tree.GetShader(); shader && shader->FuncShader) {
-        // other controls may use the file's shader, too, so this one gets a copy
+        // other controls may use the file's shader, too, so this control gets a copy
         if (shader->Fid) shader = (tree.Shader = CloneNodViaArchive(*shader)).Get();
         auto state = std::ranges::find(m_ShaderStates, shader, [](const auto& each) { return each.first.Get(); });
         if (state == m_ShaderStates.end()) state = m_ShaderStates.emplace(state, shader, nullptr);

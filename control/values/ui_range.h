@@ -51,7 +51,8 @@ private:
     bool CenteredBar = false;
     float Ratio = 0;
     // If UnitMax is not 0, the gauge is UnitMax units long, and a bar shows Unit1 of them. If Unit2 is larger than
-    // Unit1, a second bar in Color2 goes on from there. It grows with `Ratio`, and reaches Unit2 when that is 1.
+    // Unit1, a second bar in Color2 goes on from there. The second bar grows with `Ratio`, and reaches Unit2 when
+    // `Ratio` is 1.
     u32 UnitMax = 0, Unit1 = 0, Unit2 = 0;
     float GradingRatio = kSingleBlock;
     float Scaling = 1;

@@ -3,8 +3,8 @@
 #include "platform/types.h"
 
 enum class EMwClock : u32 { Physics, Game, Computer };
-// Returns a time in ms: for Physics that of the latest simulation step, for the other clocks that of the current frame.
-// Returns 0 while no engine runs.
+// Returns a time in ms: for Physics the time of the latest simulation step, for the other clocks that of the current
+// frame. Returns 0 while no engine runs.
 u32 MwGetTime(EMwClock clock);
 
 // About 49 days. After this time, CMwTimer::Update ends the program, because the clocks would soon begin again at 0.

@@ -21,7 +21,7 @@ class CMwCmd : public CMwNod {
 private:
     friend CMwCmdBuffer;
     bool m_IsStarted = false;
-    bool m_IsRemovalPending = false; // stopped, but still in the buffer's list
+    bool m_IsRemovalPending = false; // the command is stopped, but still in the buffer's list
 };
 
 class CMwCmdFastCall : public CMwCmd {

@@ -64,7 +64,7 @@ void CMwCmdBuffer::AddCmd(CMwCmd& cmd)
 }
 
 // Removes a command at once if `isImmediate` is set, or if the command is still to come in the pass under way.
-// Otherwise it is removed when the next pass begins.
+// Otherwise the command is removed when the next pass begins.
 void CMwCmdBuffer::RemoveCmd(CMwCmd& cmd, bool isImmediate)
 {
     if (!isImmediate && m_RunningCategory == kNoCategory) {

@@ -16,7 +16,7 @@ class CMwCmdBuffer : public CMwNod {
     void RunCategory(u32 category);
     void SetCategoryCount(u32 count);
 
-    // leaves out stopped commands; returns null if there is none
+    // returns the started command that makes this call, or null if there is none
     CMwCmdFastCall* FindFastCall(SMwBoundMethod<void> call);
     CMwCmdFastCall& AddFastCall(SMwBoundMethod<void> call);
 

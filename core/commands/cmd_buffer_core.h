@@ -5,7 +5,7 @@
 
 #include <array>
 
-// Drives the frames of the engine. Each one runs the simulation up to the present in steps of a fixed length, then
+// Drives the frames of the engine. Each frame runs the simulation up to the present in steps of a fixed length, then
 // everything else once. Long operations let the high-frequency calls through from time to time.
 class CMwCmdBufferCore : public CMwNod {
     MW_CLASS(CMwCmdBufferCore, CMwNod)
@@ -54,7 +54,7 @@ class CMwCmdBufferCore : public CMwNod {
     CMwCmdFastCall& AddHighFreqFastCall(SMwBoundMethod<void> call) { return m_HighFreqBuffer->AddFastCall(call); }
     void RemoveHighFreqFastCall(SMwBoundMethod<void> call);
     // Runs the high-frequency calls, at most every 10 ms, and not before `minCallsBetweenRuns` calls of this function.
-    // If `minCallsBetweenRuns` is 0, they run each time.
+    // If `minCallsBetweenRuns` is 0, the high-frequency calls run each time.
     void HighFreqTick(u32 minCallsBetweenRuns);
 
     u32 GetComputerTime() const { return Timer.NowMs; }
@@ -70,7 +70,8 @@ class CMwCmdBufferCore : public CMwNod {
     // it.
     u32 SliceSettingMs = 250;
     bool IsEnabled = false, IsSimulationEnabled = false, IsLagForbidden = false;
-    // The engine uses neither these numbers nor DeltaSmoothed and DeltaSmoothing. Tools can see and change them.
+    // The engine does not use PeriodEstimated, PeriodSmoothing, DeltaSmoothed or DeltaSmoothing. Tools can see and
+    // change them.
     float PeriodEstimated = 20, PeriodSmoothing = 0.6f;
     float DeltaSmoothed = 0, DeltaSmoothing = 0.25f;
 

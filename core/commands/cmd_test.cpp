@@ -172,7 +172,7 @@ TEST_F(Commands, HighFrequencyCallsRunWithinFrames)
 {
     Core->AddHighFreqFastCall(MwBind<&Commands_HighFrequencyCallsRunWithinFrames_Test::Note>(*this));
     EXPECT_EQ(Frame(), "!");
-    EXPECT_EQ(Frame(), ""); // too soon after the last call
+    EXPECT_EQ(Frame(), ""); // the calls do not run again so soon
     std::thread([] { MwHighFreqTick(0); }).join();
     EXPECT_EQ(Log, ""); // other threads do not run the calls
     struct CThrowing : CMwCmd {

@@ -2,7 +2,7 @@
 
 #include "platform/types.h"
 
-// The command buffers, named by what happens in them. Those below 128 run in the order of their numbers, once a frame.
+// The command buffers, named by what happens in them. Buffers below 128 run in the order of the numbers, once a frame.
 enum EMwMoment : u32 {
     kMomentHousekeeping = 1, // finished reads and writes, memory, network rates
     kMomentReceive = 2,      // what other computers sent

@@ -38,10 +38,10 @@ template <> struct SMwRoutineResult<void> : SMwRoutineState {
     void return_void() {}
 };
 
-// A long operation that goes on from frame to frame: a dialog, a download, the loading of a map. It waits with
-// co_await NextFrame(), runs another one with co_await, which gives its result, and is aborted by destroying it:
-// whatever it holds is released, the innermost routine first. Take parameters by value: references may not live as
-// long. An empty one is an operation that has nothing to do.
+// A long operation that goes on from frame to frame: a dialog, a download, the loading of a map. A routine waits with
+// co_await NextFrame(). With co_await, it can also run another routine and get its result. Destroying a routine aborts
+// it: whatever it holds is released, the innermost routine first. Take parameters by value, because references may not
+// live as long. An empty routine is an operation that has nothing to do.
 template <class T> class CMwRoutineOf {
 public:
     struct promise_type : SMwRoutineResult<T> {
@@ -63,14 +63,14 @@ public:
 
     explicit operator bool() const { return m_State; }
 
-    // Runs the routine to its next wait. Returns false when it has finished. If it ended with an error, that is thrown
-    // here.
+    // Runs the routine to its next wait. Returns false when the routine has finished. If it ended with an exception,
+    // throws this exception.
     bool Resume()
     {
         SMwRoutineState* const root = m_State; // a copy, because the routine may destroy this object
         if (!root || root->IsRunning || root->Handle.done()) return false;
         root->IsRunning = true;
-        // Each routine returns to this loop before the next one runs, so that they do not pile up on the stack.
+        // Each routine returns to this loop before the next one runs, so that routines do not pile up on the stack.
         for (SMwRoutineState* last = nullptr; last != root->Current && !root->IsReleased;) {
             last = root->Current;
             last->Handle.resume();

@@ -45,7 +45,7 @@ void CMwTimer::Update()
 void CMwTimer::AdvanceBy(u32 ms)
 {
     NowMs += ms;
-    m_Start = GetPerfTicks() - NowMs * kTicksPerMs; // so that the next frame of real time is measured from this moment
+    m_Start = GetPerfTicks() - NowMs * kTicksPerMs; // the next frame of real time is measured from this moment
     m_IsCurrentStepGiven = true;
     StepMs = ms;
     StepSeconds = float(ms) * 0.001f;

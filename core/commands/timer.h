@@ -11,7 +11,7 @@ class CMwTimer {
 public:
     void Update();          // begins a frame, and measures how long the last one took
     void AdvanceBy(u32 ms); // begins a frame that counts as `ms` long, however much time has really passed
-    // Keeps StepMs between MinStepMs and MaxStepMs, so that things that move by it do not jump in a long frame.
+    // Keeps StepMs between MinStepMs and MaxStepMs, so that things that move by StepMs do not jump in a long frame.
     void ClampStep();
     u32 GetClockTimeMs() const;
 

@@ -61,9 +61,9 @@ struct GmVec3 {
     GmVec3& SetHsvFromRgb(const GmColor& rgb);
     GmVec3& SetHslFromRgb(const GmColor& rgb);
 
-    // The tolerance is relative to the other vector alone: where a component of it is 0, this one must be 0, too.
+    // The tolerance is relative to `other` alone: a component that is 0 in `other` must be 0 in this vector, too.
     bool IsNearlyEqual(const GmVec3& other) const;
-    // The angle between unit vectors. Between equal ones, it is 0.004 instead of 0.
+    // The angle between unit vectors. Between equal vectors, the angle is 0.004 instead of 0.
     float GetAngle(const GmVec3& otherUnitVector) const;
     float GetSignedAngleAroundY(const GmVec3& otherUnitVector) const;
 
@@ -112,7 +112,7 @@ struct GmVec4 {
 inline GmVec4 operator+(const GmVec4& a, const GmVec4& b) { return { a.x + b.x, a.y + b.y, a.z + b.z, a.w + b.w }; }
 inline GmVec4 operator*(const GmVec4& v, float k) { return { v.x * k, v.y * k, v.z * k, v.w * k }; }
 
-// Has the same form as a vector, but members and tools tell colours and vectors apart.
+// A colour has the same form as a vector, but members and tools tell colours and vectors apart.
 struct GmColor {
     float r = 0, g = 0, b = 0;
 
@@ -137,8 +137,8 @@ struct GmInt3 {
     bool operator==(const GmInt3&) const = default;
 };
 
-// Stored column by column. Points are row vectors, p' = p x Rot, so the x axis is mapped to row 1: RotL1C1, RotL1C2,
-// RotL1C3.
+// A matrix of 3 by 3 numbers, stored column by column. Points are row vectors, p' = p x Rot, so the x axis is mapped to
+// row 1: RotL1C1, RotL1C2, RotL1C3.
 struct GmMat3 {
     float RotL1C1 = 1, RotL2C1 = 0, RotL3C1 = 0;
     float RotL1C2 = 0, RotL2C2 = 1, RotL3C2 = 0;
@@ -163,8 +163,8 @@ struct GmMat3 {
     GmMat3& SetInterpolated(const GmMat3& a, const GmMat3& b, float t);
 
     // SetFromAxes takes the axes as they are. The functions that are named after directions set a turn that has exactly
-    // the first direction, and the second one as nearly as possible. If the directions are zero or parallel, they set
-    // the identity.
+    // the first direction, and the second one as nearly as possible. If the directions are zero or parallel, these
+    // functions set the identity.
     GmMat3& SetFromAxes(const GmVec3& x, const GmVec3& y, const GmVec3& z);
     GmMat3& SetFromDirUp(const GmVec3& dir, const GmVec3& up);
     GmMat3& SetFromUpDir(const GmVec3& up, const GmVec3& dir);
@@ -199,8 +199,8 @@ struct GmIso4 : GmMat3 {
     GmIso4& MultRight(const GmIso4& first) { return SetMult(first, *this); }
     GmIso4& MultLeftInverse(const GmIso4& newOrigin) { return SetMult(*this, GmIso4(newOrigin).Invert()); }
     GmIso4& Invert(); // only for a place that neither scales nor shears
-    // Like Invert, but also for a place that scales or shears. Returns false, and changes nothing, if it flattens
-    // everything.
+    // Like Invert, but also for a place that scales or shears. Returns false, and changes nothing, if the place
+    // flattens everything.
     bool InvertAffine();
 
     GmIso4& SetFromIso3(const GmIso3& place); // maps x and y as `place` does, and leaves z as it is
@@ -219,7 +219,7 @@ struct GmIso4 : GmMat3 {
     bool operator==(const GmIso4&) const = default;
 };
 
-// A rotation. Archive stores w last, but lists that files hold as they are in memory have it first.
+// A rotation. Archive stores w last, but lists that files hold as they are in memory have w first.
 struct GmQuat {
     float w = 1, x = 0, y = 0, z = 0;
 
@@ -228,10 +228,10 @@ struct GmQuat {
     GmQuat& SetRotX(float angle);
     GmQuat& SetRotY(float angle);
     GmQuat& SetRotZ(float angle);
-    GmQuat& RotateX(float angle); // turns it further, about an axis of the world
+    GmQuat& RotateX(float angle); // turns the rotation further, about an axis of the world
     GmQuat& RotateZ(float angle);
 
-    // Turns about x by `pitch`, then about z by `roll`, then about y by `yaw`. These are the axes of the world, which
+    // Turns about x by `pitch`, then about z by `roll`, then about y by `yaw`. The axes are those of the world, which
     // do not turn.
     GmQuat& SetFromEuler(float yaw, float pitch, float roll);
     GmVec3 GetEuler() const; // returns the angles of SetFromEuler, if `roll` is less than a quarter turn either way
@@ -269,7 +269,7 @@ struct GmTransQuat {
 // Applies b, then a: `a` is the pose of a parent, `b` that of its child.
 GmTransQuat operator*(const GmTransQuat& a, const GmTransQuat& b);
 
-// Files hold lists of most of these structs as they are in memory.
+// Files hold lists of most of the structs above as they are in memory.
 static_assert(sizeof(GmVec2) == 8 && sizeof(GmVec3) == 12 && sizeof(GmVec4) == 16 && sizeof(GmColor) == 12);
 static_assert(sizeof(GmNat3) == 12 && sizeof(GmInt3) == 12 && sizeof(GmQuat) == 16 && sizeof(GmTransQuat) == 28);
 static_assert(sizeof(GmMat3) == 36 && sizeof(GmIso4) == 48);

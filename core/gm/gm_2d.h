@@ -45,9 +45,9 @@ struct GmRect {
     // Edges belong to the rectangle.
     bool Overlaps(const GmRect& other) const;
     bool IntersectsSegment(GmVec2 a, GmVec2 b) const;
-    // Where a triangle meets the rectangle, as the point p0 + u (p1 - p0) + v (p2 - p0). This is the centre of the
-    // rectangle if that lies in the triangle. Otherwise it is the point nearest to the centre on the first edge that
-    // meets the rectangle.
+    // The point p0 + u (p1 - p0) + v (p2 - p0), at which a triangle meets the rectangle. If the triangle contains the
+    // centre of the rectangle, the point is this centre. Otherwise it is the point nearest to the centre on the
+    // triangle's first edge that meets the rectangle.
     struct STriangleOverlap {
         bool IsCenterInside = false;
         float u = 0, v = 0;
@@ -76,11 +76,11 @@ struct GmScaleOffset2 {
 // Solves point = p0 + u (p1 - p0) + v (p2 - p0). Returns true if the point lies in the triangle, and false for a
 // triangle without area.
 bool GmPointInTriangle2(GmVec2 p0, GmVec2 p1, GmVec2 p2, GmVec2 point, float* u, float* v);
-// Finds the point a + t (b - a) that is nearest to `point`. It may lie beyond `a` or `b`, where `t` is below 0 or above
-// 1. Returns false if `a` and `b` are too close to each other, compared with the distance of `point`.
+// Finds the point a + t (b - a) that is nearest to `point`. The found point may lie beyond `a` or `b`, where `t` is
+// below 0 or above 1. Returns false if `a` and `b` are too close to each other, compared with the distance of `point`.
 bool GmProjectOnSegment2(GmVec2 a, GmVec2 b, GmVec2 point, float* t);
 float GmPolygonArea2(std::span<const GmVec2> points); // returns a negative area if the points are listed clockwise
 
-// Spreads the points evenly over the unit disk, from its centre to its edge. Returns false, and sets none, for more
-// than 212.
+// Spreads the points evenly over the unit disk, from its centre to its edge. Returns false, and sets no point, for more
+// than 212 points.
 bool GmDiskSamples(std::span<GmVec2> points);

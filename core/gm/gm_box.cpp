@@ -47,8 +47,8 @@ bool GmBoxAligned::IsInside(const GmBoxAligned& other) const
            max.y <= otherMax.y && max.z <= otherMax.z;
 }
 
-// The box and the segment meet if no axis parts them: neither an axis of the box, nor one at right angles to such an
-// axis and the segment.
+// The box and the segment meet if no axis parts them. The axes to test are those of the box, and those at right angles
+// to both the segment and an axis of the box.
 bool GmBoxAligned::IntersectsSegment(const GmVec3& middle, const GmVec3& half) const
 {
     const GmVec3 m = middle - Center, d = Abs(half), h = HalfDiag, distance = Abs(m), across = Abs(Cross(half, m));

@@ -12,8 +12,8 @@ void GmBoxTree::Build(std::span<GmBoxTreeItem> items, u32 maxUnsplitItems)
     UpdateBounds();
 }
 
-// Splits the items along the axis on which their centres are spread most: those above the mean come first. If one part
-// would get less than about a third of them, they are halved instead.
+// Splits the items along the axis on which their centres are spread most. Items whose centres lie above the mean come
+// first. If one part would get less than about a third of the items, each part gets half of them.
 static size_t Split(std::span<GmBoxTreeItem> items)
 {
     const size_t count = items.size();

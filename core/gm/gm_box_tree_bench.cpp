@@ -29,7 +29,7 @@ static void BuildBoxTree(benchmark::State& state)
     state.SetItemsProcessed(state.iterations() * s64(items.size()));
 }
 
-// Each query also runs as a loop over all boxes: "faster" is how many times longer that takes.
+// Each query also runs as a loop over all boxes. "faster" is how many times longer the loop takes.
 template <class QueryTree, class Meets>
 static void Compare(benchmark::State& state, const QueryTree& queryTree, const Meets& meets)
 {

@@ -20,7 +20,8 @@ public:
 
     const GmNat3& GetCount() const { return m_Count; }
     u8& At(u32 i, u32 j, u32 k) { return m_Cells[(size_t(i) * m_Count.y + j) * m_Count.z + k]; }
-    GmVec3 GetPlaceInCells(const GmVec3& p) const // the whole part names the cell, the fraction the place in it
+    // The whole parts of the result name the cell, the fractions name the place in it.
+    GmVec3 GetPlaceInCells(const GmVec3& p) const
     {
         return { (p.x - Origin.x) / CellSize.x, (p.y - Origin.y) / CellSize.y, (p.z - Origin.z) / CellSize.z };
     }

@@ -26,7 +26,7 @@ float GmLineLineClosest(const GmLine& line, const GmLine& other, GmVec3* onOther
 float GmRaySegmentClosest(const GmLine& ray, const GmSegment& segment, GmVec3* onSegment)
 {
     const float cosine = Dot(ray.Dir, segment.Dir);
-    // Ray and segment are parallel: takes the end that lies further along the ray.
+    // If ray and segment are parallel, takes the end of the segment that lies further along the ray.
     if (std::fabs(1 - cosine * cosine) < kParallel) {
         *onSegment = segment.Center + segment.Dir * (cosine < 0 ? -segment.HalfLength : segment.HalfLength);
     } else {

@@ -24,8 +24,8 @@ bool PointsAreNearlyEqual(const GmVec3& a, const GmVec3& b, float tolerance = 1e
 
 // A place on a line is given as a number: how many times Dir it lies from Point.
 inline float GmLineProjectParam(const GmLine& line, const GmVec3& point) { return Dot(line.Dir, point - line.Point); }
-// Return the place on the line or ray where the two come closest to each other, and give the closest point of the other
-// one.
+// Return the place on the line or ray that comes closest to the other line or to the segment. `onOther` and `onSegment`
+// get the closest point of that line or segment.
 float GmLineLineClosest(const GmLine& line, const GmLine& other, GmVec3* onOther);
 float GmRaySegmentClosest(const GmLine& ray, const GmSegment& segment, GmVec3* onSegment);
 float GmScreenDistanceSquared(const GmMat4& projection, const GmVec3& a, const GmVec3& b);

@@ -33,8 +33,8 @@ float GmField2Base::GetScalar(GmVec2 point) const
     return sum;
 }
 
-// Adds the cells up as vectors. The mean of their angles would be wrong near a half turn: that of 179 and -179 degrees
-// is 0.
+// Adds the cells up as vectors. The mean of their angles would be wrong near a half turn: the mean of 179 and -179
+// degrees is 0.
 GmField2Base::SCell GmField2Base::GetVector(GmVec2 point) const
 {
     SBilinearCells c;

@@ -3,8 +3,8 @@
 #include "core/buffer.h"
 #include "core/gm/gm_2d.h"
 
-// A quantity over a rectangle of the ground, such as the wind: a number, or a length with a direction. Between the
-// cells of its grid it changes evenly.
+// A quantity over a rectangle of the ground, such as the wind: a number, or a length with a direction. The quantity
+// changes evenly between the cells of the grid.
 class GmField2Base {
 public:
     struct SCell {

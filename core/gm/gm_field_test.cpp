@@ -34,7 +34,7 @@ TEST(Fields, InterpolateDirectionsTheShortWay)
     EXPECT_NEAR(std::fabs(wind.GetVector({ 2.5f, 0 }).Angle), kPi, 1e-5);
     for (u32 i = 0; i < 4; ++i) wind.At(i % 2, i / 2) = { 1, i % 2 ? kPi : 0 };
     EXPECT_NEAR(wind.GetVector({ 2.5f, 0 }).Length, 0, 1e-5);
-    // Opposite winds cancel out, and the direction is the mean of theirs.
+    // Opposite winds cancel out. The direction is then the mean of their angles.
     EXPECT_NEAR(wind.GetVector({ 2.5f, 0 }).Angle, kPi / 2, 1e-5);
 }
 
@@ -59,7 +59,7 @@ TEST(Fields, RefuseFilesWithAWrongCellCount)
 TEST(Fields, PackedFieldsFindTheLeafOfEachCell)
 {
     constexpr u32 kLeaf = 0x80000000;
-    // The left half is one leaf; the right one is parted by y, its lower half once more by x.
+    // The left half of the grid is one leaf. The right half is parted by y, and its lower part once more by x.
     const std::vector<u32> nodes = { 2, kLeaf | 127 << 8, 4, 2, kLeaf | 0, kLeaf | 64 << 8, kLeaf | 32 << 8 };
     GmField2Packed field(2, nodes, 4, 4);
     field.Rect = { 0, 0, 4, 4 };

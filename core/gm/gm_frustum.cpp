@@ -15,8 +15,8 @@ GmFrustum& GmFrustum::SetPerspectiveRect(const GmRect& slopes, float zNear, floa
     return *this = { false, slopes.XMin, slopes.YMin, zNear, slopes.XMax, slopes.YMax, zFar };
 }
 
-// In single precision, half of 180 degrees is slightly more than a right angle, whose tangent is negative. fabs() makes
-// it positive.
+// In single precision, half of 180 degrees is slightly more than a right angle, so the tangent is negative. fabs()
+// makes the tangent positive.
 static float SlopeOf(float fieldOfView) { return std::fabs(std::tan(fieldOfView * kPi / 180 * 0.5f)); }
 
 GmFrustum& GmFrustum::SetPerspectiveFovX(float fovX, float aspect, float zNear, float zFar)

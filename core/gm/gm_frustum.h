@@ -4,8 +4,9 @@
 #include "core/gm/gm_box.h"
 #include "core/gm/gm_plane.h"
 
-// The space that a camera at the origin sees along +z. X and Y are the sides of its window. In perspective, this is the
-// window at distance 1, so that they are slopes. Otherwise the window is the same at every distance.
+// The space that a camera at the origin sees along +z, through a window with the sides XMin, XMax, YMin and YMax. In
+// perspective, the window lies at distance 1, so that its sides are slopes. Otherwise the window is the same at every
+// distance.
 struct GmFrustum {
     bool IsOrtho = false;
     float XMin = -1, YMin = -1, ZNear = 0.5f;
@@ -20,8 +21,8 @@ struct GmFrustum {
     GmFrustum& ScaleWindow(float x, float y);
     GmFrustum& SetAspectFromX(float aspect); // keeps the width, and changes the height
     GmFrustum& SetAspectFromY(float aspect); // keeps the height, and changes the width
-    // Set the view of a second camera, which is turned by 90 degrees from that of `perpendicularView`: about y in
-    // SetComplementX, about x in SetComplementY. The view begins at the edge of the view of `perpendicularView`.
+    // Set the view of a second camera, which is turned by 90 degrees from the camera of `perpendicularView`: about y in
+    // SetComplementX, about x in SetComplementY. The new view begins at the edge of `perpendicularView`.
     GmFrustum& SetComplementX(const GmFrustum& perpendicularView);
     GmFrustum& SetComplementY(const GmFrustum& perpendicularView);
 
@@ -42,7 +43,7 @@ struct GmFrustum {
     bool operator==(const GmFrustum&) const = default;
 };
 
-// The planes that bound what is seen: those of a frustum, with room for four more.
+// The planes that bound what is seen: the six planes of a frustum, with room for four more.
 struct GmFrustumPlanes {
     std::array<GmPlane, 10> Planes;
     // The normals of `Planes`, with all components made positive. Dot(AbsNormals[i], HalfDiag) is how far a box reaches

@@ -5,7 +5,7 @@
 #include "core/gm/gm_mat4.h"
 #include "tests/nearly.h"
 
-// Both views are lopsided, so that no two sides are alike.
+// A view in perspective and an orthographic one. Each is lopsided, so that no two of its sides are alike.
 static const GmFrustum kViews[] = {
     GmFrustum().SetPerspectiveRect({ -1, -0.5f, 2, 0.25f }, 1, 100),
     GmFrustum().SetOrtho(GmBoxAligned().SetMinMax({ -1, -0.5f, 1 }, { 2, 0.25f, 100 })),

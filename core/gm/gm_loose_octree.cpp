@@ -159,7 +159,7 @@ void GmLooseOctree::DeleteCellIfUnused(GmOctreeKey key)
     }
 }
 
-// Deletes the cell of `key`. Returns true if that leaves nothing in the slot or below it.
+// Deletes the cell of `key`. Returns true if nothing remains in `slot` or below it.
 bool GmLooseOctree::DeleteCell(SSlot& slot, u32 level, GmOctreeKey key)
 {
     if (level == key.GetLevel())

@@ -26,7 +26,7 @@ struct GmOctreeObject {
     const void* Owner = nullptr; // identifies the object
 };
 
-// A class that derives from the octree can derive from this, too, to keep more in each cell.
+// A class that derives from GmLooseOctree can also derive its cells from GmOctreeCell, to keep more in each cell.
 struct GmOctreeCell {
     enum class EChangedPart : u8 { None, Touched, Whole };
 
@@ -35,7 +35,7 @@ struct GmOctreeCell {
     void Grow(const GmBoxAligned& box);
 
     GmOctreeKey Key;
-    GmBoxAligned Box; // around its objects and all cells below; it never shrinks
+    GmBoxAligned Box; // around the objects of this cell and all cells below; the box never shrinks
     float Radius = 0, HalfOfShortestSide = 0;
     std::vector<GmOctreeObject> Objects;
     u16 Flags = 0;
@@ -98,8 +98,8 @@ public:
 
 protected:
     virtual std::unique_ptr<GmOctreeCell> NewCell() const { return std::make_unique<GmOctreeCell>(); }
-    // Called for a new cell above the finest level. There may already be cells below it: their boxes and flags are
-    // added to those of the new cell.
+    // Called for a new cell above the finest level. If there are already cells below the new cell, their boxes and
+    // flags are added to its own.
     virtual void OnCellCreated(GmOctreeCell& coarseCell);
 
 private:

@@ -10,7 +10,8 @@ struct GmMat4 {
 
     GmMat4& SetFromIso4(const GmIso4& place);
     GmMat4& SetFromIso3(const GmIso3& place);
-    GmMat4& SetProjection(const GmFrustum& frustum, bool zeroToOneDepth); // depth from 0 to 1, otherwise from -1 to 1
+    // With `zeroToOneDepth`, the depth goes from 0 to 1, otherwise from -1 to 1.
+    GmMat4& SetProjection(const GmFrustum& frustum, bool zeroToOneDepth);
     GmMat4& SetMult(const GmMat4& next, const GmMat4& first);
     GmMat4& PreMult(const GmMat4& next) { return SetMult(next, *this); }
     GmMat4& PreMultIso4(const GmIso4& place) { return PreMult(GmMat4().SetFromIso4(place)); }

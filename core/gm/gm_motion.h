@@ -6,7 +6,8 @@
 
 // Small steps of animations and simulations.
 
-void GmApproach(float* value, float target, float rate, float dt); // moves at `rate`, but not beyond the target
+// Moves the value at `rate`, but not beyond the target.
+void GmApproach(float* value, float target, float rate, float dt);
 
 // How fast a value moves to its target: Gain times the distance, but at least MinRate and at most MaxRate.
 struct GmApproachParams {

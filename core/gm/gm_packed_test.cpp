@@ -41,7 +41,7 @@ TEST(PackedGeometry, RotationsInFilesTakeThreeBytes)
     CClassicBufferMemory buffer;
     CClassicArchive writer(buffer, CClassicArchive::Writes), reader(buffer, CClassicArchive::Reads);
     GmQuat().SetRotZ(1).ArchiveCompressed(writer);
-    // Half the angle of the turn in steps of pi / 255, then the z axis, around which it turns.
+    // Half the angle of the turn in steps of pi / 255, then the axis of the turn, which is z.
     EXPECT_EQ(buffer.Bytes, (std::vector<u8>{ 40, 0, 127 }));
     buffer.SetPosition(0);
     GmQuat read;

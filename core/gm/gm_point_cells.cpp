@@ -15,8 +15,8 @@ GmPointCells::GmPointCells(double reach, size_t expectedCount)
     SetListCount(std::bit_ceil(std::max<size_t>(expectedCount, 16)));
 }
 
-// Returns the number of the cell along one axis. 0, where many points lie, is in the middle of a cell, so that searches
-// there stay within it. Very far out, only equal coordinates are within reach of each other.
+// Returns the number of the cell along one axis. The coordinate 0, where many points lie, is in the middle of a cell,
+// so that searches there stay within this cell. Very far out, only equal coordinates are within reach of each other.
 s64 GmPointCells::GetCellOnAxis(double coordinate) const
 {
     const double cell = std::floor(coordinate / m_CellSize + 0.5);

@@ -35,7 +35,8 @@ GmQuat& GmQuat::SetFromEuler(float yaw, float pitch, float roll)
 GmVec3 GmQuat::GetEuler() const
 {
     const float e = w * z + x * y;
-    // At a roll of a quarter turn, yaw and pitch turn about the same axis: the yaw takes all of it.
+    // At a roll of a quarter turn, yaw and pitch turn about the same axis. The yaw then gets the whole turn about this
+    // axis, and the pitch is 0.
     if (std::fabs(e) > 0.5f - 1e-5f) {
         const float side = std::copysign(1.f, e);
         return { side * std::atan2(2 * x * w, w * w - x * x), 0, side * (kPi / 2) };

@@ -2,9 +2,9 @@
 
 #include "platform/types.h"
 
-// Numbers from a to b, both included. However, there are only 32768 different numbers: of a longer range of integers,
-// some never come, and b is one of these. The same state always gives the same sequence: stored models, replays and
-// simulations rely on it.
+// Numbers from a to b, both included. However, there are only 32768 different numbers. If a range of integers is
+// longer, some of its numbers never come, and b is one of these. The same state always gives the same sequence, on
+// which stored models, replays and simulations rely.
 float GmRandRealSeeded(u32* state, float a, float b);
 s32 GmRandIntSeeded(u32* state, s32 a, s32 b);
 

@@ -87,7 +87,7 @@ u16 FloatToHalf(float value)
     const u32 bits = std::bit_cast<u32>(value), sign = bits >> 16 & 0x8000;
     const s32 exponent = s32(bits >> 23 & 0xFF) - 112;
     u32 mantissa = bits & 0x7FFFFF;
-    // Bit 12 is worth a half: adding it rounds up.
+    // The lowest 13 bits are cut off. The highest of them, bit 12, is worth a half, so adding it rounds up.
     const auto rounded = [](u32 m) { return (m + (m & 0x1000)) >> 13; };
 
     if (exponent == 143) { // an infinite number or NaN; NaN has to stay NaN

@@ -9,8 +9,8 @@ template <class T> auto SRectPackTree<T>::Add(T width, T height) -> std::optiona
         if (free.Width < takenWidth || free.Height < takenHeight) continue;
 
         // What is left of `free` becomes two rectangles, `beside` and `above`. The corner between them goes to `beside`
-        // if more is left of the width than of the height, and else to `above`. Later calls try the one with the corner
-        // after the other.
+        // if more is left of the width than of the height, and else to `above`. Later calls first try the rectangle
+        // without the corner.
         const T restWidth = free.Width - takenWidth, restHeight = free.Height - takenHeight;
         const bool isVertical = restHeight < restWidth;
         const SRect beside = { free.X + takenWidth, free.Y, restWidth, isVertical ? free.Height : takenHeight };

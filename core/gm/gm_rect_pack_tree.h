@@ -5,7 +5,8 @@
 #include <optional>
 #include <vector>
 
-// Finds places for rectangles in a larger one, by cutting the first free part that holds them. For u32 and float.
+// Finds places for rectangles within a larger one. Each place is cut from the first free part that is large enough. For
+// u32 and float.
 template <class T> class SRectPackTree {
 public:
     struct SRect {
@@ -13,8 +14,8 @@ public:
     };
 
     // `margin` is kept between the rectangles, not along the border. Free parts that are no wider or no higher than
-    // `uselessSize` are given up. As long as all rectangles are wider and higher than `uselessSize`, this only saves
-    // time, and changes none of their places.
+    // `uselessSize` are given up. As long as all rectangles are wider and higher than `uselessSize`, giving up these
+    // parts only saves time, and changes no places.
     SRectPackTree(T width, T height, T margin = 0, T uselessSize = 0)
         : m_Free{ { 0, 0, width, height } }, m_Margin(margin), m_UselessSize(uselessSize)
     {

@@ -4,8 +4,9 @@ namespace {
 
 using CItems = std::span<GmRectTree::SItem>;
 
-// Sorts the items into two groups and returns the size of the first. They are divided at the mean of their centres, on
-// the axis along which these spread most. If one group would be much smaller, the list is halved instead.
+// Sorts the items into two groups and returns the size of the first group. The items are divided at the mean of their
+// centres, on the axis along which the centres spread most. If one group would be much smaller, the list is halved
+// instead.
 size_t Split(CItems items)
 {
     const size_t count = items.size();

@@ -2,7 +2,7 @@
 
 #include "core/gm/gm_2d.h"
 
-inline bool GmRectContainsPoint(const GmRect& rect, GmVec2 point) // points on its edges are outside
+inline bool GmRectContainsPoint(const GmRect& rect, GmVec2 point) // points on the edges of `rect` are outside
 {
     return rect.XMin < point.x && point.x < rect.XMax && rect.YMin < point.y && point.y < rect.YMax;
 }
@@ -29,7 +29,7 @@ struct GmRectTree {
     std::vector<SNode> Nodes;
 };
 
-// Each call of Next finds one more item that `rect` overlaps or touches. It returns false after the last.
+// Each call of Next finds one more item that `rect` overlaps or touches. Next returns false after the last item.
 class GmRectTreeQuery {
 public:
     GmRectTreeQuery(const GmRectTree& tree, const GmRect& rect) : m_Nodes(tree.Nodes), m_Rect(rect) {}

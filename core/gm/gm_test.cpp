@@ -18,7 +18,8 @@ TEST(Places, LookAtPointsTheZAxisAtTheTarget)
     EXPECT_EQ(GmIso4().SetLookAt({ 1, 1, 1 }, { 3, 1, 1 }).GetAxisZ(), GmVec3({ 1, 0, 0 }));
 }
 
-// All builders give a turn, not a mirror. They keep their first direction, unless the second one is parallel to it.
+// Functions that make a matrix from directions give a turn, not a mirror. The matrix keeps the first direction, unless
+// the second one is parallel to it.
 TEST(Places, AxesMadeFromDirectionsAreOrthonormal)
 {
     const GmVec3 up = { 0, 1, 0 }, dir = { 1, 2, -3 };
@@ -35,8 +36,8 @@ TEST(Places, AxesMadeFromDirectionsAreOrthonormal)
         EXPECT_NEARLY(GmMat3(rot).Scale(0.001f).Orthonormalize(), rot);
     }
     EXPECT_EQ(GmMat3(kPlace).SetFromDirUp(up, up), GmMat3());
-    // This direction is as far from the world's x axis as from its y axis. The x axis of the result then is as near to
-    // the world's as possible.
+    // The direction {1, 1, 0} is as far from the world's x axis as from its y axis. The x axis of the matrix is then as
+    // near to the world's x axis as possible.
     EXPECT_NEARLY(GmMat3().SetFromDir({ 1, 1, 0 }, true).GetAxisY(), GmVec3({ 0, 0, -1 }));
 }
 
@@ -111,8 +112,8 @@ TEST(Places, ReflectMirrorsPointsAtAPlane)
 
 TEST(Turns, QuaternionsAndMatricesAgree)
 {
-    // Three turn by nearly 180 degrees, each mainly about another axis. In the last two, `c` is a quarter turn, so that
-    // `a` and `b` turn about the same axis.
+    // Three of these rotations turn by nearly 180 degrees, each mainly about another axis. In the last two rotations,
+    // `c` is a quarter turn, so that `a` and `b` turn about the same axis.
     const GmVec3 eulers[] = { { 0.3f, 0.5f, -0.4f }, { 0.1f, 0.2f, 1.5f }, { 0.2f, 3, 0.1f },    { 3, 0.1f, 0.2f },
                               { 3, 3, 0 },           { 2, 0, kPi / 2 },    { 0.3f, 0, -kPi / 2 } };
     for (const auto& [a, b, c] : eulers) {
@@ -205,7 +206,7 @@ TEST(Boxes, MeetPointsBoxesAndSegments)
     EXPECT_FALSE(unit.Intersects({ { 2, 2, -2 }, { 1, 0.9f, 1 } }));
     EXPECT_TRUE(GmBoxAligned().ContainsPoint({ 100, 0, 0 }));
     EXPECT_TRUE(unit.IntersectsSegment({ 1, 1, 0 }, { 3, -3, 0 }));
-    // This segment misses the box, although their extents overlap on each axis.
+    // This segment misses the box, although the extents of segment and box overlap on each axis.
     EXPECT_FALSE(unit.IntersectsSegment({ 1.1f, 1.1f, 0 }, { 3, -3, 0 }));
     EXPECT_FALSE(unit.IntersectsSegment({ 3, 0, 0 }, { 1.9f, 0, 0 }));
 }

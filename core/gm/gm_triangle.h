@@ -6,8 +6,8 @@
 struct GmTriangleHit {
     float u = 0, v = 0, t = 0;
 };
-// Return false if the ray misses the triangle. GmIntersectRayTriangle also does so if the ray comes from behind: in the
-// direction of Cross(p1 - p0, p2 - p0).
+// Return false if the ray misses the triangle. GmIntersectRayTriangle also returns false if the ray comes from behind:
+// in the direction of Cross(p1 - p0, p2 - p0).
 bool GmIntersectRayTriangle(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,
                             const GmVec3& p2, GmTriangleHit* hitOnWholeLine);
 bool GmIntersectRayTriangleTwoSided(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,

@@ -58,8 +58,8 @@ template <class T> const T& As(const void* value) { return *static_cast<const T*
 CFastString RealToText(float value, ETextFor reader, const char* rounded)
 {
     if (reader == ETextFor::Users) return Format(rounded, double(value));
-    // Writes 0 for NaN, because ParseReal cannot read "nan". The number is not left out, because those after it must
-    // keep their places.
+    // Writes 0 for NaN, because ParseReal cannot read "nan". The number is not left out, because the numbers after it
+    // must keep their places.
     if (std::isnan(value)) return "0";
     if (std::isinf(value)) return value > 0 ? "1e99" : "-1e99";
     char digits[32];

@@ -65,7 +65,7 @@ struct SPlace {
         const bool isField = Slot;
         Type = ElementKind(Type);
         SetSlot(element);
-        // the elements of a list that a getter returns can only be written if its member can
+        // If a getter returns the list, its elements can only be written if the member can be written.
         if (!isField && !(Member->Access & kWrite)) Slot = nullptr;
         Whole = Value;
         return kParamDone;
@@ -232,8 +232,8 @@ int Change(const SPlace& place, const void* value, FChange change)
 int Write(const SPlace& place, bool isElement, const void* value)
 {
     const bool isTakenOver = place.Member->Set.Run;
-    // A member may have a setter, but no value that can be read. Change would refuse it, because it begins with the
-    // former value.
+    // A member may have a setter, but no value that can be read. Change would refuse such a member, because Change
+    // begins with the former value.
     if (place.Type != EMwParam::Class)
         return isTakenOver && !place.Value && value ? SetThroughClass(place, value) : Change(place, value, Assign);
     if (isElement || !isTakenOver) return SetNod(place, value);
@@ -275,8 +275,8 @@ CMwId IdFromText(std::string_view text)
     return id;
 }
 
-// Returns the entry that leads from a list to the node: its id, or its index if it has no id or an earlier element has
-// the same one.
+// Returns the entry that leads from a list to the node: the node's id, or its index if the node has no id or an earlier
+// element has the same one.
 std::optional<SEntry> FindElement(const SPlace& list, const CMwNod& target)
 {
     const SMwArrayOps* ops = list.Member->Array;

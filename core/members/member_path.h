@@ -3,8 +3,9 @@
 #include "core/id.h"
 #include "core/nod.h"
 
-// The way from an object to one of its values: a member, then perhaps an element of its list, a component, or a member
-// of the node it holds. "Portals[2].Zone", "Cmds[##Main]", "Pos.y". To call a method it also carries the arguments.
+// The way from an object to one of its values: a member, then perhaps an element of the member's list, a component, or
+// a member of the node that is reached. Examples are "Portals[2].Zone", "Cmds[##Main]" and "Pos.y". A path that calls a
+// method also carries the arguments.
 class SMwMemberPath {
 public:
     // Stands in the place of a component's index, and leads to the length of a vector: "Pos.length".
@@ -19,17 +20,17 @@ public:
 
     void Push(const SMwMemberInfo& member) { Entries.push_back({ SEntry::Member, &member }); }
     void PushIndex(u32 index) { Entries.push_back({ SEntry::Index, nullptr, index }); }
-    // a number as id is often also the element's place in the list
+    // An id that is a number is often also the element's place in the list.
     void PushIdKey(CMwId id) { PushIdKey(id, id.Value); }
     void PushIdKey(CMwId id, u32 indexToTryFirst)
     {
         Entries.push_back({ SEntry::IdKey, nullptr, id.Value, indexToTryFirst });
     }
 
-    // Returns 0, or the number of the part of the text where the search has stopped, such as 2 for "Pos.q". The path is
-    // empty then. With `nod`, the text may also name members of the actual classes of the nodes on the way, not only of
-    // the declared ones. If "count", "add" or "remove" follows a list at the end of the text, the path leads to the
-    // list itself.
+    // Returns 0 on success. Otherwise returns the number of the part of the text where the search has stopped, such as
+    // 2 for "Pos.q", and leaves the path empty. With `nod`, the text may also name members of the actual classes of the
+    // nodes on the way, not only of the declared ones. If "count", "add" or "remove" follows a list at the end of the
+    // text, the path leads to the list itself.
     int SetFromText(CMwNod& nod, std::string_view text) { return Resolve(&nod.GetClassInfo(), &nod, text); }
     int SetFromText(const CMwClassInfo& info, std::string_view text) { return Resolve(&info, nullptr, text); }
     CFastString ToText() const;

@@ -10,7 +10,7 @@ namespace {
 
 enum class EMobility : u32 { Static, Dynamic };
 
-// Has members of every kind, and two lists.
+// A node with members of every kind, and two lists.
 class CTestMembers : public CMwNod {
     MW_CLASS(CTestMembers, CMwNod)
 
@@ -227,7 +227,7 @@ TEST(MemberPaths, CallMethods)
     EXPECT_EQ(nod.ParamSetByPath(path, nullptr), kParamNotPossible);
 }
 
-// What a function returns comes before its arguments.
+// In MethodArgs, the result of a function comes before its arguments.
 TEST(MemberPaths, CallMethodsThatReturnAValue)
 {
     CTestMembers nod;

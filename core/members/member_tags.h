@@ -30,9 +30,9 @@ constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
     return member.Access & (isOnlyRead ? kRead : ~0u);
 }
 
-// Part of a member's access: the member refuses null. In a list, each element does.
+// Part of a member's access: the member, or each element of its list, refuses null.
 inline constexpr u32 kRefusesNull = 0x100;
-// Part of a member's access: the length of the list follows from something else, such as another list. Its elements can
+// Part of a member's access: the length of the list follows from something else, such as another list. The elements can
 // be changed, but none can be added or removed.
 inline constexpr u32 kFixedLength = 0x200;
 // Part of a member's access: the enumeration refuses numbers that have no name.

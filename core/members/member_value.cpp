@@ -261,7 +261,7 @@ bool ReadVector(CReader& reader, GmVec3* v, u32 bits)
            ReadReal(reader, "z", &v->z, bits);
 }
 
-// For values that consist of several numbers. In the mode Tags, these stand between an opening and a closing tag.
+// For values that consist of several numbers. In the mode Tags, the numbers stand between an opening and a closing tag.
 template <class T, bool (*WriteParts)(CWriter&, const T&, u32 bits), bool (*ReadParts)(CReader&, T*, u32 bits)>
 constexpr SMwMemberValueFuncs kNested = {
     [](const void* a, const void* b, const SField& field) { return !At<T>(a, field).IsNearlyEqual(At<T>(b, field)); },

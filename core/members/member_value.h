@@ -24,7 +24,7 @@ public:
     bool WriteBool(std::string_view name, bool value);
     bool WriteNat(std::string_view name, u32 value, u32 bits);
     bool WriteInt(std::string_view name, s32 value, u32 bits);
-    // Writes a real, whose bits are `pattern`. In the mode Bytes it always takes 4 bytes.
+    // Writes the real whose bits are `pattern`. In the mode Bytes, the real always takes 4 bytes.
     bool WriteRaw(std::string_view name, u32 pattern, u32 bits);
     bool WriteString(std::string_view name, std::string_view text, u32 bitsPerChar);
     void BeginTag(std::string_view name);
@@ -52,8 +52,8 @@ class CMwMemberValueReader {
 public:
     CMwMemberValueReader(EMemberValueMode mode, std::span<const u8> data) : m_Mode(mode), m_Data(data) {}
 
-    // The functions return false if they find no such value. If the data has ended or the next tag has another name,
-    // the value stays as it is.
+    // The functions return false if they cannot read the value. If the data has ended or the next tag has another name,
+    // the argument for the value stays as it is.
     bool ReadBool(std::string_view name, bool* value);
     bool ReadNat(std::string_view name, u32* value, u32 bits);
     bool ReadInt(std::string_view name, s32* value, u32 bits);

@@ -165,6 +165,6 @@ void UrlEncodeInPlace(CFastString& url)
 void UrlDecodeInPlace(CFastString& url)
 {
     url = DecodePercents(url);
-    std::erase(url, '\0'); // otherwise, RemoveControlChars would cut the text at the first of these
+    std::erase(url, '\0'); // otherwise, RemoveControlChars would cut the URL at its first character 0
     RemoveControlChars(url);
 }

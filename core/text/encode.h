@@ -15,8 +15,8 @@ CFastString Base64Encode(std::string_view bytes);
 // returns false only if the length is no multiple of 4; characters outside the alphabet count as zero
 bool Base64Decode(std::string_view text, CFastString* bytes);
 
-// Writes bytes as a short name of letters, digits and '_'. They count as one little-endian number, whose lowest digit
-// comes first. So bytes of 0 at the end are lost.
+// Writes bytes as a short name of letters, digits and '_'. The bytes count as one little-endian number, so bytes of 0
+// at the end are lost. The name begins with the lowest digit of this number.
 CFastString EncodeBase63(std::string_view bytes);
 bool DecodeBase63(std::string_view text, size_t maxSize, CFastString* bytes);
 

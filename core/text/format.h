@@ -16,8 +16,8 @@ CFastString FormatNatural(u64 value, const SNumberStyle& style = {});
 CFastString FormatInteger(s32 value, bool group, u32 minWidth = 0);
 inline CFastString Grouped(u64 value) { return FormatNatural(value, { .Group = true }); }
 
-// Replaces "%1" to "%9" by the arguments; one that is missing shows as "<XXX>". "%%" gives a '%'. Any other '%' is left
-// out, together with the character behind it.
+// Replaces "%1" to "%9" by the arguments. An argument that is missing shows as "<XXX>". "%%" gives a '%'. Any other '%'
+// is left out, together with the character behind it.
 CFastStringInt FormatArgs(std::u16string_view format, std::span<const std::u16string_view> args);
 inline CFastStringInt FormatArgs(std::u16string_view format, std::initializer_list<std::u16string_view> args)
 {

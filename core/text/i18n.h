@@ -18,7 +18,7 @@ public:
     std::u16string_view Translate(std::u16string_view text) const; // returns a view into the dictionary or into `text`
 
     // Returns a message that keeps its format and its arguments apart, so that ResolveText can translate it when it is
-    // shown. It takes up to seven arguments.
+    // shown. The message can have up to seven arguments.
     static CFastStringInt BuildDeferredText(std::u16string_view format, std::span<const std::u16string_view> args);
     CFastStringInt ResolveText(std::u16string_view text) const;
 
@@ -27,8 +27,8 @@ private:
     CFastString m_LanguageCode = "xx"; // stands for no language
 };
 
-// Leave out the "|menu|" at the beginning of a text. If its second '|' is missing, the first function returns the whole
-// text, and the second one returns an empty text.
+// Leave out the "|menu|" at the beginning of a text. If the second '|' is missing, the function for UTF-16 returns the
+// whole text, and the function for bytes returns an empty text.
 std::u16string_view I18nSkipContextTag(std::u16string_view text);
 std::string_view I18nSkipContextTag(std::string_view text);
 

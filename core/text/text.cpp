@@ -147,8 +147,8 @@ std::string_view TrimRight(std::string_view text, std::string_view set)
     return text.substr(0, text.find_last_not_of(set) + 1);
 }
 
-// Replaces the characters that `fits` refuses by `replacement`, or removes them if that is 0. Returns true if there
-// were none.
+// Replaces the characters that `fits` refuses by `replacement`, or removes them if `replacement` is 0. Returns true if
+// `fits` refuses none.
 template <class Text, class Fits> static bool ReplaceOthers(Text& text, char replacement, Fits fits)
 {
     const auto isOther = [&](auto c) { return !fits(c); };

@@ -13,7 +13,7 @@ TEST(Texts, AreStoredWithAUtf8MarkUnlessAscii)
         { u"", "00 00 00 00" },
         { u"Ab", "02 00 00 00  41 62" },
         { u"\u00E9", "05 00 00 00  EF BB BF C3 A9" },
-        // Each half of the character is stored by itself, as in old files.
+        // Each half of a surrogate pair is stored by itself, as in old files.
         { u"\U0001F600", "09 00 00 00  EF BB BF  ED A0 BD  ED B8 80" },
     };
     for (const auto& [text, stored] : cases) {
@@ -96,7 +96,7 @@ TEST(Texts, MatchWildcards)
     for (const auto& [text, pattern, matches] : cases)
         EXPECT_EQ(MatchWildcard(text, pattern, false), matches) << pattern;
     EXPECT_FALSE(MatchWildcard("Rock.3DS", "*.3ds", true));
-    EXPECT_FALSE(MatchWildcard(std::string(10000, 'a'), "*a*a*a*a*a*a*a*b", true)); // must not take long
+    EXPECT_FALSE(MatchWildcard(std::string(10000, 'a'), "*a*a*a*a*a*a*a*b", true)); // this call must not take long
 }
 
 TEST(Texts, SplitAndReplace)

@@ -38,6 +38,6 @@ void ApplyUnitToText(EMwUnitConversion conversion, CFastStringInt& number)
     if (conversion == EMwUnitConversion::None) return;
     float value = 0;
     ParseReal(ToAscii(number), &value);
-    // The text is read again: nine digits give the same value then.
+    // The text will be read as a number again. Nine digits are enough to get the same value.
     number = WidenLatin1(Format("%.9g", ConvertUnit(conversion, value)));
 }

@@ -17,12 +17,13 @@ struct SBalancedStyleBrackets {
     explicit SBalancedStyleBrackets(std::u16string_view text);
 
     CFastStringInt Text;
-    bool IsLink = false, TakesTarget = false; // at the end of Text: a link is open; a "[" would begin a link's target
+    // Whether a link is open at the end of Text, and whether a "[" there would begin a link's target.
+    bool IsLink = false, TakesTarget = false;
 };
 
 SBalancedStyleBrackets::SBalancedStyleBrackets(std::u16string_view text)
 {
-    std::vector<bool> kept;                 // whether there was a link at each open "$<"
+    std::vector<bool> kept;                 // for each open "$<", whether a link was open there
     while (!text.empty() && text != u"$") { // a "$" at the end would take the next character as its code
         const char16_t code = text[0] == u'$' ? text[1] : u'\0';
         const bool isOutside = code == u'>' && kept.empty();

@@ -29,7 +29,9 @@ size_t XmlFindEnd(std::string_view text)
                 if (text[at] == '"' || text[at] == '\'') at = std::min(text.find(text[at], at + 1), text.size() - 1);
             }
             if (text[at - 1] != '/' && ++depth > kMaxDepth) return text.npos;
-        } else { // refuses markup with a tag in it, and "<?" with half a string: the parser could see its end elsewhere
+        } else {
+            // Refuses markup with a tag in it, and "<?" with half a string, because the parser could see the end of
+            // such markup elsewhere.
             const std::string_view markup = tag.substr(0, tag.find('>'));
             if (markup.find('<', 1) != markup.npos) return text.npos;
             if (markup[1] == '?' && (std::ranges::count(markup, '"') | std::ranges::count(markup, '\'')) & 1)
@@ -64,8 +66,8 @@ static bool IsCalledUtf8(std::string_view text)
     return MatchWildcard(text.substr(0, std::min(text.find("?>"), kLongest)), "*<?xml*encoding*utf*8*", false);
 }
 
-// Turns a document that does not declare itself as UTF-8 into UTF-8. It may be old, or contain old names, which
-// FromUtf8OrLatin1 reads.
+// Turns a document that does not declare itself as UTF-8 into UTF-8. The document may be old, or contain old names,
+// which FromUtf8OrLatin1 reads.
 static CFastString ReadOldLetters(std::string_view text)
 {
     const auto isAscii = [](char c) { return u8(c) < 128; };
@@ -74,8 +76,8 @@ static CFastString ReadOldLetters(std::string_view text)
         const auto letters = std::find_if_not(at, text.end(), isAscii);
         read.append(at, letters);
         at = std::find_if(letters, text.end(), isAscii);
-        // If one of these letters is valid UTF-8, all of them are read as UTF-8, even if the last one is not valid: the
-        // text may have been cut within it.
+        // If a run of letters outside ASCII contains valid UTF-8, the whole run is read as UTF-8. Its last letter may
+        // still be invalid, because the text may have been cut within this letter.
         const CFastStringInt known = FromUtf8({ letters, at });
         read += ToUtf8(known.empty() ? FromUtf8OrLatin1({ letters, at }) : known);
     }

@@ -19,11 +19,11 @@ private:
     bool m_HasUtf8Mark = false; // the loaded file began with kUtf8Mark, so saving writes it again
 };
 
-// Returns where a document ends, because other bytes may follow it. Returns npos if it is not safe to parse: it has too
-// many levels or attributes, or a declaration whose end is unclear.
+// Returns where a document ends, because other bytes may follow it. Returns npos if the document is not safe to parse:
+// it has too many levels or attributes, or a declaration whose end is unclear.
 size_t XmlFindEnd(std::string_view text);
 
-CFastString XmlReadElementText(const TiXmlElement* element); // only its own text, not that of elements in it
+CFastString XmlReadElementText(const TiXmlElement* element); // the element's own text, without that of inner elements
 CFastStringInt XmlReadElementTextInt(const TiXmlElement* element);
 bool XmlReadAttributeBool(const TiXmlElement* element, const char* name, bool defaultValue);
 bool XmlParseBool(std::string_view text);

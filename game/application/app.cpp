@@ -109,8 +109,8 @@ struct CGameApp::SOverlayHost final : SGameMenuContext, SGameOverlayHost {
     CFastStringInt GetPluginUrl() const override
     {
         const CGameMasterServer* const server = App.Game.MasterServer.Get();
-        // No plugin runs until `IsConnected` is true, because its address may have come over an unencrypted connection.
-        // The script of a forged plugin could send messages in the player's name.
+        // No plugin runs until `IsConnected` is true, because the plugin's address may have come over an unencrypted
+        // connection. The script of a forged plugin could send messages in the player's name.
         const bool isTrusted = server && server->IsConnected && App.Game.Profile;
         const SGameNamedValue* const plugin = isTrusted ? server->FindLinkEntry("Vuzavazor") : nullptr;
         return plugin ? FromUtf8(plugin->Text) : CFastStringInt();
@@ -144,8 +144,8 @@ struct CGameApp::SFormerState {
             core->StartSimulation(true);
             core->IsSimulationEnabled = true;
         }
-        // The picker of the scene tells controls what is under the pointer. So the viewport writes into that picker
-        // from now on, and not into its own.
+        // The viewport writes into the scene's picker from now on, and not into its own, because the scene's picker
+        // tells controls what is under the pointer.
         CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
         if (Viewport && picker) Picker = std::exchange(Viewport->Picker, picker->Picker);
     }

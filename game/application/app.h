@@ -30,7 +30,7 @@ class CGameApp : public CGameProcess {
     bool IsStarted() const { return bool(m_StateBeforeStart); }
     virtual CMwRoutine InitAfterProfiles() { return {}; } // called at the start, when there is a profile
 
-    // Showing and hiding menus. A menu that is shown already stays as it is, and one HideMenu hides it.
+    // Showing and hiding menus. A menu that is shown already stays as it is, and a single call of HideMenu hides it.
     void ShowMenu(CGameMenu* menu, bool playSound);
     void HideMenu(CGameMenu* menu, bool playSound); // null: hides the top menu
     CGameMenu* GetTopMenu() const;
@@ -63,7 +63,8 @@ class CGameApp : public CGameProcess {
     virtual void UpdatePacksAvailabilityAndUse(bool releaseUnused);
     virtual void UpdatePacksAvailabilityAndUseNow() { UpdatePacksAvailabilityAndUse(false); }
 
-    // For the class table. Returns null while an application runs, so that one from a file cannot displace it.
+    // For the class table. Returns null while an application runs, so that an application from a file cannot displace
+    // the running one.
     template <class App> static CMwNod* NewUnlessOneRuns()
     {
         return s_Newest && s_Newest->IsStarted() ? nullptr : new App;
@@ -74,7 +75,7 @@ class CGameApp : public CGameProcess {
     static inline CGameApp* s_Newest = nullptr;
     SCurrentGame Game; // what other code sees of the running game
 
-    // Set by the code that creates the application.
+    // The code that creates the application sets these members.
     CMwNodLink<CSystemWindow> Window;
     CMwNodLink<CHmsViewport> Viewport;
     CMwNodLink<CAudioPort> AudioPort;

@@ -14,7 +14,7 @@
 
 #include <gtest/gtest.h>
 
-constexpr auto kEveryChunk = CClassicArchive::E; // files with the chunks that only editors need, too
+constexpr auto kEveryChunk = CClassicArchive::E; // also saves the chunks that only editors need
 
 TEST(Application, WritesTheChunksThatOlderProgramsExpect)
 {
@@ -28,7 +28,8 @@ TEST(Application, WritesTheChunksThatOlderProgramsExpect)
         EXPECT_NE(maps.find(ToHex(Hex(chunk))), maps.npos) << chunk;
 }
 
-// Another chunk follows each old one. It can only be read if the old one was read exactly to its end.
+// Another chunk follows each old chunk. The following chunk can only be read if the old one was read exactly to its
+// end.
 TEST(Application, ReadsAllItsOldChunks)
 {
     const std::string text = "01 00 00 00 41 ", none = "FF FF FF FF ", zero = "00 00 00 00 ", one = "01 00 00 00 ";

@@ -66,7 +66,7 @@ static void SkipOldFiles(CClassicArchive& archive)
 }
 
 // Returns the folder from which the stored paths of campaigns count: the one above the first campaign's folder, or a
-// higher one that contains all of them, but none above `highest`.
+// higher one that contains all campaigns, but none above `highest`.
 static CMwNodRef<CSystemFids> FindCommonFolder(std::span<CSystemFid* const> files, CSystemFids& highest)
 {
     const auto hasAll = [&](const CSystemFids& folder) {

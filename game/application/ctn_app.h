@@ -30,8 +30,8 @@ enum class EGameCollection : s32;
 enum class EMedal : u32;
 enum class EHmsLightMapQuality : u32;
 
-// The application of games with maps. Editors and playgrounds take turns as its modules. The kind of game that the
-// loaded title has can bring its own: game/application/title_core.h
+// The application of games with maps. Editors and playgrounds take turns as its modules. The core of the loaded title
+// can bring modules of its own: game/application/title_core.h
 class CGameCtnApp : public CGameApp {
     MW_CLASS(CGameCtnApp, CGameApp)
 
@@ -66,7 +66,7 @@ class CGameCtnApp : public CGameApp {
 
     bool ProcessLink(const SUrlLinkInfo& link) override;
 
-    // Links and files from outside ask for these actions. They wait until the menus carry them out:
+    // Links and files from outside ask for these actions. The actions wait until the menus carry them out:
     // game/application/pending_actions.cpp
     void OnLinkJoinServer(const SGameServerRequest& request) override;
     void OnLinkAddBuddy(const CFastString& login) override;
@@ -78,7 +78,7 @@ class CGameCtnApp : public CGameApp {
 
     // Dialogs that can open over any screen: game/dialogs/player/
     void OnGraphicSettings() override;
-    void OpenMessenger(const CFastString& login) override; // with a login, begins a message to this player
+    void OpenMessenger(const CFastString& login) override; // begins a message to the player `login`, if given
     bool IsMessengerAvailable() const override;
     void OnLinkMailTo(const CFastString& login) override;
 
@@ -91,7 +91,8 @@ class CGameCtnApp : public CGameApp {
     virtual void OnChallengeEntered(); // prepares scene and undo for the editor or playground that begins next
     virtual void UnloadChallenge();
 
-    // Derived applications can override these functions. CGameDrovaSphere asks the core of the loaded title for some.
+    // Derived applications can override these functions. In CGameDrovaSphere, some of them ask the core of the loaded
+    // title.
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
     virtual CMwNodRef<CGameCtnChallengeScript> CreateChallengeScript() const;
     virtual bool FilterChallengeInfo(const CGameCtnChallengeInfo&) { return false; } // true: menus do not list the map
@@ -101,8 +102,8 @@ class CGameCtnApp : public CGameApp {
     virtual bool IsModeScriptAvailable() const; // whether the local game has a mode script; false in editors
     virtual u32 GetMapSceneValue() const { return 8; }
     virtual u32 GetMapSceneValue2() const { return 0; }
-    // The name of the input bindings that players use in the game. They are stored in the profile, and can build on
-    // other bindings: game/application/profiles/input_bindings.h
+    // The name of the input bindings that players use in the game. The bindings are stored in the profile, and can
+    // build on other bindings: game/application/profiles/input_bindings.h
     virtual const char* GetPlayBindingSet() const { return "PlaygroundCommon"; }
     struct SLoadedTitle {
         s32 Result = 0, Index = -1;
@@ -116,7 +117,7 @@ class CGameCtnApp : public CGameApp {
     virtual void ResetModules();
 
     // Dialogs of the menus: game/dialogs/, game/application/maps/dialogs.cpp. If the player has to be asked, but there
-    // are no menus, they answer as if the player had cancelled or stayed offline.
+    // are no menus, the dialogs answer as if the player had cancelled or stayed offline.
     struct SAccountChoice {
         bool CreatesNew = false, StaysOffline = true; // if both are false, the player uses an existing account
     };
@@ -124,15 +125,15 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
     virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // returns the avatar's name; empty: cancelled
     struct SProfileQuestion {
-        // If this is not empty, the player is not asked to choose a profile, but adds a new one. With
-        // `CreatesInDialog`, the dialog for the new profile proposes this name.
+        // The name for a new profile. If there is one, the player is not asked to choose a profile, but adds a new one.
+        // With `CreatesInDialog`, the dialog for the new profile proposes this name.
         CFastStringInt NickName = {};
         bool CanCancel = true, CanTakeOtherAccount = false, CanDelete = false, CanAdd = false, CreatesInDialog = false;
     };
     struct SProfileAnswer {
         enum EKind : u32 { Cancel, Select, TakeOtherAccount, Delete, Add, Create, GoOn } Kind = Cancel;
         CMwNodRef<CGamePlayerProfile> Profile = {};    // the profile to select, reconnect or delete
-        CFastStringInt NickName = {}, AvatarName = {}; // of the new profile
+        CFastStringInt NickName = {}, AvatarName = {}; // the new profile gets this nickname and avatar
     };
     virtual CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion question);
     virtual CMwRoutineOf<SProfileAnswer> DialogCreateProfile(CFastStringInt nickName);
@@ -141,8 +142,8 @@ class CGameCtnApp : public CGameApp {
         CFastString Login = {}, Password = {}, ValidationCode = {};
         ~SLogin() { WipeText(Password), WipeText(ValidationCode); } // wipes the secrets, however the sign-in ends
     };
-    // If `known` already says Connect, there is no dialog, unless its login or password has a form that no account can
-    // have.
+    // If `known` already says Connect, there is no dialog, unless the login or password in `known` has a form that no
+    // account can have.
     virtual CMwRoutineOf<SLogin> DialogConnect(SLogin known, bool isLoginFixed, bool canCancel);
     struct SNewPasswordRequest {
         CFastString Login = {}, EMail = {};
@@ -194,7 +195,7 @@ class CGameCtnApp : public CGameApp {
 
     // Returns the name of the folder for the title's kind of game, inside script folders such as "Scripts\Modes\".
     virtual CFastStringInt GetTitleScriptFolder() const { return {}; }
-    virtual bool SaveCurrentProfile(); // saves all changed profiles; false: this failed, or none is current
+    virtual bool SaveCurrentProfile(); // saves all changed profiles; false: a save failed, or no profile is current
     // Returns true if solo players may choose all maps, even unfinished ones.
     virtual bool OffersMapsOfAllKinds() const { return true; }
     virtual CMwNodRef<CGamePlayerInfo> CreateSplitScreenPlayer(CGamePlayerProfile&, const CFastString& /*login*/)
@@ -242,11 +243,13 @@ class CGameCtnApp : public CGameApp {
     const std::unique_ptr<CGameRemoteControl> RemoteControl; // see game/application/remote_control.h
     SGameServerRequest ServerRequest;
     std::vector<SGamePendingAction> PendingDrovaCodeActions;
-    // False while a downloaded document is adding to PendingDrovaCodeActions. The menus do not start these actions yet.
+    // False while a downloaded document is adding to PendingDrovaCodeActions. Meanwhile, the menus do not start these
+    // actions.
     bool DrovaCodeIdle = true;
     std::optional<SGamePendingAction> RunningAction; // what the menus have started; empty again when they come back
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // the replay that the player wants to race against
-    // Set while the network runs, even if the player plays alone. `IsGameRunning` tells whether there is a networked game.
+    // Set while the network runs, even if the player plays alone. `IsGameRunning` tells whether there is a networked
+    // game.
     SNetworkGameServices* NetworkGameServices = nullptr;
 
     CRunningMap* GetRunningMap() const { return m_Map.get(); } // null if there is no current map
@@ -267,7 +270,7 @@ class CGameCtnApp : public CGameApp {
         float Strength = 0.15f, ScreenDistance = 8, ColorFactor = 1;
         s32 Mode = 0, Option = 0;
     } Stereoscopy;
-    bool ApplyStereoscopySettings(bool isForcedOff = false); // returns false if there is no such effect or no viewport
+    bool ApplyStereoscopySettings(bool isForcedOff = false); // false: the effect or the viewport is missing
 
 private:
     EGameCollection GetVehicleCollection() const;

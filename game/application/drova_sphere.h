@@ -44,7 +44,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CFastStringInt DefaultMapType; // the type of new maps, unless the player has chosen another one
     CGamePacks Packs;
     CGameTitleData TitleData;
-    // The title's mods for maps. Those of a server replace them.
+    // The title's mods for maps. The mods of a server replace them.
     std::shared_ptr<const SGameCtnMapOverrides> TitleMapOverrides;
     CMwNodLink<CControlStyle> HeaderStyle; // the style that shows the title's picture above the pages
     CMwNodRef<CFuncEnum> FormerHeaderIcons;
@@ -66,8 +66,8 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     u32 GetMapSceneValue() const override;
     u32 GetMapSceneValue2() const override;
     bool OffersMapsOfAllKinds() const override;
-    // Events of a map's scene: the base class acts, and the core is told. DestroyChallengeScene tells it before the
-    // scene is destroyed, CreateChallengeScene and OnChallengeEntered afterwards.
+    // Events of a map's scene: the base class acts, and the title's core is told. DestroyChallengeScene tells the core
+    // before the base class acts, CreateChallengeScene and OnChallengeEntered afterwards.
     void CreateChallengeScene() override;
     void DestroyChallengeScene() override;
     void OnChallengeEntered() override;

@@ -89,7 +89,7 @@ public:
 
     virtual CMwRoutineOf<bool> AfterStartUp() { return {}; } // true: the game quits
     // A run that another player shows off in a link. CheckScoreAllowed returns whether the claim can be true. Without
-    // an override, it refuses all claims.
+    // an override, the function refuses all claims.
     struct SScoreClaim {
         CFastStringInt NickName, MapUid;
         u32 Time = 0, Score = 0;

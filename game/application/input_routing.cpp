@@ -78,7 +78,7 @@ void CGameInputRouting::SyncDevices() const
 
 void CGameInputRouting::RouteToMenus(const SInputValue& event)
 {
-    // An event may take the top menu down: the next one finds the menu below.
+    // An event may close the top menu. The next event then goes to the menu below.
     const CMwNodRef<CGameMenu> menu = m_App.GetTopMenu();
     const bool isMenuFirst = m_App.IsMenuInputFirst();
     if ((isMenuFirst && menu && m_App.FilterInputEvent(event, *menu)) || DispatchInputEvent(event)) return;
@@ -86,8 +86,8 @@ void CGameInputRouting::RouteToMenus(const SInputValue& event)
     if (top) m_App.FilterInputEvent(event, *top);
 }
 
-// Returns whether this is the second press of a double click, and another page or dialog has come up since the first.
-// The player has hardly seen that yet, so that the press is no answer to it.
+// Returns whether this is the second press of a double click, and another page or dialog has come up since the first
+// press. The player has hardly seen the new page yet, so that the second press is no answer to it.
 bool CGameInputRouting::IsDoubleClickOnNewPage(const SInputValue& event)
 {
     const SSeen seen = { m_App.GetTopMenu(), SGameMenuInputWatcher::s_PagesShownSoFar };
@@ -251,7 +251,7 @@ bool CGameApp::FilterInputEvent(const SInputValue& event, CGameMenu& menu)
     if (event.Input == Input("_TextChar") && event.Value == kTab) {
         const bool isShifted = InputPort && InputPort->GetInputState(Input("_LShift")).Value != 0;
         const SInputValue arrow = { isShifted ? Input("_Up") : Input("_Down"), 1 };
-        // In a text of several lines, the arrow keys move the cursor. So they cannot stand for the tab key there.
+        // The arrow keys cannot stand for the tab key in a text of several lines, because they move the cursor there.
         const CControlBase* const focused = menu.GetCurrentFocusedControl();
         const bool isWriting = focused && focused->IsKindOf(ClassIdOf<CControlEntry>);
         return isWriting ? FocusNextInDirection(menu.GetCurrentFrame(), isShifted ? 1 : 2) : menu.OnInputEvent(arrow);

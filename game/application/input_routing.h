@@ -12,9 +12,9 @@ class CGameApp;
 class SInputActionMap;
 enum class EInputsMode : u32;
 
-// Ends the input's frame, once in each frame of the engine. While the keys of the menus are in force, it also passes
-// the events on to overlay, loading screen, code that waits for a key, and the top menu. All other code asks the port
-// for the frame's events.
+// Ends the input's frame, once in each frame of the engine. While the keys of the menus are in force, also passes the
+// events on to overlay, loading screen, code that waits for a key, and the top menu. All other code asks the port for
+// the frame's events.
 class CGameInputRouting {
 public:
     explicit CGameInputRouting(CGameApp& app) : m_App(app) {}
@@ -40,9 +40,9 @@ public:
     CSceneMobil* GetPointedControl() const;
 
     static constexpr u32 kNoTimeout = 0xFFFFFFFF;
-    // At a server, where nobody presses keys, it waits for the timeout, or not at all if there is none.
+    // On a server, where nobody presses keys, WaitUntilKeyPressed waits for the timeout, or not at all for kNoTimeout.
     CMwRoutine WaitUntilKeyPressed(u32 timeoutMs);
-    std::shared_ptr<void> KeepMenuKeysActive(); // the menus' keys are in force for as long as it is held
+    std::shared_ptr<void> KeepMenuKeysActive(); // the menus' keys are in force for as long as the result is held
     bool IsRouting() const { return m_HasMenus || !m_KeyUsers.empty(); }
 
 private:
@@ -60,8 +60,8 @@ private:
     bool m_IsStarted = false, m_WasPolling = false;
     bool m_HasMenus = false;
     std::vector<SMenuKeys*> m_KeyUsers;
-    // `KeepMenuKeysActive` and `WaitUntilKeyPressed` put the keys of the menus in force. This is the action map that
-    // was in force before, with its mode, so that it can be restored afterwards.
+    // The action map that was in force, with its mode, before `KeepMenuKeysActive` or `WaitUntilKeyPressed` put the
+    // keys of the menus in force. Both can be restored afterwards.
     struct SKeys {
         SInputActionMap* Map = nullptr;
         EInputsMode Mode = {};

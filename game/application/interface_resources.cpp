@@ -34,8 +34,8 @@ void CGameCtnApp::LoadInterfaceResources()
         if (folder) folder->Browse(true);
 }
 
-// The application's file can refer to the basic dialogs and overlays, which are then loaded with it. Drops these
-// objects again, but notes their files in `Resources`, from where LoadInterfaceResources loads them.
+// Drops the basic dialogs and overlays that were loaded because the application's file refers to them. Notes their
+// files in `Resources`, from where LoadInterfaceResources loads them.
 void CGameCtnApp::OnArchiveRead()
 {
     CGameApp::OnArchiveRead();

@@ -26,7 +26,7 @@ public:
 
     void OpenLink(const CFastStringInt& url, u32 kind);
     // Returns whether links may open pages everywhere in the game. A connected master server decides this; without one,
-    // it returns true. No code asks for it.
+    // returns true. No code calls this function.
     bool CanOpenDrovalinksAnywhere() const;
 
     // Keeps a link, such as "drovasphere://..." or "#join=...", until the game can follow it. Returns false if an

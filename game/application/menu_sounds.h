@@ -7,7 +7,8 @@ class CAudioPort;
 class CAudioSound;
 class CGameApp;
 
-// Sets how loud each kind of sound is, as long as this object exists. If there are several, the newest counts.
+// Sets how loud each kind of sound is, as long as this object exists. If there are several such objects, the newest
+// counts.
 class CScopedAudioBalance {
 public:
     CScopedAudioBalance(CAudioPort* port, CPlugAudioBalance* balance);

@@ -39,7 +39,7 @@ void CGameApp::ShowMenu(CGameMenu* menu, bool playSound)
     if (isShownAlready) return;
     menu->IsDisplayed = true;
     menu->Viewport = Viewport;
-    // ActiveMenus is sorted by priority, because its last menu gets the input: it must be the one above all others.
+    // ActiveMenus is sorted by priority, so that the menu above all others is the last one, which gets the input.
     const auto getPriority = [](const CMwNodRef<CGameMenu>& each) { return GetOverlayPriority(*each); };
     ActiveMenus.insert(std::ranges::upper_bound(ActiveMenus, getPriority(held), {}, getPriority), held);
     Sounds->StartMusicOf(*menu);

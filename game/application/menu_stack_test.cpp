@@ -56,7 +56,7 @@ TEST_F(MenuStack, DialogsLieAboveMenus)
     } while (std::ranges::next_permutation(order).found);
 }
 
-// Code that is told that a menu is gone may show and hide others, and even the same one again.
+// Code that is told that a menu is gone may show and hide other menus, and even show the same menu again.
 TEST_F(MenuStack, StaysConsistentIfClosingAMenuChangesOthers)
 {
     std::vector<CMwNodRef<CGameMenu>> menus;

@@ -7,7 +7,7 @@ class CGameCtnApp;
 class CGamePlayerCameraSet;
 
 // Editors and playgrounds, as CGameSwitcher sees them. One runs at a time; the other may stay in the application
-// meanwhile. Before CGameSwitcher releases an editor, it calls UninitEditor; before it releases a playground, Clear.
+// meanwhile. CGameSwitcher calls UninitEditor before it releases an editor, and Clear before it releases a playground.
 
 // The base of CGameCtnEditor.
 class CGameEditorModule : public CMwNod {

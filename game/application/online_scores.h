@@ -10,9 +10,9 @@ class CGameCtnApp;
 class CGameDownloads;
 struct SGameMedalCount;
 
-// Scores, ranks and zones, as the master server knows them. They are kept in files, those of a title under its name,
-// and are requested again when they are old. Menus request what they show, and are told when it has changed. The
-// functions are in game/flow/scores/.
+// Scores, ranks and zones, as the master server knows them. They are kept in files, and are requested again when they
+// are old. The scores of each title have files of their own. Menus request what they show, and are told when it has
+// changed. The functions are in game/flow/scores/.
 class CGameOnlineScores {
 public:
     explicit CGameOnlineScores(CGameCtnApp& app) : m_App(app) {}
@@ -42,7 +42,7 @@ public:
     // points.
     void RecomputeLadderRank();
 
-    // The functions that save write a file only if something has changed.
+    // SaveCampaignScores, SaveLadderScores and SaveLeagues write a file only if something has changed.
     bool SaveCampaignScores();
     // Returns false, and changes nothing, if there is no readable file of this title.
     bool LoadCampaignScores(const CFastString& title);
@@ -57,7 +57,8 @@ public:
     std::vector<SGameMedalCount> CollectAllCampaignMedalCounters() const;
     CGameCtnCampaign& GetOrCreateExtraCampaign(const CFastStringInt& name, CMwId id);
 
-    CMwNodRef<CGameCampaignsScoresManager> CampaignsScoresManager; // this and LadderScores are null without a title
+    // CampaignsScoresManager and LadderScores are null without a title.
+    CMwNodRef<CGameCampaignsScoresManager> CampaignsScoresManager;
     CMwNodRef<CGameLadderScores> LadderScores;
     CMwNodRef<CGameLeagueManager> LeagueManager; // the zones in which players are ranked
     CMwNodRef<CGameDownloads> Downloads;         // set by the session; without it nothing is downloaded

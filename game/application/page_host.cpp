@@ -116,8 +116,8 @@ u32 CGamePageHost::GetGameWill() const { return m_App.Menus ? u32(m_App.Menus->M
 CGameSystemOverlay* CGamePageHost::GetSystemOverlay() const { return m_App.SystemOverlay.Get(); }
 
 // A link of the kind `kLinkInPlaceOfPage` opens in place of the page that holds it. On a page over the game or an
-// editor (kPageInGame), it does nothing. All other links, and those of pages in the in-game browser, go to that
-// browser.
+// editor (kPageInGame), such a link does nothing. All other links, and those of pages in the in-game browser, go to
+// that browser.
 bool CGamePageHost::OpenPage(const SUrlLinkInfo& link)
 {
     CGameSystemOverlay& overlay = *m_App.SystemOverlay;

@@ -13,11 +13,11 @@ class CGamePageHost final : public SGameDrovalinkHost {
 public:
     explicit CGamePageHost(CGameCtnApp& app) : m_App(app) { s_Current = this; }
 
-    // Handles a click on a link to another page. Returns false if the link needs the browser, but this is disabled at
-    // the moment.
+    // Handles a click on a link to another page. Returns false if the link needs the browser, but the browser is
+    // disabled at the moment.
     bool OpenPage(const SUrlLinkInfo& link);
 
-    // Set by game/flow/account/friends.cpp, which knows the player's friends.
+    // The code in game/flow/account/friends.cpp sets this hook, because it knows the player's friends.
     std::function<CMwRoutineOf<SBuddyResult>(EBuddyAction action, CFastString login, bool isSilent)> BuddyDoHook;
 
     CSystemData* FindSystemData(const CFastString& url) override;
@@ -31,7 +31,7 @@ public:
     CMwRoutine AskAndAddBuddy() override; // defined in game/dialogs/player/add_buddy.cpp
     void ShowCurMapCard() override;
     SMenus GetMenus() const override;
-    u32 GetGameWill() const override; // what the menus ended with, as a number of EMenuResult; 0: they go on
+    u32 GetGameWill() const override; // the EMenuResult with which the menus ended, as a number; 0: the menus go on
     CGameSystemOverlay* GetSystemOverlay() const override;
     bool AllowsBrowser() const override { return s_Web; }
     CFastStringInt GetHomeUrl() const override;

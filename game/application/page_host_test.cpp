@@ -194,7 +194,8 @@ TEST_F(ProgramWithPages, PagesInviteBuddiesOnlyIfThePlayerAgrees)
     }
 }
 
-// The home page of a title can change the music volume and the news page. Both come back when the page is released.
+// The home page of a title can change the music volume and the news page. The former volume and news page come back
+// when the home page is released.
 TEST_F(ProgramWithPages, RestoresMusicVolumeAndNewsAfterATitlePage)
 {
     Web.Documents = { { "http://h.x/home", "<drovalink version='1'><script>main() { MusicVolume = 0.; SubPageUrl = "

@@ -86,7 +86,7 @@ void CGameCtnApp::OnLinkJoinServer(const SGameServerRequest& request)
 }
 void CGameCtnApp::OnLinkAddBuddy(const CFastString& login)
 {
-    // The menus mark other actions with a '*', such as "*remove*". Links must not start these.
+    // To the menus, the login "*remove*bob" means to remove the buddy "bob". Links must not start such actions.
     if (!login.starts_with('*')) Queue(*this, { .Kind = AddBuddy, .Texts = { login } });
 }
 void CGameCtnApp::OnLinkInviteBuddy(const CFastString& address)

@@ -7,8 +7,8 @@ class CGameCtnApp;
 struct SGamePendingAction;
 struct SGameServerRequest;
 
-// Links, files, downloaded documents and tools can ask for something at any moment. The menus do it, at once or when
-// the current game or editor has ended, unless it is refused.
+// Links, files, downloaded documents and tools can ask for an action at any moment. Unless the action is refused, the
+// menus carry it out, at once or when the current game or editor has ended.
 
 // Returns true while something is played, watched or edited, or about to be.
 bool IsBeyondMenus(const CGameCtnApp& app);
@@ -19,7 +19,7 @@ bool HasPendingWork(const CGameCtnApp& app);
 void DropPendingActions(CGameCtnApp& app);
 
 // Asks the menus to start or join a networked game, for a tool. Returns the reason if this is refused, else an empty
-// text. It is refused while something is played, watched or edited, because nobody knows how long that takes.
+// text. The request is refused while something is played, watched or edited, because nobody knows how long that takes.
 CFastString RequestNetworkGameForTool(CGameCtnApp& app, SGameServerRequest request);
 
 // Plays a map, or shows a replay, as soon as the menus have time for it.

@@ -23,6 +23,6 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGame
 
 // LoadDefaultGhost loads the ghost that the editor of cut scenes shows on a map (see
 // game/application/maps/default_ghosts.h). LoadCreatedGhostsReplay loads the replay that is named after the map in the
-// user's folder "Replays\CreatedGhosts\". Both return null if there is none.
+// user's folder "Replays\CreatedGhosts\". Both functions return null if they find nothing.
 CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isForEditedMap);
 CMwNodRef<CGameCtnReplayRecord> LoadCreatedGhostsReplay(const CGameCtnChallenge& map);

@@ -5,5 +5,5 @@
 class CGameCtnApp;
 class CGamePlayerCameraSet;
 
-// Returns the cameras through which a clip shows a run: those of the current game, or new ones if it has none.
+// Returns the cameras through which a clip shows a run: the cameras of the current game, or new ones if there are none.
 CMwNodRef<CGamePlayerCameraSet> GetPlayerCamerasForClips(const CGameCtnApp& app);

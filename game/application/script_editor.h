@@ -11,7 +11,7 @@ struct SScriptToEdit {
     SScriptCompilationParams Params; // KeepSource must be set, otherwise the script cannot be edited
     bool IsReadOnly = false;
     CFastStringInt ProposedName = {}, ProposedFolder = {}; // proposed for a script without a file
-    // The file that the dialog shows first, at `Line`: the script itself or one that it includes. Empty: the one that
+    // The file that the dialog shows first, at `Line`: the script itself or one that it includes. Empty: the file that
     // was shown last.
     CFastStringInt File = {};
     u32 Line = 0;

@@ -3,15 +3,15 @@
 #include "core/commands/cmd_fiber.h"
 #include "core/commands/frame_moments.h"
 
-// A routine that runs beside everything else. It continues in each frame, and is aborted when this object is destroyed.
-// A task runs one routine at a time.
+// Runs a routine beside everything else. The routine continues in each frame, and is aborted when the task is
+// destroyed. A task runs one routine at a time.
 class CGameTask {
 public:
     CGameTask() = default;
     CGameTask(const CGameTask&) = delete;
     ~CGameTask() { Abort(); }
 
-    void Start(CMwRoutine routine, u32 moment = kMomentUpdate) // aborts the routine that runs
+    void Start(CMwRoutine routine, u32 moment = kMomentUpdate) // aborts the former routine
     {
         Abort();
         m_Cmd = new CMwCmdFiber(std::move(routine));

@@ -22,11 +22,12 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual void Attach(CGameDrovaSphere& app) { DrovaSphere = &app; }
     virtual void Detach(CGameDrovaSphere&) { DrovaSphere = {}; }
 
-    // The name of the input bindings that its players use. A core with bindings of its own registers them in Attach,
-    // with those of the application as parents: game/application/profiles/input_bindings.h
+    // The name of the input bindings for the players of this kind of game. A core with bindings of its own registers
+    // them in Attach, with those of the application as parents: game/application/profiles/input_bindings.h
     virtual const char* GetPlayBindingSet() const { return "PlaygroundCommon"; }
 
-    // The application calls these in its own functions, most of which have the same names: game/application/ctn_app.h
+    // The application calls the functions below in its own functions, most of which have the same names:
+    // game/application/ctn_app.h
     virtual CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind);
     virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule();
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
@@ -38,7 +39,7 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual void OnChallengeSceneDestroyed() {}
     virtual void OnChallengeEntered() {}
 
-    // CPlatformFlow calls the next two from its functions of the same names: see game/application/flow.h
+    // CPlatformFlow calls the next two functions from its own functions of the same names: see game/application/flow.h
     virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; }
     virtual CMwRoutineOf<CGameFlow::SPlayed> LocalLoopAfterPlay(CGameFlow& flow)
     {

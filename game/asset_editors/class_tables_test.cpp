@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-// Tools know these classes by their ids, and the members of the classes by their places.
+// Tools know the listed classes by their ids, and the members of the classes by their places.
 TEST(AssetEditorClasses, KeepTheirIdsAndMemberCounts)
 {
     const struct {

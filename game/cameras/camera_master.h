@@ -7,7 +7,7 @@ constexpr u32 kNoCam = 0xFFFFFFFF;
 inline const CMwId kDefaultCam("<Default>"); // stands for the master's DefaultCameraId
 
 // Has several cameras, shows one of them or a fixed view, and moves smoothly from one to the other. `GlobalEffects`
-// change all that it shows.
+// change all that the master shows.
 class CGameControlCameraMaster : public CMwNod {
     MW_CLASS(CGameControlCameraMaster, CMwNod)
 
@@ -24,7 +24,7 @@ class CGameControlCameraMaster : public CMwNod {
     void Clear();
     void Shutdown();
 
-    // Returns false if a camera does not exist. Nothing changes then. A switch during another one begins at the current
+    // Returns false, and changes nothing, if a camera does not exist. A switch during another one begins at the current
     // view.
     virtual bool Switch(const SCamOrFixedView& from, const SCamOrFixedView& to, u32 durationMs);
     bool SwitchToCamera(u32 index, u32 durationMs); // starts from the view that is shown now
@@ -78,8 +78,8 @@ private:
     // The two sides of a switch. During the switch, `CurrentCam` or `FixedDesc` is the destination already.
     SViewWithCam m_From, m_To;
     SCameraDesc m_SwitchDesc; // during a switch, the view between those of the two sides
-    // Whether the switch began during another one. It then starts at `m_ChainStart`, the view that was shown at that
-    // moment, which moves along with the camera of `m_From`.
+    // Whether the switch began during another one. Such a switch starts at `m_ChainStart`, the view that was shown when
+    // the switch began. `m_ChainStart` moves along with the camera of `m_From`.
     bool m_IsChained = false;
     SCameraDesc m_ChainStart;
     GmVec3 m_ChainOffsetFromCamera;

@@ -22,8 +22,8 @@ struct SGameCameraState {
     CMwId ControllerId;
 };
 
-// Drives the camera of a player or an editor: once a frame it moves on and is then asked for its view. It may follow an
-// object of the game's scene.
+// Drives the camera of a player or an editor: once a frame, the controller moves on, and is then asked for its view.
+// The controller may follow an object of the game's scene.
 class CGameControlCamera : public CSceneController {
     MW_CLASS(CGameControlCamera, CSceneController)
 

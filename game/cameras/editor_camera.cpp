@@ -181,7 +181,7 @@ void CGameControlCameraEditorOrbital::MoveTarget(const GmVec3& way)
 }
 
 // Returns how far the view moves in a second while the pointer is at `pointer`: to the side and ahead, as the camera is
-// turned. Both are 0 away from the border.
+// turned. Both distances are 0 away from the border.
 GmVec2 CGameControlCameraEditorOrbital::GetScrollVelocity(GmVec2 pointer) const
 {
     const float x = std::fabs(pointer.x), y = pointer.y, side = std::copysign(1.f, pointer.x);

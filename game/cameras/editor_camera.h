@@ -59,7 +59,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     bool UseSimpleScroll = false; // the map scrolls at one speed, and only while the pointer is at the very border
     u32 ParamScrollHoldTime = 40, ParamScrollRepeatTime = 30;
     // The band near the bottom of the view where editors have buttons, from its upper to its lower end; y is -1 at the
-    // bottom. There, the pointer scrolls the map only at the very sides.
+    // bottom. In this band, the pointer scrolls the map only at the very sides.
     float ParamScrollLowerLimitStart = -0.55f, ParamScrollLowerLimitEnd = -0.99f;
 
 private:

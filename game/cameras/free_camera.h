@@ -30,7 +30,7 @@ class CGameControlCameraFree : public CGameControlCamera {
     void Update(u32 timeMs, float period) override;
     void GetDesc(SCameraDesc* desc) const override;
 
-    void UseSmoothMotion(); // starts slowly and gets faster, for flying by hand
+    void UseSmoothMotion(); // the camera starts slowly and gets faster, for flying by hand
     // To be called in each frame with the camera that shows this view. The user can then drag the view and, with
     // `Actions.Drag`, orbit what is in its middle.
     void SetDragView(const CHmsCamera& camera);
@@ -46,10 +46,10 @@ class CGameControlCameraFree : public CGameControlCamera {
     std::optional<GmFrustum> DragFrustum; // the frustum of the view; without it nothing can be dragged
     // the place of what is in the middle of the view, or a point 100 m ahead; the user can orbit it
     GmVec3 PivotCandidate;
-    bool IgnoreInputs = false;        // the user cannot move the camera, which only follows
-    bool LookAtFollowedMobil = false; // with `IgnoreInputs`, the camera turns to what it follows
+    bool IgnoreInputs = false;        // the user cannot move the camera, which only follows a mobil
+    bool LookAtFollowedMobil = false; // with `IgnoreInputs`, the camera turns to the followed mobil
     bool IsRotationLocked = false;
-    bool UseGlobalClock = false; // moves by the time of the program, because that of the scene may stand still
+    bool UseGlobalClock = false; // the camera moves by the program's time, because the scene's time may stand still
     bool ClampPitch = false;
     float ClampPitchMin = 0, ClampPitchMax = 0;
     bool UseForcedRoll = false;
@@ -89,8 +89,8 @@ private:
     void ApplyMouseAndKeys(const SCameraUser& user, float period);
     void ApplyMoveKeys(const SCameraUser& user, float period);
 
-    // The view, unless the camera orbits `TargetPos`. Its angles are `Yaw`, `Pitch` and `Roll`, added to those of a
-    // followed mobil. `ClampPitch` limits the pitch, and `UseForcedRoll` replaces the roll.
+    // The view, unless the camera orbits `TargetPos`. The angles of the view are `Yaw`, `Pitch` and `Roll`, added to
+    // those of a followed mobil. `ClampPitch` limits the pitch, and `UseForcedRoll` replaces the roll.
     SCameraFreeKey m_Pose;
     float Yaw = 0, Pitch = 0, Roll = 0;
     GmVec3 TargetPos;

@@ -20,5 +20,5 @@ private:
 };
 
 // Returns what CGameScene::UpdateVisuals has to know about `state`: which mobil the camera follows, and through whose
-// eyes it looks. This holds for `camera`, or for all cameras if it is null.
+// eyes it looks. The result holds for `camera`, or for all cameras if `camera` is null.
 SScreenView MakeScreenView(const SGameCameraState& state, const CSceneCamera* camera = nullptr);

@@ -125,8 +125,8 @@ void CGameControlCameraOrbital3d::UpdateTargetLocation()
     target->GetBBox(&box);
     const GmIso4& location = target->GetLocation();
     Radius = FrameBox(box.Transform(location));
-    // `FrameBox` turns `TargetLocation` the way the camera looks. If the camera followed that in each frame, it would
-    // spin.
+    // `FrameBox` turns `TargetLocation` the way the camera looks. A camera that followed this rotation in each frame
+    // would spin.
     if (UseFollowedOrientation) TargetLocation = { location, TargetLocation.Transl };
 }
 
@@ -205,7 +205,7 @@ void CGameControlCameraOrbital3d::AvoidObstacles()
     const GmVec3 centre = TargetLocation.Transl + RelativeTargetLocation.Transl;
     GmVec3& eye = m_Desc.Location.Transl;
     const SHmsCollFilter filter = { .Owner = FindCollItem(FindTarget()) };
-    // A ball passes through walls that it touches from the start, so a second, small ball looks for those near the
+    // A ball passes through walls that it touches from the start, so a second, small ball looks for walls near the
     // target.
     constexpr float kSmallRadius = 0.2f;
     const GmVec3 way = GetFreeWay(filter, OcclusionTargetRadius, centre, eye - centre);

@@ -71,8 +71,8 @@ bool CGamePlayerCameraSet::IsInWater(const GmVec3& position, float radius)
 void CGamePlayerCameraSet::GetCameraState(SGameCameraState* state)
 {
     if (!AlternateCam) return;
-    // Once `AlternateCam` is active, a view farther above the water still counts as in it. Otherwise the cameras would
-    // take turns at the surface.
+    // Once `AlternateCam` is active, a view farther above the water still counts as in the water. Otherwise the cameras
+    // would take turns at the surface.
     const float radius = AlternateCam->GetIsActive() ? 2 : 0.5f;
     AlternateCam->SetIsActive(state->UseAlternateCam && IsInWater(state->Desc.Location.Transl, radius));
     if (AlternateCam->GetIsActive()) AlternateCam->GetCameraState(state);

@@ -7,7 +7,7 @@ inline const CMwId kCameraFree("CameraFree"), kCameraFirstPerson("CameraFirstPer
     kCameraThirdPerson("CameraThirdPerson"), kCameraSpectator("CameraSpectator"),
     kCameraThirdPersonTop("CameraThirdPersonTop");
 
-// The cameras of a player or spectator. Those that follow an object all follow the same one. `AlternateCam` can take
+// The cameras of a player or spectator. All cameras that follow an object follow the same one. `AlternateCam` can take
 // over under water.
 class CGamePlayerCameraSet : public CMwNod {
     MW_CLASS(CGamePlayerCameraSet, CMwNod)
@@ -27,8 +27,8 @@ class CGamePlayerCameraSet : public CMwNod {
     // `Update` skips it, because it is up to date.
     SGameCameraState UpdateAndGetView(CGameControlCamera& cam, u32 mobilIdToFollow, u32 timeMs, float period);
     void Update(u32 timeMs, float period);
-    // `state` must hold the view that is to be shown. If `AlternateCam` takes over, its view replaces
-    // that one.
+    // `state` must hold the view that is to be shown. If `AlternateCam` takes over, its view replaces the one in
+    // `state`.
     void GetCameraState(SGameCameraState* state);
     bool OnInputEvent(const SInputValue& event) { return CamsMaster->OnInputEvent(event); }
 

@@ -334,7 +334,7 @@ void CGameControlCard::GrayBackgroundIfLocked()
     if (background && std::exchange(background->IsIconGrayed, m_IsLockedByPage) != m_IsLockedByPage) background->Draw();
 }
 
-// Returns the button, or null if it is not found. A card that was never shown has to find it first.
+// Returns ButtonSelection, or null if the card has none. A card that was never shown has to find its button first.
 CControlBase* CGameControlCard::GetCommandTarget()
 {
     if (!m_ButtonSelection) UpdateFromBoundValue();

@@ -70,7 +70,7 @@ class CGameControlCard : public CControlFrame {
     void SetFocusLostCommand(const CMwNodCall<>& call) { m_FocusLostCommand = call; }
     CMwNodCall<CGameControlCard*> FocusGainedCallback, FocusLostCallback;
 
-    // Deadlines, for kinds of cards that put off their work. So far, none does. Without `UseDelays`, every deadline
+    // Deadlines, for kinds of cards that put off their work. No kind does so yet. Without `UseDelays`, every deadline
     // counts as passed.
     static constexpr u32 kNoDeadline = 0xFFFFFFFF;
     void SetUseDelays(bool usesDelays) { UseDelays = usesDelays; }

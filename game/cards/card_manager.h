@@ -17,7 +17,7 @@ class CGameControlDataType : public CMwNod {
     CMwNodRef<CControlBase> CardTemplate;
 };
 
-// Makes the cards of a grid: it knows which type belongs to an object.
+// Makes the cards of a grid, and knows which type belongs to an object.
 class CGameControlCardManager : public CMwNod {
     MW_CLASS(CGameControlCardManager, CMwNod)
 

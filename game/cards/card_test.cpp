@@ -17,7 +17,7 @@
 
 namespace {
 
-// Two kinds of cards, written as the game writes its own. This one has an action for its object.
+// Two kinds of cards, written as the game writes its own. CTextsCard has an action for its object.
 class CTextsCard : public CGameCardOf<CTestTexts> {
     MW_CLASS(CTextsCard, CGameControlCard)
 

@@ -110,6 +110,6 @@ private:
 
     CMwNodLink<CGameRemoteBufferPool> Remote_Pool;
     CGameMasterServerRequestParams m_RemoteParams;
-    u32 m_RemoteUserIndex = kUnknown; // the number by which the grid's CGameRemoteBuffer knows it
+    u32 m_RemoteUserIndex = kUnknown; // the number by which the CGameRemoteBuffer knows this grid
     CMwNodCall<bool> m_RangeReadyCallback;
 };

@@ -28,8 +28,8 @@ class CGameControlGridCard : public CGameControlGrid {
     template <class List> void AddNodsToDisplay(const List& nods, bool update); // `nods` may be of any class
     template <class List> void AddNodsRangeToDisplay(const List& nods, u32 first, u32 last, bool update);
     void PopNodsToDisplay(u32 count, bool update); // removes the last `count` objects; kUnknown: all of them
-    // Shows only the objects at these places of NodsToDisplay. Without a value it shows all of them again, as
-    // PopNodsToDisplay does.
+    // Shows only the objects at these places of NodsToDisplay. After a call without `places`, or after
+    // PopNodsToDisplay, the grid shows all its objects again.
     void ShowOnly(std::optional<std::vector<u32>> places);
     void SetLocalData(CMwNod* nodOnEveryPage); // does nothing unless BaseLocalData is a card
     void ClearLocalData() { SetLocalData(nullptr); }
@@ -49,7 +49,7 @@ class CGameControlGridCard : public CGameControlGrid {
     void SetSelectedIndex(u32 index); // counted over all pages, without what ShowOnly hides; kNoPlace selects none
     u32 GetSelectedIndex() const { return m_SelectedIndex; }
     CGameControlCard* GetFocusedCard() const;
-    u32 GetFocusedCardIndex() const; // its cell, or kNoPlace
+    u32 GetFocusedCardIndex() const; // the cell of the card with the focus, or kNoPlace
     u32 GetFocusedItemIndex() const; // counted over all pages, without objects that ShowOnly hides; or kNoPlace
 
     bool TryToSetPageSize(u32 rows, u32 columns) override;
@@ -111,7 +111,7 @@ CMwNod* GetFocusedNod(const CGameControlGridCard* grid);
 
 template <class List> void CGameControlGridCard::Setup(u32 dataMode, CGameControlCardManager* manager, const List& nods)
 {
-    const List held = nods; // `nods` may be NodsToDisplay itself, which Restart empties
+    const List held = nods; // `nods` may be NodsToDisplay itself, which ClearForNewData empties
     ClearForNewData(dataMode, manager);
     AddNodsToDisplay(held, true);
 }

@@ -29,12 +29,14 @@ struct SMediaPlacement {
 class CGameCtnMediaBlock : public CMwNod {
     MW_CLASS(CGameCtnMediaBlock, CMwNod)
 
-    // Connects the block with a clip player, whose scene it then uses, and detaches it from the former one.
+    // Connects the block with a clip player, whose scene the block then uses. Detaches the block from its former clip
+    // player.
     void AttachContext(SMediaBlockContext& context);
     void DetachContext();
     SMediaBlockContext* GetContext() const { return m_Context; }
 
-    // Each of these does nothing if it is done already. Uninstall also switches the block off.
+    // Install, Uninstall, SwitchOn and SwitchOff do nothing if the block is in the wanted state already. Uninstall also
+    // switches the block off.
     void Install();
     void Uninstall();
     void SwitchOn();
@@ -69,7 +71,8 @@ class CGameCtnMediaBlock : public CMwNod {
     virtual void RenumberGhosts(std::span<const s32> /*numbers*/) {}
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&) const {}
 
-    // The block stays on after its end. The clip player sets this, for the last block of a track with `IsKeepPlaying`.
+    // If true, the block stays on after its end. The clip player sets KeepPlaying for the last block of a track with
+    // `IsKeepPlaying`.
     bool KeepPlaying = false;
     float TimeOffset = 0; // delay with which the clip player shows the block, in seconds; only tests set it
 

@@ -8,7 +8,7 @@
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlockCamera) = {
     .ClassId = 0x0307C000,
-    // CGameCtnMediaBlock has the same two members. Here they get further ids, by which files may name them.
+    // CGameCtnMediaBlock has the same two members. This table gives them further ids, by which files may name them.
     .Members = {
         VALUE(bool, IsInstalled, .Access = kRead, GET(GetIsInstalled)),
         VALUE(bool, IsActive, .Access = kRead, GET(GetIsActive)),

@@ -2,7 +2,7 @@
 
 #include "game/clips/block.h"
 
-// Base classes of blocks. Clip players and editors tell some kinds apart by them.
+// Base classes of blocks. Clip players and editors tell some kinds of blocks apart by their base class.
 
 class CGameCtnMediaBlockCamera : public CGameCtnMediaBlock {
     MW_CLASS(CGameCtnMediaBlockCamera, CGameCtnMediaBlock)

@@ -7,16 +7,16 @@
 class CGameControlCameraMaster;
 class CGameCtnMediaBlock;
 
-// Shared by a clip player and its blocks, which reach the scene and the screen through it.
+// A clip player shares this context with its blocks, which reach the scene and the screen through it.
 struct SMediaBlockContext {
-    // Does nothing if the shot has numbers that are not finite, as files may hold them.
+    // Does nothing if the shot has numbers that are not finite. Files may hold such numbers.
     void SetCameraShot(const SGameCameraState& shot);
     // Players are numbered by their ghosts: 0 is the local player, then follow the ghost blocks of the clip. Returns
     // false if that player is not in the scene.
     bool GetPlayerLocation(u32 ghostIndex, GmIso4* location) const;
     CScene3d* GetScene3d() const { return Owner ? Owner->GetScene3d() : nullptr; }
-    // Returns an effect that is applied to the scene's picture, and in `nod` the node that switches it. Returns null if
-    // the scene has none.
+    // Returns an effect that is applied to the scene's picture, and in `nod` the node that switches this effect on and
+    // off. Returns null if the scene has no such effect.
     CSceneFx* FindFx(u32 classId, CSceneFxNod** nod = nullptr) const;
     template <class Fx> Fx* FindFx(CSceneFxNod** nod = nullptr) const
     {
@@ -39,8 +39,8 @@ struct SMediaBlockContext {
 
     float CurrentTime = 0; // in seconds: the game time that is shown, without the GameTimeAtStart of the clip
     float TimeSpeed = 1;   // factor for the speed at which the clip plays, set by blocks
-    // Returns true if the clip counts as stopped for good. If it slows down to a stop, it never quite gets there,
-    // because its own time slows down as well.
+    // Returns true if the clip counts as stopped for good. A clip that slows down to a stop never quite gets there,
+    // because the clip's own time slows down as well.
     bool HasStoppedForGood() const { return TimeSpeed < 0.01f; }
 
     // returns the player or ghost with the given index: see GetPlayerLocation

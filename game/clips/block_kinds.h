@@ -6,8 +6,8 @@
 struct SMediaBlockPanel {
     const char* Frame = nullptr; // the name of the panel's frame on the editor's screen
     bool HasKeys = false;
-    // The editor's EditionMode while the block is selected. It must not be one of CGameCtnZizuzUzeveda::EEditionMode,
-    // except 0, because the others mean that the editor is busy.
+    // The editor's EditionMode while the block is selected. Except for 0, the numbers of
+    // CGameCtnZizuzUzeveda::EEditionMode must not be used, because they mean that the editor is busy.
     u32 EditionMode = 0;
     u32 EditorClassId = 0; // the class of the CGameCtnMediaBlockEditor for these blocks, if there is one
 };
@@ -22,8 +22,9 @@ struct SMediaBlockKind {
     SMediaBlockPanel Panel;
     // If any track of the clip has a block of this class, editors add this kind only to a track with such a block.
     u32 OneTrackBlockClassId = kNone;
-    bool IsHidden = false; // the editor does not offer it for insertion
+    bool IsHidden = false; // the editor does not offer this kind for insertion
 };
 
 std::span<const SMediaBlockKind> GetMediaBlockKinds();
-const SMediaBlockKind& GetMediaBlockKind(u32 classId); // for a class without a kind: a white one named "BaseBlock"
+// Returns a white kind named "BaseBlock" for a class without a kind.
+const SMediaBlockKind& GetMediaBlockKind(u32 classId);

@@ -21,7 +21,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     u32 AddTrackSorted(CGameCtnMediaTrack* track);
     void RemoveTrack(u32 index);
     void AppendTracksFrom(const CGameCtnMediaClip& other); // the tracks are shared, not copied
-    void SortTracks(); // sorts them by the kind of their first blocks: times come first, ghosts last
+    void SortTracks(); // sorts the tracks by the kind of their first blocks: times come first, ghosts last
 
     void CropAll(float min, float max);
     void ShiftAll(float delta);
@@ -39,7 +39,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     // A script that runs before a clip viewer plays the clip, but not if the clip is one of a group.
     CFastString ConfigScript;
     float StereoSepMax = 0.2f;
-    // What the places in a clip file are relative to. Older files do not say so.
+    // What the places in a clip file are relative to. Older files do not hold this value.
     enum class EOrigin : u32 { Unknown, World, Start, Podium, Cell } Origin = EOrigin::Unknown;
 
     // Files do not store the members from here on:

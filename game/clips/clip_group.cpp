@@ -107,7 +107,7 @@ void CGameCtnMediaClipGroup::TransformTriggers(const SPlacement& place, float sq
         for (GmNat3& cell : trigger.Coords) cell = PlaceCell(cell, place);
         trigger.UpdateBox();
         if (!trigger.HasReferenceCell()) continue;
-        // Moves what the clip shows together with its reference cell.
+        // Moves what the clip shows together with the reference cell of the trigger.
         const auto from = trigger.GetLocation(squareSize, squareHeight);
         Clips[i]->TransformPositions({ from.Position * -1, from.Angles * -1, false });
         trigger.Coord = PlaceCell(trigger.Coord, place);

@@ -28,7 +28,7 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
     void TransformTriggers(const SPlacement& place, float squareSize, float squareHeight);
     void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
-    // Takes the trigger cells away from the first clip of that name, and returns them.
+    // Takes the trigger cells away from the first clip with the name `clipName`, and returns these cells.
     std::vector<GmNat3> TakeTriggerCells(std::u16string_view clipName) override;
 
     CFastBuffer<CMwNodRef<CGameCtnMediaClip>> Clips;

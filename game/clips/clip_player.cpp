@@ -317,8 +317,8 @@ static bool IsInRange(const CGameCtnMediaBlock& block, float time)
     return time >= block.GetStart() && (time <= block.GetEnd() || block.KeepPlaying);
 }
 
-// Switches off the blocks that must not be on at this time. Other blocks are switched on only afterwards, because they
-// may control the same thing.
+// Switches off the blocks that must not be on at this time. Other blocks are switched on only afterwards, because a new
+// block may control the same thing as a former one.
 template <class F> void CGameCtnMediaClipPlayer::SwitchOffOutOfRange(const CBlocks& blocks, F isInRange) const
 {
     for (const auto& block : blocks)

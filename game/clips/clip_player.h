@@ -6,8 +6,8 @@
 
 #include <array>
 
-// Plays a clip, and the tracks that an editor adds, in a scene of the game. Its owner calls Update, UpdateGhosts and
-// ApplyRest in each frame, and can do other work between these calls.
+// Plays a clip, and the tracks that an editor adds, in a scene of the game. The owner of the clip player calls Update,
+// UpdateGhosts and ApplyRest in each frame, and can do other work between these calls.
 class CGameCtnMediaClipPlayer : public CMwNod {
     MW_CLASS(CGameCtnMediaClipPlayer, CMwNod)
 
@@ -21,7 +21,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void SetClip(CGameCtnMediaClip* clip);
     void SetEndTime(float time) { m_EndTime = time; }
     // While the clip plays forwards and AutoAdvance is set, the callback is called in each frame from the end of the
-    // clip on. It may stop or release the clip player.
+    // clip on. The callback may stop or release the clip player.
     void SetEndCallback(SMwBoundMethod<void> callback) { m_EndCallback = callback; }
     void SetLocalPlayerGameMobilId(u32 id);
 
@@ -45,8 +45,8 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void Update(float dt);
     void UpdateGhosts();
     void ApplyRest();
-    // Changes `view` to what the camera of the clip shows, if it has one now, and shakes it if a block of the clip does
-    // so. Returns false if the clip has no camera now.
+    // Changes `view` to what the camera of the clip shows, if the clip has a camera now. Shakes `view` if a block of
+    // the clip shakes the camera. Returns false if the clip has no camera now.
     bool ChangeView(SGameCameraState* view) const;
 
     float GetTime() const { return float(m_Time); }
@@ -57,7 +57,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void SetPlaySpeedRaw(float speed) { m_PlaySpeed = speed; }
     void SetPlaySpeed(float speed); // also restarts the camera effects
     void Stop();
-    bool IsPlaying() const { return m_PlaySpeed != 0; } // also true while it plays backwards
+    bool IsPlaying() const { return m_PlaySpeed != 0; } // also true while the clip plays backwards
     struct SMoment {
         u64 GameTimeMs;
         float ScaledDelta;
@@ -107,7 +107,7 @@ private:
 
     SMediaBlockContext m_Context;
     CBlocks m_AttachedBlocks, m_CollectedBlocks;
-    std::array<CBlocks, kBucketCount> m_Buckets; // by kind, in the order in which they apply
+    std::array<CBlocks, kBucketCount> m_Buckets; // the blocks of each EBucket; lower buckets are applied first
     SMwBoundMethod<void> m_EndCallback;
     bool m_AreBlocksInstalled = false;
     float m_EndTime = 0;

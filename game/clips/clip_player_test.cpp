@@ -138,7 +138,7 @@ TEST(ClipPlayer, SwitchesOffBlocksOfRemovedTracks)
     EXPECT_FALSE(isOn);
 }
 
-// Two clip players can have the same clip. The one that started last controls the blocks.
+// Two clip players can have the same clip. The clip player that started last controls the blocks.
 TEST(ClipPlayer, TakesAClipFromAnotherClipPlayer)
 {
     SPlayedClip clip;

@@ -37,8 +37,8 @@ MW_CLASS_TABLE(CGameCtnMediaClipViewer) = {
 };
 // clang-format on
 
-// Returns a clip with the tracks of both. The tracks themselves are shared, not copied. Returns `clip` if it cannot be
-// copied.
+// Returns a clip with the tracks of `clip` and `other`. The tracks themselves are shared, not copied. Returns `clip` if
+// it cannot be copied.
 static CMwNodRef<CGameCtnMediaClip> Join(CGameCtnMediaClip& clip, const CGameCtnMediaClip& other)
 {
     std::vector<CMwNod*> tracks;
@@ -237,8 +237,8 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
     CGamePlayerCameraSet* const cameras = m_Context->CameraSet.Get();
     if (cameras) cameras->Update(u32(gameTimeMs), period);
 
-    // A shot of the group's clip replaces one of the main clip, which replaces the view of the player's cameras.
-    // Without any of them, the game's own camera stays as it is.
+    // A shot of the group's clip replaces a shot of the main clip, which replaces the view of the player's cameras.
+    // Without any shot or view, the game's own camera stays as it is.
     SGameCameraState shot;
     bool hasShot = cameras && cameras->CamsMaster->GetCameraState(&shot);
     for (CGameCtnMediaClipPlayer* player : { ClipPlayer.Get(), ClipGroupPlayer.Get() }) {

@@ -13,8 +13,8 @@ struct SMediaViewerListener {
     virtual bool TakesInput(const SInputValue&) { return false; } // true: the viewer ignores the input
 };
 
-// Plays a clip in a scene of the game. The clips of a group, if it has one, play beside it as the player comes into
-// their triggers.
+// Plays a main clip in a scene of the game. If the viewer also has a group of clips, these play beside the main clip as
+// the player comes into their triggers.
 class CGameCtnMediaClipViewer : public CMwNod {
     MW_CLASS(CGameCtnMediaClipViewer, CMwNod)
 

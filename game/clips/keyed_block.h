@@ -5,7 +5,7 @@
 #include "core/gm/gm_real.h"
 #include "game/clips/block.h"
 
-// Blends these members of `a` and `b` linearly into `key`.
+// Blends the given `Members` of `a` and `b` linearly into `key`.
 template <auto... Members, class Key> void BlendMembers(Key& key, const Key& a, const Key& b, float t)
 {
     ((key.*Members = a.*Members * (1 - t) + b.*Members * t), ...);
@@ -25,12 +25,13 @@ template <class Key, class F> void CropKeys(CFastBufferKey<Key>& keyList, float 
     if (isCutAfter && (keys.empty() || keys.back().Time < max)) keys.push_back(last);
 }
 
-// A block whose values change from key to key. A key needs Time as its first member. It also needs SetInterpolated,
-// which blends two keys, unless the block has its own GetKeyAt, and the method Archive if the block uses ArchiveKeys.
+// A block whose values change from key to key. `Key` needs Time as its first member. Unless the block has its own
+// GetKeyAt, `Key` also needs SetInterpolated, which blends two keys. If the block uses ArchiveKeys, `Key` needs the
+// method Archive.
 template <class Key, class Base = CGameCtnMediaBlock> class CGameCtnMediaBlockKeyed : public Base {
 public:
-    // Returns the values at a time. Before the first key and after the last one they are those of that key, and without
-    // keys those of a new key.
+    // Returns the values at a time. Before the first key, the block has the values of the first key, and after the last
+    // key those of the last one. A block without keys has the values of a new key.
     virtual Key GetKeyAt(float time) const
     {
         Key key;
@@ -104,7 +105,8 @@ protected:
             if (!IsRealValid(key.Time)) archive.ThrowCorrupted("The time of a key is not a number");
     }
 
-    // For members of the class table that show the value of the first key. Setting them changes all keys.
+    // GetOfFirstKey and SetOfKeys are for members of the class table that show the value of the first key. Setting such
+    // a member changes all keys.
     template <auto Member> using ValueOf = std::remove_cvref_t<decltype(std::declval<Key&>().*Member)>;
     template <auto Member> ValueOf<Member> GetOfFirstKey() const
     {

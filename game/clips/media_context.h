@@ -6,7 +6,7 @@
 class CGamePlayerCameraSet;
 class CGameScene;
 
-// What the application gives to clips and replays that play in it. Any of it may be missing.
+// What the application gives to the clips and replays that it plays. The objects and the map may be missing.
 class CGameCtnMediaContext : public CMwNod {
 public:
     CGameCtnMediaContext();

@@ -176,7 +176,7 @@ TEST(MediaFiles, TracksLoadRepeatedBlocksOnlyOnce)
     EXPECT_EQ(track->Blocks.size(), 1u);
 }
 
-// This block sets the speed of its clip, so its times and speeds must be numbers.
+// A CGameCtnMediaBlockTimeSpeed sets the speed of its clip, so the times and speeds of its keys must be numbers.
 TEST(MediaFiles, SpeedKeysWithInvalidNumbersAreRefused)
 {
     constexpr u32 kSpeed = 0x03085000, kNoNumber = 0x7FC00000;

@@ -99,8 +99,8 @@ static size_t GetCopySize(CGameCtnMediaClip& clip)
 }
 
 // `film` refers to players by numbers: 0 is the local player, then follow the ghosts of `film`, then the runs of the
-// replay, beginning with the run that the replay follows. Returns, for each of these numbers, the one that the same
-// player has in `whole` once `film` is a part of it.
+// replay, beginning with the run that the replay follows. Returns, for each of these numbers, the number that the same
+// player has in `whole` once `film` is a part of `whole`.
 static std::vector<s32> NumberGhosts(const CGameCtnMediaClip& whole, const CGameCtnMediaClip& film, u32 runCount)
 {
     const s32 shown = s32(whole.CollectGhostBlocks().size()), own = s32(film.CollectGhostBlocks().size());
@@ -141,8 +141,9 @@ static void AddFilm(CGameCtnMediaClip& whole, CGameCtnMediaClip& film, u32 runCo
     whole.AppendTracksFrom(*copy);
 }
 
-// Adds the clips of the map. The one that always plays begins with the replay, the others at `replay.Hits`. A replay
-// from a stranger may have many thousands of hits, so the last clips are left out if the copies take too much memory.
+// Adds the clips of the map. The clip that always plays begins with the replay, the other clips begin at `replay.Hits`.
+// A replay from a stranger may have many thousands of hits, so the last clips are left out if the copies take too much
+// memory.
 static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 runCount)
 {
     CFileBudget copies(0, 64 << 20);

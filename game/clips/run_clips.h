@@ -34,6 +34,6 @@ struct SMediaReplay {
     // the triggers that the local run has met; without a local run, those of the first run
     std::vector<SMediaTriggerHit> Hits = {};
 };
-// Makes a clip of the runs. It also shows copies of the map's clips: the one that always plays, and those in
-// `replay.Hits`, except the last ones if all together are too large.
+// Makes a clip of the runs. The new clip also shows copies of the map's clips: the one that always plays, and those in
+// `replay.Hits`. The last copies are left out if all together are too large.
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts);

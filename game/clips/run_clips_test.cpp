@@ -91,8 +91,8 @@ TEST(RunClips, ShowTheClipsThatTheRunTriggered)
     EXPECT_EQ(text->StartTime, 1) << "the map keeps its clips";
 }
 
-// A clip of the map has a camera that follows a ghost of its author, the driver and another player in turn. In the clip
-// of a replay, it still follows the same ones.
+// A clip of the map has a camera that follows a ghost of the clip's author, the driver and another player in turn. In
+// the clip of a replay, the camera still follows the same ghosts.
 TEST(RunClips, CamerasKeepFollowingTheSameGhosts)
 {
     const auto newGhost = [](u32 seconds) {

@@ -15,7 +15,7 @@ class CGameCtnMediaTrack : public CMwNod {
     float GetEnd() const { return Blocks.empty() ? 0 : Blocks.back()->GetEnd(); }
     bool CanExtendBlockTo(u32 index, float time) const;
 
-    void InsertBlock(u32 index, CGameCtnMediaBlock& block); // an `index` beyond the end adds it as the last one
+    void InsertBlock(u32 index, CGameCtnMediaBlock& block); // an `index` beyond the end adds the block as the last one
     void RemoveBlock(u32 index);
 
     void TransformPositions(const SMediaPlacement& place);

@@ -8,7 +8,7 @@ enum class EMapClip : u32 { Intro, Former1, Former2, Podium, None };
 CMwNodRef<CGameCtnMediaClipGroup>& GetSlot(CGameCtnChallenge& map, EMapClipGroup group);
 CMwNodRef<CGameCtnMediaClip>& GetSlot(CGameCtnChallenge& map, EMapClip clip); // the map's intro or podium
 
-// What the editor of cut scenes is given to edit, and what it may do with it.
+// What the editor of cut scenes is given to edit, and what the user may do there.
 class CGameCtnZizuzUzevedaContext : public CMwNod {
 public:
     struct SSelection {
@@ -22,7 +22,7 @@ public:
     EMapClipGroup ClipGroup = EMapClipGroup::None;
     EMapClip Clip = EMapClip::None;
     // If neither `GhostsForEndRaceClips` nor `ClipGroup` nor `Clip` is set: the clip to edit, such as that of a replay.
-    // The user can also edit its script.
+    // The user can also edit the script of this clip.
     CMwNodRef<CGameCtnMediaClip> ClipOutsideMap;
 
     std::vector<u32> BlockKinds; // the classes that may be inserted

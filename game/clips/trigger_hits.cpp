@@ -16,7 +16,7 @@ std::vector<SMediaTriggerHit> FindTriggerHits(std::span<const SGameCtnMediaClipT
                                               std::span<const SMediaPathPoint> path, const SCellGeometry& grid,
                                               const GmNat3& mapSize, u32 excluded, u32 elsewhere)
 {
-    // Begins with the cells through which the run leads, because these are far fewer than the triggers may have.
+    // Begins with the cells through which the run leads, because triggers may have far more cells.
     std::unordered_map<GmNat3, u32, SHash> clips;
     clips.max_load_factor(0.25f);
     std::vector<const u32*> clipOfPoint;

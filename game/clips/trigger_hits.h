@@ -4,7 +4,8 @@
 
 struct SGameCtnMediaClipTrigger;
 
-// Added to a position, so that somebody who stands on the ground counts as being in the cell above it.
+// The offset that is added to a position, so that somebody who stands on the ground counts as being in the cell above
+// the ground.
 constexpr GmVec3 kAboveGround{ 0, 0.6f, 0 };
 
 struct SMediaPathPoint {
@@ -19,9 +20,9 @@ struct SMediaTriggerHit {
 
 constexpr u32 kNoTriggeredClip = 0xFFFFFFFF;
 
-// Returns which triggers a run enters, and when. Each counts until the run enters another one. Where several triggers
-// overlap, the first one counts. The clip `excluded` is left out, and the clip `elsewhere` takes all cells without a
-// trigger.
+// Returns which triggers a run enters, and when. Each trigger counts until the run enters another one. Where several
+// triggers overlap, the first one counts. The clip `excluded` is left out, and the clip `elsewhere` takes all cells
+// without a trigger.
 std::vector<SMediaTriggerHit> FindTriggerHits(std::span<const SGameCtnMediaClipTrigger> triggers,
                                               std::span<const SMediaPathPoint> path, const SCellGeometry& grid,
                                               const GmNat3& mapSize, u32 excluded = kNoTriggeredClip,

@@ -2,8 +2,8 @@
 
 namespace {
 
-// Actions for the buttons of dialogs, such as "OK". For most of them, the code that waits for the answer closes the
-// dialog, or goes on with it.
+// Actions for the buttons of dialogs, such as "OK". Most of these actions leave the dialog open: the code that waits
+// for the answer closes the dialog, or goes on with it.
 class CDialogEvents : public CGameMenusPart {
     MW_PART(CDialogEvents, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

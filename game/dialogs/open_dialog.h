@@ -32,8 +32,7 @@ private:
     CGameCtnMenus::CAnswer m_Answer;
 };
 
-// Disables the in-game browser when it is created. When it is destroyed, it enables the browser again, if the program
-// allows that.
+// The constructor disables the in-game browser. The destructor enables the browser again, if the program allows that.
 class CBrowserBlocker {
 public:
     explicit CBrowserBlocker(const CGameCtnApp* app)

@@ -22,7 +22,7 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     void Update(u32) override {} // does nothing, because `FiberCmd` updates the browser
     bool IsOpen() const override { return Frame && m_PageFrame && Drovalink_Enabled && Drovalink_Active; }
     void SetOpen(bool isOpen) override;
-    void CloseTemporarily();            // for example while an action runs that its page has started
+    void CloseTemporarily();            // closes the browser, for example while an action of its page runs
     void ReopenIfWanted(bool isWanted); // does nothing unless CloseTemporarily has closed the browser
     bool OnInputEvent(const SInputValue& event) override;
     CControlBase* GetHeader() const override;
@@ -34,7 +34,7 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     void GoHome();                                // also forgets the history
     CGameDrovalinkPage* GetPage() const { return CurrentPage.Get(); }
 
-    bool IsNavigationLocked = false; // also hides the bar
+    bool IsNavigationLocked = false; // also makes GetHeader return null
 
 private:
     struct SAddress {

@@ -6,7 +6,7 @@
 
 class TiXmlElement;
 
-// Fetches one document over several frames. Destroying the object ends that.
+// Fetches one document over several frames. Destroying the object ends the download.
 class CGameDrovalinkDownloader : public CMwNod {
     MW_CLASS(CGameDrovalinkDownloader, CMwNod)
 

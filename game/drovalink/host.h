@@ -13,7 +13,7 @@ enum class ENetHttpContext : u32;
 class SGameDrovalinkWeb {
 public:
     // The pictures, sounds and films that pages use. `FindSystemData` returns null for an address that is new. The page
-    // then adds an object for it, which later pages share if it comes from the web.
+    // then adds an object for this address. Later pages use the same object if the address is on the web.
     virtual CSystemData* FindSystemData(const CFastString& url) = 0;
     virtual void AddSystemData(CSystemData& data) = 0;
     virtual void PausePageDownloads() {} // pauses each download for pages until a page asks for it again
@@ -51,8 +51,8 @@ protected:
     }
 };
 
-// What pages ask of the program around them: the web, and actions for the player. The host outlives the pages. They do
-// without everything that it does not override.
+// What pages ask of the program around them: the web, and actions for the player. The host outlives the pages. Pages do
+// without the functions that the host does not override.
 class SGameDrovalinkHost : public SGameDrovalinkWeb {
 public:
     enum class EMedia { Image, Video, Audio };
@@ -86,7 +86,7 @@ public:
     };
     virtual SMenus GetMenus() const { return {}; }
     virtual u32 GetGameWill() const { return 0; }
-    CMwNodLink<CGameDrovalinkScriptHandler> InGameHandler; // for pages over the running game; null if none runs
+    CMwNodLink<CGameDrovalinkScriptHandler> InGameHandler; // for pages over the running game; null if no game runs
     virtual CGameSystemOverlay* GetSystemOverlay() const { return nullptr; }
 
     // Functions for the browser, which finds the host by `s_Current`, and stays closed while there is none.

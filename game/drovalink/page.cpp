@@ -133,8 +133,8 @@ void CGameDrovalinkPage::ReadOn()
     Place();
 }
 
-// If the page may use them, gives the script the values that pages of the same host have stored in the player's
-// profile.
+// Gives the script the values that pages of the same host have stored in the player's profile, if the page may use
+// these values.
 void CGameDrovalinkPage::BindTraits()
 {
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
@@ -246,7 +246,7 @@ void CGameDrovalinkPage::Update(bool isVisibleForScript)
     UpdateLinksInhibition(true);
 }
 
-// While the script has set `LinksInhibited`, links are not marked as links, also in the texts around the page.
+// While the script has set `LinksInhibited`, hides the marks of links on the page and in the texts around it.
 void CGameDrovalinkPage::UpdateLinksInhibition(bool isAttached)
 {
     SControlLinksOwner* const owner = MainFrame ? MainFrame->GetFrame().GetUrlLinks() : nullptr;
@@ -330,7 +330,7 @@ void CGameDrovalinkPage::AddPlayerList(CGameDrovalinkPlayerList& list)
     m_PlayerLists[list.GetElementIndex()] = &list;
 }
 
-// Searches by the index in `Elements`, because the elements in a frame follow the frame in the document.
+// Searches by the index, because the elements inside a frame directly follow the frame in `Elements`.
 CGameDrovalinkControl* CGameDrovalinkPage::FindBelow(const CGameDrovalinkFrame& frame,
                                                      const CFastString& controlId) const
 {
@@ -385,7 +385,7 @@ CMwId CGameDrovalinkPage::GetNameId(const CFastString& name)
 {
     constexpr size_t kMaxNames = 100'000, kMaxOfPage = 1000, kMaxLength = 200;
     static size_t s_NameCount = 0;
-    const CMwId known = FindKnownId(name); // unassigned unless the name has an id already, as those of style sheets do
+    const CMwId known = FindKnownId(name); // unassigned if the name has no id yet; names in style sheets have one
     if (known.IsAssigned() || name.empty() || name.size() > kMaxLength || m_NameCount >= kMaxOfPage ||
         s_NameCount >= kMaxNames)
         return known;
@@ -423,7 +423,7 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
     if (!m_Params.Host || !IsPageMediaUrl(url)) return nullptr;
     if (const auto known = m_Media.find(url); known != m_Media.end()) return known->second.Get();
     if (m_Media.size() >= kMax) return LogLimitExceeded("pictures"), nullptr;
-    // Files are looked up anew for each page, because players may have changed their pictures. They do not count
+    // Files are looked up anew for each page, because players may have changed their pictures. Files do not count
     // towards the limit for web downloads.
     const bool isFile = EqualsNoCase(std::string_view(url).substr(0, 4), "file");
     CMwNodRef<CSystemData> data = isFile ? nullptr : m_Params.Host->FindSystemData(url);

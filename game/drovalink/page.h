@@ -65,7 +65,7 @@ class CGameDrovalinkPage : public CMwNod {
     bool TakeText(size_t former, size_t present);
     CPageReading& GetReading() { return m_Reading; }
     u32 AddElement(CGameDrovalinkControl& element);
-    u32 GetNextElementIndex() const { return u32(Elements.size()); } // removed elements keep theirs
+    u32 GetNextElementIndex() const { return u32(Elements.size()); } // removed elements keep their indices
     void RemoveElement(CGameDrovalinkControl& element);
     void OnElementUnloaded(); // called once after an element and all below it were unloaded
     void AddEntry(CGameDrovalinkEntry& entry);
@@ -94,8 +94,9 @@ class CGameDrovalinkPage : public CMwNod {
     void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
     void AddMouseOverEvents();              // tells the script which element the pointer or the focus has reached
     bool OpenScriptLink(SUrlLinkInfo link); // false: not allowed, or only after a click or key of the player
-    // Asked before a page does what the player must have wanted, such as opening a link. Returns true once after a
-    // click or a key that was meant for the page's script, and always for pages of CGameDrovaspherePlugin.
+    // To be called before the page does something that the player must have wanted, such as opening a link. Returns
+    // true once after a click or a key that was meant for the page's script, and always for pages of
+    // CGameDrovaspherePlugin.
     bool TakeUserAction();
     bool TakeRightToFocusEntry();
     // whether the page may add and invite friends in the player's name; empty until the player was asked
@@ -113,7 +114,7 @@ class CGameDrovalinkPage : public CMwNod {
         CFastStringInt Type;
         CFastBuffer<CFastStringInt> Data;
     };
-    // for the plug-in that shows the page; returns false if the events are too many or too long
+    // Keeps an event for the plug-in that shows the page. Returns false if the events are too many or too long.
     bool SendCustomEvent(SCustomEvent event);
     std::vector<SCustomEvent> TakeCustomEvents();
 
@@ -186,6 +187,6 @@ SGameDrovalinkPageParams WithBudget(SGameDrovalinkPageParams params); // adds a 
 // Reads a page from `text`. A text without "<?xml" counts as a fragment, and becomes the content of a new page. Returns
 // false if it is no XML.
 bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document);
-// Adds to a page for other machines the files of this one that its scripts include or extend. Returns the page as it
-// was if it would get longer than `longest`.
+// Returns `page` with the files of this machine that its scripts include or extend, so that other machines can show the
+// page. Returns `page` as it was if the result would be longer than `longest`.
 CFastString DrovalinkAddLibraries(const CFastString& page, size_t longest);

@@ -24,13 +24,13 @@ private:
     size_t m_First = 0;
 };
 
-// What all pages of a game server or of a plug-in share, however many they are, and however often they change. A page
-// from the web has a budget of its own. What a page has taken of controls, texts and pictures is free again once the
-// page is gone.
+// The limits that all pages of a game server or of a plug-in share, however many pages there are, and however often
+// they change. A page from the web has a budget of its own. Once a page is gone, its controls, texts and pictures no
+// longer count.
 class CPageBudget {
 public:
     // `isTimed` is set for pages from somebody else's server, which get little time. A game mode that runs here uses
-    // the elements of its pages at once, so these cannot wait.
+    // the elements of its pages at once, so its pages cannot wait.
     explicit CPageBudget(bool isTimed = false) : IsTimed(isTimed) {}
 
     s64 ControlCount = 0;                // how many controls the open pages have

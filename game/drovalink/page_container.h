@@ -29,6 +29,6 @@ private:
     CMwNodLink<CControlContainer> m_Frame;
     CMwNodRef<CGameDrovalinkPage> m_Page;
     CMwNodRef<CGameDrovalinkDownloader> m_Downloader;
-    // `m_WantedAddress`: of the page that is loading, or else of the shown one
+    // `m_WantedAddress` is the address of the page that is loading or, if none is loading, of the shown page.
     SPageAddress m_WantedAddress, m_ShownAddress;
 };

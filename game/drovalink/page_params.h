@@ -62,6 +62,6 @@ struct SGameDrovalinkPageParams {
     u32 Version = 0;
     u8 ContentRevision = 0; // sent back to the author with the player's answer, to tell which text the player has seen
     SDrovalinkDictionary Dictionary = {};
-    // Shared with the other pages of the author. If null, the page gets a share of its own.
+    // The budget that all pages of the same author share. If it is null, the page gets a budget of its own.
     std::shared_ptr<CPageBudget> Budget = {};
 };

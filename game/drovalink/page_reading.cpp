@@ -20,7 +20,8 @@ void CPageReading::ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* fir
 // Reads the elements in the order of the document.
 bool CPageReading::ReadOn(CPageBudget& budget)
 {
-    // so many elements and controls are read before the time is checked again; a list has many controls
+    // How many elements and controls are read before the time is checked again. Controls count, too, because a list has
+    // many of them.
     constexpr u32 kAtOnce = 50;
     s64 nextLook = budget.ControlCount + kAtOnce;
     for (s64 count = 0; !m_OpenFrames.empty(); ++count) {

@@ -21,7 +21,7 @@ public:
     void DropFormer();
 
     bool IsOver() const { return m_OpenFrames.empty(); }
-    const TiXmlElement* GetRoot() const { return m_Root; } // null after the end
+    const TiXmlElement* GetRoot() const { return m_Root; } // null after End
     CGameDrovalinkPage* GetFormer() const;
 
 private:

@@ -86,8 +86,8 @@ CFastString DrovalinkAddLibraries(const CFastString& page, size_t longest)
     return page;
 }
 
-// Returns true for files in the user's folders, except those in packs. Pages of strangers cannot include them, because
-// they may contain passwords.
+// Returns true for files in the user's folders, except those in packs. Pages of strangers cannot include such files,
+// because the files may contain passwords.
 static bool IsOfUser(const SScriptSource& source)
 {
     return source.File && !source.File->HasBytesElsewhere() && CSystemEngine::s_Instance->IsInUserFolders(*source.File);

@@ -387,8 +387,8 @@ TEST_F(Pages, LimitTheNumberOfControls)
     EXPECT_EQ(log.Text, "Too many controls on the page http://h.x/p/q.xml\n");
 }
 
-// Each line of a wrapped text counts towards the limit for controls, whether it comes from the document or from its
-// script.
+// Each line of a wrapped text counts towards the limit for controls, whether the text comes from the document or from
+// the script of the page.
 TEST_F(Pages, CountLinesOfWrappedTextsAsControls)
 {
     CFastString words;

@@ -4,8 +4,8 @@
 #include "game/drovalink/host.h"
 #include "game/drovalink/script_handler.h"
 
-// The script handler for pages of any site. Their scripts also see the present map, the player and the title, can
-// change the buddy list if the player agrees, and can send events to a plug-in that shows their page.
+// The script handler for pages of any site. The scripts of these pages also see the present map, the player and the
+// title, can change the buddy list if the player agrees, and can send events to a plug-in that shows their page.
 class CGameScriptHandlerBrowser : public CGameDrovalinkScriptHandler {
     MW_CLASS(CGameScriptHandlerBrowser, CGameDrovalinkScriptHandler)
 

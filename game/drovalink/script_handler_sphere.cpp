@@ -25,8 +25,8 @@ MW_CLASS_TABLE(CGameScriptHandlerDrovaSphere) = {
 };
 // clang-format on
 
-// Returns where the player is in the menus, also while a basic dialog is shown above them. Anything else on top of the
-// menus makes that unknown.
+// Returns where the player is in the menus, also while a basic dialog is shown above the menus. Returns Unknown if
+// anything else lies on top of the menus.
 EDrovaSphereContext CGameScriptHandlerDrovaSphere::GetContext() const
 {
     using enum EDrovaSphereContext;

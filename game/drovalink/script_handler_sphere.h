@@ -32,8 +32,8 @@ inline constexpr SMwEnum EnumOf<EDrovaSphereContext> = {
       "SoloLoadScreen", "Multi", "MultiLoadScreen", "MenuCustom", "Unknown" }
 };
 
-// The script handler for pages of the platform and of titles. Their scripts know where the player is in the menus, and
-// can change the volume of the music, and the subpage: the news in the system overlay.
+// The script handler for pages of the platform and of titles. The scripts of these pages know where the player is in
+// the menus, and can change the volume of the music, and the subpage: the news in the system overlay.
 class CGameScriptHandlerDrovaSphere : public CGameScriptHandlerBrowser {
     MW_CLASS(CGameScriptHandlerDrovaSphere, CGameScriptHandlerBrowser)
 
@@ -62,9 +62,10 @@ private:
     void SubPageReload();
 
     const bool m_IsTrusted;
-    // What the handler undoes when it is destroyed; both stay empty if `m_IsTrusted`. `m_PageMusicVolume`: the volume
-    // that its pages have set for the music. `m_FormerSubPage`: the subpage that was open before.
+    // `m_PageMusicVolume` is the volume that the handler's pages have set for the music. `m_FormerSubPage` is the
+    // subpage that was open before a page set another one. The destructor undoes both changes. If `m_IsTrusted`, both
+    // members stay empty.
     std::optional<float> m_PageMusicVolume;
     std::optional<SPageAddress> m_FormerSubPage;
-    static inline bool s_UnusedAddsPlayerInfos = false; // scripts may set it
+    static inline bool s_UnusedAddsPlayerInfos = false; // has no effect, but scripts may set this value
 };

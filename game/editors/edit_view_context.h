@@ -14,7 +14,7 @@ struct SGameEditViewContext {
     CMwNodLink<CInputPort> InputPort = {};
     bool Is2D = false;
     CMwNodLink<CSceneCamera> Camera = {};
-    // only needed without a camera: the view is where this overlay lies on the screen
+    // Without `Camera`, the view is where this overlay lies on the screen.
     CMwNodLink<CHmsZoneOverlay> Overlay = {};
 
     GmRect GetViewRect() const;

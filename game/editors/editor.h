@@ -69,8 +69,8 @@ class CGameCtnEditor : public CGameEditorModule {
     void Resume() override;
 
     virtual CMwRoutineOf<EEditorStatus> RunEditor(); // the caller may destroy the routine at any frame
-    // Running begins a new run, and any other status ends the run. But while recorded inputs are played, Quit only ends
-    // the playback, and all others do nothing.
+    // The status Running begins a new run, and any other status ends the run. But while recorded inputs are played, no
+    // status ends the run: Quit only ends the playback.
     void SetStatus(EEditorStatus status);
     EEditorStatus GetStatus() const { return m_Status; }
 

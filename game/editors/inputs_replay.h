@@ -11,7 +11,7 @@ class CEditorInputsReplay {
 public:
     EInputsReplayMode Mode = EInputsReplayMode::Off; // taken from CGameFlow::InputsReplayMode, unless that is None
 
-    void StartPaused(CInputPort* port, SInputActionMap* map); // call Resume after it
+    void StartPaused(CInputPort* port, SInputActionMap* map); // the recording or playback begins with Resume
     void Pause() const;
     void Resume();
     void Stop(CSystemFid* mapFid); // if inputs were recorded, saves them in the user's folder and beside the map's file

@@ -6,8 +6,8 @@
 class CPlugShaderApply;
 class CPlugVisual3D;
 
-// A translucent body with outlined edges that an editor shows in its scene: a cursor, a selection, a zone. Its owner
-// fills it whenever the body changes.
+// A translucent body with outlined edges that an editor shows in its scene: a cursor, a selection, a zone. The owner
+// fills the box anew whenever the body changes.
 class CGameOutlineBox : public CMwNod {
     MW_CLASS(CGameOutlineBox, CMwNod)
 
@@ -16,8 +16,8 @@ class CGameOutlineBox : public CMwNod {
 
     // The functions that fill the box return true if the box has anything to show.
     bool SetFromBox(const GmBoxAligned& box);
-    // Fills the cells that are not 0. Their grid covers `blocks` cells of the map, each of which is divided into
-    // `subdivisions`. CellGridIndex tells where in `cells` a cell stands.
+    // Fills those `cells` that are not 0. The grid of `cells` covers `blocks` cells of the map, each of which is
+    // divided into `subdivisions`. CellGridIndex tells where in `cells` a cell stands.
     bool SetFromCells(std::span<const u8> cells, const GmNat3& blocks, const GmNat3& subdivisions = { 1, 1, 1 });
     // Makes a marker for each block, which shows in which direction the block is turned. The translucent body stays as
     // it is.

@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-// Returns the numbers of quads and of lines. A minus follows a number if they are hidden.
+// Returns the numbers of quads and of lines. A minus behind a number means that these quads or lines are hidden.
 static std::string Describe(const CGameOutlineBox& box)
 {
     std::string text;

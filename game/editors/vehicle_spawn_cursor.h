@@ -3,8 +3,8 @@
 #include "core/gm/gm.h"
 #include "core/nod_link.h"
 
-// The cursor that shows in an editor's scene where a vehicle is to start, or where an item is to stand. It looks like
-// this vehicle, with the mark CGameResources::EditorSpawnHelper, or like this item.
+// The cursor that shows in an editor's scene where a vehicle is to start, or where an item is to stand. The cursor
+// looks like the vehicle, with the mark CGameResources::EditorSpawnHelper, or like the item.
 class CGameCtnVehicleSpawnCursor : public CMwNod {
     MW_CLASS(CGameCtnVehicleSpawnCursor, CMwNod)
 

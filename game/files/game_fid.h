@@ -5,8 +5,8 @@
 #include "core/nod_link.h"
 #include "core/text/text.h"
 
-// An entry in a list of files: a file or a folder. It does not keep the file or folder alive, and returns null when
-// that is gone.
+// An entry in a list of files: a file or a folder. The entry does not keep the file or folder alive: GetFid and
+// GetFolder return null when the file or folder is gone.
 class CGameFid : public CMwNod {
     MW_CLASS(CGameFid, CMwNod)
 
@@ -24,8 +24,9 @@ class CGameFid : public CMwNod {
     // Lists the files of these classes by name, then the folders. Without `recursive`, the files in these folders are
     // left out. A folder that exists both among the user's files and in the data is listed once.
     static List ListFids(s32 folderKind, u32 classId, std::span<const u32> furtherClassIds = {}, bool recursive = true);
-    // Adds the folder of `folderKind`, unless it is that of `pathRootKind`, and all folders below it. Their paths begin
-    // in the folder of `pathRootKind`. The folder of `excludedKind` is left out, with all that lies in it.
+    // Adds the folder of `folderKind` and all folders below it, but not the folder of `pathRootKind`. The paths of the
+    // added items begin in the folder of `pathRootKind`. The folder of `excludedKind` is left out, with all that lies
+    // in it.
     static void AddFolderItemsOfKind(List& list, s32 folderKind, s32 pathRootKind, s32 excludedKind,
                                      FFactory make = nullptr);
 
@@ -34,7 +35,7 @@ class CGameFid : public CMwNod {
     struct SFilter {
         std::u16string_view ListedFolder = {};
         EShow Show = EShow::Both;
-        bool IsFlat = false; // all files below, and no folders
+        bool IsFlat = false; // also lists the files in subfolders, but no folders
         bool DropsEmptyFolders = false;
         SMwBoundMethod<bool, const CGameFid&> Accept = {}; // is asked about files, not about folders
     };

@@ -1,4 +1,4 @@
-// The player quits the game in the middle of something. Nothing of that may be left behind.
+// Tests in which the player quits the game in the middle of a task. Nothing of the task may be left behind.
 #include "control/lookup.h"
 #include "game/clips/blocks/shoot.h"
 #include "game/clips/cameras/camera_game.h"
@@ -57,7 +57,7 @@ struct Aborts : SLocalPlay {
         Edit({}, {});
         m_FormerFlow = Game->Flow; // kept alive, because the main loop has begun with this object
         Game->Flow = std::make_shared<CReplayFlow>(*Game);
-        Frames(60); // until the menus are shown
+        Frames(60); // the menus are shown by then
     }
 
     std::string GetTraces() const

@@ -169,7 +169,7 @@ TEST_F(GameFlow, TheBestRunOnAMapIsSavedAndLoadedAgain)
     EXPECT_EQ(load(), 1234u) << "the better one";
 
     const CMwId former = map->Identifier.Id;
-    map->CreateUid(); // makes it another map with the same name
+    map->CreateUid(); // with a new id, this is another map of the same name
     const CMwId second = map->Identifier.Id;
     EXPECT_EQ(load(), 0u);
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 2000;
@@ -192,7 +192,8 @@ TEST_F(GameFlow, TheBestRunOnAMapIsSavedAndLoadedAgain)
     file->UnlinkNod();
     EXPECT_EQ(load(), 1500u) << "the player has saved a film there";
     CSystemFid& named = *UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis in the snow.Replay.kvz", true);
-    // The player has chosen the name of this film, so the game must neither take a run from its file nor replace it.
+    // The player has chosen the name of this film's file, so the game must neither take a run from the file nor replace
+    // it.
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(named, *film, kSaveWithoutEditorData));
     named.UnlinkNod();
 
@@ -209,7 +210,7 @@ TEST_F(GameFlow, TheBestRunOnAMapIsSavedAndLoadedAgain)
     save();
     EXPECT_EQ(load(), 1800u) << "also when a file before it was deleted";
 
-    // The name of the file is shortened, because disks take 255 bytes.
+    // The name of the file is shortened, because disks take names of at most 255 bytes.
     for (const CFastStringInt& name : { CFastStringInt(100, u'\u4e2d'), CFastStringInt(300, u'x') }) {
         map->MapName = name;
         for (int i = 0; i < 2; ++i) save();

@@ -85,8 +85,8 @@ CMwRoutine CGameCtnApp::CloseMenusAndReset()
     co_await NextFrame();
 }
 
-// Leaves the network and the menus. Scores and profile are saved first, and the profile once more at the end, with what
-// the master server has taken by then.
+// Leaves the network and the menus. Scores and profile are saved first. The profile is saved once more at the end,
+// because it also notes what the master server has taken meanwhile.
 CMwRoutine CGameCtnApp::ResetSessionForProfile()
 {
     constexpr u32 kPatience = 10000;

@@ -48,7 +48,7 @@ CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> CGameFlow::ChooseNextPlaylistChal
     else if (!place.RepeatsMap && IsPlaylistOrdered)
         place.Index = (place.Index + 1) % u32(count);
     else if (!place.RepeatsMap && count > 1)
-        // goes on by at least one map, so that none is played twice in a row
+        // The random step is at least one map long, so that no map is played twice in a row.
         place.Index = (place.Index + u32(GmRandInt(1, count - 1))) % u32(count);
     co_return Playlist[place.Index];
 }
@@ -174,7 +174,7 @@ void CLocalSession::KeepStatistics()
                                             .IsRaceMapType = map->IsRaceMapType() });
         player.Profile->NeedsSave = true;
     }
-    m_App.SaveCurrentProfile(); // not only at the end, because many maps may follow
+    m_App.SaveCurrentProfile(); // the profile is saved after each map, because many more may follow
 }
 
 // Makes a new map from a template of the title, for the simple editor. If there are several templates, the player

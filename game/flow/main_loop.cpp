@@ -70,8 +70,8 @@ static void EnterMainMenu(CGameCtnApp& app)
     SaveAudioVolumesToConfig(app);
 }
 
-// Runs the menus of a dedicated server, where nobody sits: they wait for requests, such as those of tools. Keeps the
-// server signed in meanwhile.
+// Runs the menus of a dedicated server, where nobody sits: the menus wait for requests, such as those of tools. Keeps
+// the server signed in meanwhile.
 static CMwRoutineOf<EMenuResult> WaitForTools(CGameCtnApp& app)
 {
     CMwRoutineOf<EMenuResult> menus = app.Menus->DoMenus();
@@ -123,5 +123,5 @@ static CMwRoutine RunGame(CGameCtnApp& app)
     for (;; co_await NextFrame()) co_await RunGuarded(RunMainMenu(app));
 }
 
-// Runs nothing without menus, because the main loop asks them what comes next.
+// Returns an empty routine if there are no menus, because the main loop asks the menus what comes next.
 CMwRoutine CGameCtnApp::UpdateGame() { return Menus ? RunGame(*this) : CMwRoutine(); }

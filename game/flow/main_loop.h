@@ -11,7 +11,8 @@ CMwRoutineOf<EMenuNext> RunMenuResult(CGameCtnApp& app, EMenuResult result); // 
 
 CMwRoutine QuitGame(CGameCtnApp& app); // never returns
 
-// Runs `branch`. An exception ends this branch only. It is logged, after the text `logPrefix`, which says what follows.
+// Runs `branch`. An exception ends this branch only. The exception is logged behind the text `logPrefix`, which says
+// how the program goes on.
 CMwRoutine RunGuarded(CMwRoutine branch, const char* logPrefix = "Back to the main menu");
 
 // Shows a message until the player closes it. A dedicated server logs it instead.

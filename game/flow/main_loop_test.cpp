@@ -153,8 +153,8 @@ TEST_F(MainLoop, OpensTheMapThatTheProgramIsStartedWith)
     EXPECT_EQ(Game->PendingDrovaCodeActions[0].Kind, SGamePendingAction::PlayDownloadedMap);
 }
 
-// The command line names the account of another player of this machine. One message says so, and the player may sign in
-// to another account.
+// The command line names the account of another player of this machine. The player gets a single message about this,
+// and may sign in to another account.
 TEST_F(MainLoop, WarnsOnceIfTheAccountBelongsToAnotherPlayer)
 {
     Open({}, false, [&] {

@@ -22,8 +22,8 @@ CFastStringInt GetModeScriptName(const CGameCtnApp& app)
     return campaign && !campaign->ModeScriptName.empty() ? campaign->ModeScriptName : app.SoloModeScriptName;
 }
 
-// Returns whether the map is to be played by a mode script. For race maps, this is so only if the title or the campaign
-// names a mode, and never while they are tested from an editor.
+// Returns whether the map is to be played by a mode script. A race map is played by a script only if the title or the
+// campaign names a mode, and never while the map is tested from an editor.
 static bool IsForMode(const CGameCtnApp& app)
 {
     if (!app.GetChallenge()->IsRaceMapType()) return true;

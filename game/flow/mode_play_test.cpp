@@ -123,7 +123,7 @@ TEST(ModeRules, RaceMapsHaveNoScriptUnlessAModeIsNamed)
     }
 }
 
-// Replays that were edited hold the runs in their clip. These runs are found, too.
+// Edited replays hold their runs in a clip. The script gets these runs, too.
 TEST(ModeRules, GiveTheScriptTheRunsOfSavedReplays)
 {
     SRuledGame game("main() { RequestLoadMap(); while (True) yield; }");

@@ -58,7 +58,7 @@ CMwRoutineOf<bool> CGameFlow::ConnectToInternet(std::function<bool()> isCancelle
 
 // Signing in.
 
-// Marks all chunks as not synchronized. Another account has its own copies on the master server, and those count.
+// Marks all chunks as not synchronized, because the online copies of another account count from now on.
 static void ForgetOnlineCopies(CGamePlayerProfile& profile)
 {
     for (const auto& chunk : profile.GetChunks()) {
@@ -116,7 +116,7 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
     const CMwNodRef<CGameMasterServer> server = App.Game.MasterServer.Get();
     if (!server || !server->IsEnabled) co_return false;
     NoteFailure(App, {});
-    // The master server may have refused the player the last time, and accept the player now.
+    // Even if the master server has refused the player the last time, it may accept the player now.
     server->MustStayOffline = false;
     const bool isSilent = App.Game.IsDedicatedServer;
     const CFastString address = server->ServerAddr, path = server->ServerPath;

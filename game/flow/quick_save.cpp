@@ -54,9 +54,9 @@ static bool HoldsOnlyARun(CSystemFid& file)
 }
 
 // Finds the file with the player's run on `map` by the id of the map, which the file holds. Maps of the same name have
-// a file each: "player_Bay", "player_Bay 2". A film that the player has saved in such a file is never overwritten. So
-// if there is no file with only a run, this returns an unused file to save a run, and the film with the highest number
-// to load one. Looks at all of these files, because deleted ones leave gaps in the numbers.
+// a file each: "player_Bay", "player_Bay 2". If the player has saved a film in such a file, the film is never
+// overwritten. If no file holds only a run, returns an unused file to save a run, and the film with the highest number
+// to load one. Looks at all of these files, because deleted files leave gaps in the numbers.
 static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isToWrite)
 {
     constexpr std::u16string_view kEnding = u".Replay.kvz";
@@ -110,7 +110,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool usesFormerReplay, boo
         if (isAskedFor) co_await Tell(app, u"Could not save the replay!");
         co_return;
     }
-    file->UnlinkNod(); // so that the next code that opens the file gets a replay of its own
+    file->UnlinkNod(); // the next code that opens the file gets a replay of its own
     ReplayRecordInfos().UpdateReplayInfos(std::array{ file });
     if (isAskedFor) co_await Tell(app, u"Solution saved.");
 }

@@ -45,7 +45,7 @@ CSceneClipPlayback::CSceneClipPlayback(CGameCtnApp& app, CGameCtnReplayRecord& r
 
 CSceneClipPlayback::~CSceneClipPlayback()
 {
-    if (IsPlaying()) m_Viewer->Listener = nullptr; // so that the viewer does not tell its owner of the unfinished clip
+    if (IsPlaying()) m_Viewer->Listener = nullptr; // the viewer must not tell its owner of the unfinished clip
     m_Viewer->Release();
     m_App.ClipViewer = {};
     // A dialog over the clip, or a slide show, may still need the keys.

@@ -7,7 +7,7 @@
 // Merges the replays that the player has chosen into one, and lets the player watch it, edit it, race against it or do
 // other things with it.
 CMwRoutineOf<EMenuNext> OfferReplayActions(CGameCtnApp& app);
-// for a replay that was chosen outside the menus, such as by a link
+// Lets the player race against a replay or watch it. The replay was chosen outside the menus, such as by a link.
 CMwRoutineOf<EMenuNext> OfferToRaceOrWatchReplay(CGameCtnApp& app);
 CMwRoutine ShootReplaysAndQuit(CGameCtnApp& app); // makes videos of the replays named at the start, then quits
 // Returns the choice of a race against `replay`, by the rules of the campaign that has its map. SMapChoice::MapUid is

@@ -47,7 +47,7 @@ std::optional<SPlaygroundResult> StoreRunResult(CGameCtnApp& app)
     const CMwNodRef<CGameCtnChallengeInfo> info = map ? MapInfoCache().FindByUid(map->Identifier.Id) : nullptr;
     const ELocalGame kind = app.LocalGame.Kind;
     const bool isRace = IsPlayMode(kind) || HasSeveralPlayers(kind);
-    // The map came with the replay, and is not in the player's lists.
+    // True if the map came with the replay, and is not in the player's lists.
     const bool isAgainstReplay = !info && kind == kLocalReplayOpponent;
     if (!isRace || !map || !map->IsRaceMapType() || (!info && !isAgainstReplay)) return {};
 
@@ -66,8 +66,8 @@ std::optional<SPlaygroundResult> StoreRunResult(CGameCtnApp& app)
     return result;
 }
 
-// Keeps `run` for the editor of the map's cut scenes. It is also saved in a file. If the map is saved, too, the editor
-// finds the run again after a restart, for as long as the course is the same.
+// Keeps `run` for the editor of the map's cut scenes. The run is also saved in a file. If the map is saved, too, the
+// editor finds the run again after a restart, for as long as the course is the same.
 static void KeepForCutScenes(CGameCtnChallenge& map, CGameCtnGhost& run)
 {
     map.ChallengeParameters->RaceValidateGhost = &run;

@@ -134,8 +134,8 @@ TEST_F(Skins, ChosenOnTheProfilePageAreKept)
     EXPECT_FALSE(Pages.Step()) << "the next page has its result already";
 }
 
-// The player chooses skins for the vehicles that are driven: that of the title or, if it has none, those of its
-// environments.
+// The player chooses skins for the vehicles that are driven: the vehicle of the title or, if the title has none, the
+// vehicles of its environments.
 TEST_F(Skins, AreOfferedForTheVehiclesOfTheTitle)
 {
     Cars.AddVehicle(*Game, "Truck");

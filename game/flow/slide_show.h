@@ -7,13 +7,13 @@ class CGameCtnApp;
 
 // Pictures and replays from a folder, one after the other.
 
-// A replay, a picture, or both: then the picture covers the replay at first.
+// A slide holds a replay, a picture, or both. If it holds both, the picture covers the replay at first.
 struct SGameSlide {
     CMwNodRef<CSystemFid> Replay = {}, Picture = {};
 };
 // Lists the slides of a folder: its replays, each with the picture of the same name, or all pictures if there is no
-// replay. A file with tags in its name, as in "a#Rand,Fr.dds", is only shown if `tag` is one of them. "Rand" is no such
-// tag: of the replays that have it, one is drawn at random, and so is one of the pictures.
+// replay. A file with tags in its name, as in "a#Rand,Fr.dds", is only shown if `tag` is one of them. The tag "Rand"
+// has another meaning: one of the replays with this tag is drawn at random, and one of the pictures.
 std::vector<SGameSlide> ListSlides(CSystemFids& folder, std::u16string_view tag = {});
 
 // Returns the opacity of a picture that has been shown for `time`.

@@ -72,8 +72,8 @@ static void TakeTeam(const CFastString& team, u32* number)
     if (team == "0" || EqualsNoCase(team, "blue")) *number = 1;
 }
 
-// Notes a link or a file that the player has opened with the game, to open it after the start. Its name lies among the
-// options.
+// Notes a link or a file that the player has opened with the game, to open it after the start. The name of the link or
+// file is one of the options on the command line.
 static void OpenWhatIsNamed(CGameCtnApp& app)
 {
     for (const auto& [name, value] : app.CommandLine.Options) {
@@ -157,8 +157,8 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
     return last || app.PlayerProfiles.size() != 1 ? last : app.PlayerProfiles[0].Get();
 }
 
-// Makes the player's profile the current one. Returns true if the player is new here. With `isKnownAsNew` this is known
-// already, and the player is only asked for a name.
+// Makes the player's profile the current one. Returns true if the player is new here. With `isKnownAsNew`, the player
+// is known to be new, and is only asked for a name.
 static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool isKnownAsNew)
 {
     SetCurrentProfile(app, nullptr);
@@ -264,8 +264,8 @@ static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
     co_return EAccount::Settled;
 }
 
-// Finds out which account the player has, and signs in. With `isAgain` this has failed before: a player whose profile
-// has no account is then asked for one, even if the command line names a login.
+// Finds out which account the player has, and signs in. With `isAgain`, a former attempt has failed: a player whose
+// profile has no account is then asked for one, even if the command line names a login.
 static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool isAgain)
 {
     CGamePlayerProfile& profile = *app.Game.Profile;
@@ -356,7 +356,8 @@ static CMwRoutine Welcome(CGameCtnApp& app)
     app.Menus->Part<CFilesUpdateDialog>().RegisterAsUpdatePage();
 }
 
-// Comes after LoadContent: replays among the slides need maps, which need the content.
+// Shows the slides of the intro. To be called after LoadContent, because replays among the slides need maps, which need
+// the content.
 static CMwRoutine ShowIntro(CGameCtnApp& app)
 {
     app.CloseMenus();
@@ -449,14 +450,14 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     co_await run(CheckCacheSize(&app));
     co_await run(LoadStartUpData(&app));
     co_await run(FindPlayer(app, isOnline));
-    // Called once more, because an error may have ended FindPlayer before its own call, and because the online profile
-    // may have replaced the name from the option /nickname.
+    // SettlePlayer is called once more, because an error may have ended FindPlayer before its own call, and because the
+    // online profile may have replaced the name from the option /nickname.
     SettlePlayer(app);
     ForgetOptions(app, { "/nickname" });
     StartAdvertising(app);
     ShowNews(app, "TavokLiveFrame");
     co_await run(LoadContent(app));
-    ApplyCurrentProfile(app); // once more, because the content includes the player's skins
+    ApplyCurrentProfile(app); // the profile is applied again, because the content includes the player's skins
     if (isOnline) co_await run(GoOnline(app));
     co_await run(ShowIntro(app));
     if (co_await app.Flow->AfterStartUp()) co_await QuitGame(app);

@@ -8,8 +8,8 @@
 class CGamePlaygroundControlScores : public CControlFrame {
     MW_CLASS(CGamePlaygroundControlScores, CControlFrame)
 
-    // Shows these players. With `areInTeams`, it sorts them by team: the first team is in the left columns or, if there
-    // is only one column, at the top.
+    // Shows these players. With `areInTeams`, the players are sorted by team: the first team is in the left columns or,
+    // if there is only one column, at the top.
     void SetPlayers(std::vector<SDrovalinkPlayer> players, bool areInTeams);
     u32 GetPage() const { return Page; }
 

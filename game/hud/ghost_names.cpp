@@ -21,7 +21,7 @@ CNameLabels::CNameLabels(CGameScene& game, CGameCamera& camera, CPlugFont* font)
     : CGameHud3d(*game.GetScene()), m_Game(&game), m_Camera(&camera),
       m_UpdateCommand(new CMwCmdFastCall(MwBind<&CNameLabels::UpdateLabels>(*this)))
 {
-    constexpr u32 kPriority = 1; // drawn below the overlays that inform about the game
+    constexpr u32 kPriority = 1; // the names are drawn below the overlays that inform about the game
     SetFont(font);
     camera.SceneCamera->AddOverlay(GetOverlay(), kPriority);
     m_UpdateCommand->SelectBuffer(kMomentAfterCameras);

@@ -31,7 +31,7 @@ struct SHud3dSettings {
     struct SIconScaling {
         float NearScale = 1, NearDistance = 0, FarScale = 1, FarDistance = 0;
     };
-    // how icons shrink or grow with the distance; without it, all have the same size
+    // how icons shrink or grow with the distance; without `IconScaling`, all icons have the same size
     std::optional<SIconScaling> IconScaling;
 };
 

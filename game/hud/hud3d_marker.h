@@ -35,7 +35,8 @@ struct SHud3dMarker {
         // OccludedIconAlpha while something hides the object, unless the marker's Visibility is OnScreen.
         float Opacity = 1, IconOpacityFactor = 1;
         float IconScale = 1;
-        // The point above which the label stands, on the screen: its edges are at -1 and 1, and x grows to the left.
+        // The point on the screen above which the label stands. The edges of the screen are at -1 and 1, and x grows to
+        // the left.
         GmVec2 Anchor;
     };
     // Returns where and how to draw the label in this frame, or nothing if it is not to be drawn.
@@ -60,5 +61,5 @@ private:
     bool m_IsInSight = false;
 };
 
-// Returns the opacity at a distance. It is full up to four fifths of the greatest distance.
+// Returns the opacity at a distance. The opacity is full up to four fifths of the greatest distance.
 float Hud3dDistanceFade(float distance, float greatest);

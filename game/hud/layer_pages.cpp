@@ -46,7 +46,7 @@ bool CLayerPages::TryToUpdatePage(SPage& page, const SLayerPlace& shown) const
         layer.LocalPage->DetachFromFrame();
         layer.LocalPage->AttachToFrame(*shown.Frame);
     }
-    // A layer that comes back with another text is not shown with the old one.
+    // If a layer comes back with another text, the page of the old text is not shown.
     layer.LocalPage->SetVisible(shown.IsVisible && (isNew || root->GetFrame().GetIsVisible()));
     return isNew;
 }

@@ -76,7 +76,8 @@ private:
     s32 GetForcedClan() const;
     void SetForcedClan(const s32& clan);
 
-    // Returns whether this is the configuration of a screen at this machine. Its chat and notices are only shown there.
+    // Returns whether this is the configuration of a screen at this machine. Such a configuration shows its chat and
+    // notices only there.
     bool IsLocalScreen() const { return !m_DrovalinkPageLayer; }
     EMwParamResult SendChat(const CFastStringInt& text);
     EMwParamResult SendNotice(const CFastStringInt& text, ENoticeLevel level, CGamePlayerInfo* avatar,

@@ -148,7 +148,7 @@ EMwParamResult CGamePlaygroundUIConfigMgr::GetUI(CGamePlaygroundUIConfig*& ui, C
     return kParamDone;
 }
 
-// Finds the controls of a layer's page, too.
+// Also finds the controls in the pages of layers.
 bool CGamePlaygroundUIConfigMgr::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
     if (CMwNod::FindChildPath(target, path)) return true;
@@ -192,7 +192,7 @@ void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
     const size_t first = isOnline ? m_Turn++ : 0, count = isOnline ? UI.size() - 1 : std::min<size_t>(UI.size() - 1, 1);
     CGameUISnapshots snapshots;
     for (size_t i = first; i < first + count && UI.size() > 1; ++i) {
-        // Kept alive, because the player may be removed during the call.
+        // `ui` is kept alive, because the player may be removed during the call.
         const CMwNodRef<CGamePlaygroundUIConfig> ui(UI[1 + i % (UI.size() - 1)]);
         SyncPlayer(*ui, now, isOnline ? 300 : 100, snapshots);
     }
@@ -243,9 +243,9 @@ static EUISequence GetSeenSequence(const CGameNetPlayerInfo* player)
     return info ? EUISequence(info->PlaygroundAux) : EUISequence();
 }
 
-// Updates the members that tell scripts whether the players have seen the present sequence, such as the podium. No
-// sequence is waited for longer than `kLongest`. Players who joined after its start are not waited for at all, because
-// they may still be loading the map.
+// Updates the members that tell scripts whether the players have seen the present sequence, such as the podium. After
+// `kLongest`, a sequence counts as seen. For players who joined after its start, the sequence counts as seen at once,
+// because they may still be loading the map.
 void CGamePlaygroundUIConfigMgr::UpdateSequenceCompletion(u32 gameTime)
 {
     constexpr u32 kLongest = 25000; // ms

@@ -2,7 +2,7 @@
 
 #include "game/hud/ui_config.h"
 
-// What players are told once. It may have a picture and a sound.
+// A message that players are shown once. The message may have a picture and a sound.
 struct SGameUINotice {
     CFastStringInt Text;
     CFastString AvatarLogin;
@@ -21,7 +21,7 @@ public:
     virtual void SendUI(u8 playerId, const SGameUIDifference& difference) = 0;
     virtual void SendServerChat(u8 playerId, const CFastStringInt& text) = 0;
     virtual void SendNotice(u8 playerId, const SGameUINotice& notice) = 0;
-    // for kAll, returns those of the interface at this machine
+    // for kAll, returns the variables of the interface at this machine
     virtual std::shared_ptr<SGameUIVariables> GetScriptVariables(u8 /*playerId*/) { return {}; }
     virtual void Update(u32 /*now*/) {}
 
@@ -30,7 +30,7 @@ protected:
 };
 
 // What all players see. On the server, the script of a mode sets it for all and for each player, and each player is
-// sent the result. On the player's machine it arrives as LocalPlayerConfig, which the interface follows.
+// sent the result. On the player's machine, the result arrives as LocalPlayerConfig, which the interface follows.
 class CGamePlaygroundUIConfigMgr : public CMwNod {
     MW_CLASS(CGamePlaygroundUIConfigMgr, CMwNod)
 
@@ -50,7 +50,7 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     // Takes a difference that SendUI has sent. Returns false if it is damaged, or builds on a state that this player
     // does not have.
     bool ReceiveUI(const SGameUIDifference& difference);
-    void QueueNotice(SGameUINotice notice); // shown by the next frame of the interface, if that comes within 5 s
+    void QueueNotice(SGameUINotice notice); // shows the notice in the interface's next frame, if that comes within 5 s
     void ForgetAnswers(CMwId layer);        // forgets what players have answered to the layer
     // Changes what the local player sees, on top of what the mode's script sets. `flags`: bits of SGameUIValues::EFlag
     // to be set as well. `scoreTableHiding`: 0 leaves the table of scores as the script sets it; 1 shows it only while
@@ -75,7 +75,7 @@ private:
     SGameUISnapshotRef BuildSnapshotIfBudgetAllows(const CGamePlaygroundUIConfig& ui,
                                                    CGameUISnapshots& snapshots) const;
     void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 delayAfterChange, CGameUISnapshots& snapshots);
-    // false: to be tried again in the next frame
+    // Returns false if the caller has to try again in the next frame.
     bool SendIfBudgetAllows(CGamePlaygroundUIConfig& ui, CGameUISnapshots& snapshots);
     bool ReadReceivedSnapshot();
 

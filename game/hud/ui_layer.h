@@ -50,8 +50,8 @@ private:
     CMwId m_Id;
     bool IsVisible = true;
     EUILayerType Type = EUILayerType::Normal;
-    // In UTF-8. `m_PageWithLibraries` is `m_Page` with its libraries, as other players get it. It is empty until it is
-    // sent.
+    // `m_Page` and `m_PageWithLibraries` are in UTF-8. Other players get `m_PageWithLibraries`, which is `m_Page` with
+    // its libraries, and is empty until the page is sent.
     CFastString m_Page, m_PageWithLibraries;
     u8 m_PageCounter = 0;
     u64 m_LastChange = ++g_UIChangeCount;

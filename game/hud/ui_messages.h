@@ -26,9 +26,9 @@ struct SGameUIDifference {
     std::vector<u8> Bytes;
 };
 
-// The snapshots that a server makes in one frame, and their differences from the former ones. Each is made once for all
-// players who need it. Once enough work was done in this frame, BuildIfBudgetAllows and CompareIfBudgetAllows return
-// null for what is not made yet, and the next frame goes on with it.
+// The snapshots that a server makes in one frame, and their differences from the former ones. Each snapshot and each
+// difference is made once for all players who need it. Once enough work was done in this frame, BuildIfBudgetAllows and
+// CompareIfBudgetAllows return null for what is not made yet, and the next frame goes on with it.
 class CGameUISnapshots {
 public:
     SGameUISnapshotRef BuildIfBudgetAllows(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers);
@@ -41,8 +41,8 @@ private:
     // Each key holds the SGameUIValues as bytes, and GetLastChange of each layer. Equal keys mean equal snapshots.
     std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUISnapshotRef> m_Snapshots;
     std::map<std::pair<SGameUISnapshotRef, SGameUISnapshotRef>, SGameUIDifference> m_Differences;
-    // For each checksum, the first snapshot that CompareIfBudgetAllows got as `former`. It is used in place of other
-    // objects with the same bytes, so that each difference is packed only once.
+    // For each checksum, the first snapshot that CompareIfBudgetAllows got as `former`. This snapshot is used in place
+    // of other objects with the same bytes, so that each difference is packed only once.
     std::map<u32, SGameUISnapshotRef> m_Formers;
     size_t m_SizeBeforePacking = 0;
 };

@@ -95,7 +95,7 @@ TEST_F(PlayersUI, KeepsItsMessageFormat)
     EXPECT_EQ(Session.Ids, (std::vector<u32>{ 3, 3 }));
 }
 
-// Values of a script that are too long or too large are cut. They do no harm to the others.
+// Values of a script that are too long or too large are cut, and do no harm to the other values.
 TEST_F(PlayersUI, CutsValuesThatExceedTheirLimits)
 {
     Hers.Set<&V::BigMessage>(CFastStringInt(1, u'a') + CFastStringInt(5000, u'é'));

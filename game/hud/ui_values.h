@@ -105,7 +105,7 @@ struct SGameUIValues {
 
 // Returns what a player sees: each value that is set for this player, and otherwise the one for all players. Values
 // that belong together, such as BigMessage and its sound, are taken together. Flags and ForceSpectator count if they
-// are set in either.
+// are set in `own` or in `all`.
 SGameUIValues MergeUIValues(const SGameUIValues& own, const SGameUIValues& all);
 
 // Reads or writes the values as the server sends them. Writing cuts texts that are too long, and brings numbers into

@@ -5,7 +5,7 @@
 #include <array>
 #include <optional>
 
-// The grid that blocks stand on: directions, cells, and where they are in the world.
+// The grid that blocks stand on: directions, cells, and where cells are in the world.
 
 enum ECardinalDir : u32 { kNorth, kEast, kSouth, kWest };
 template <>
@@ -30,7 +30,8 @@ inline u32 PrevCardinal(u32 dir) { return s32(dir) > 0 ? dir - 1 : 3; }
 inline u32 AddCardinal(u32 a, u32 b) { return s32(a + b) >= 4 ? a + b - 4 : a + b; }
 inline u32 SubCardinal(u32 a, u32 b) { return s32(a) < s32(b) ? a - b + 4 : a - b; }
 std::vector<u32> DirectionsOfMode(u32 dir, EAllowedDirs mode); // the directions that `mode` allows for `dir`
-// Returns kNoDir unless the cells lie on the same level and differ in either x or z, but not in both.
+// Returns the direction in which `to` lies from `from`. Returns kNoDir unless both cells lie on the same level and
+// differ in either x or z, but not in both.
 u32 DirectionBetween(const GmNat3& from, const GmNat3& to);
 
 // An angle in steps of 15 degrees: the direction `Dir`, turned by `StepsCounterClockwise` more steps, for example from
@@ -70,7 +71,7 @@ bool IsCellInRectXZ(const GmNat3& cell, const GmNat3& min, const GmNat3& max);
 u32 FindCell(std::span<const GmNat3> cells, const GmNat3& cell); // returns the place of `cell` in `cells`, or kNoDir
 void AddCellUnique(std::vector<GmNat3>& cells, const GmNat3& cell);
 
-// A cell that is divided into smaller ones, and the place of one of these in it.
+// A cell that is divided into smaller cells, and the place of one smaller cell in it.
 struct SGameCtnSubCell {
     GmNat3 Cell, Sub;
 
@@ -92,8 +93,8 @@ struct SCellGeometry {
         return WorldToCell(location.Transl, mapSize);
     }
     bool IsWorldInGrid(const GmVec3& position, const GmNat3& mapSize) const;
-    // Adds the cell of `position` to `cells`, and the neighbours on the same level that are nearer to it than `margin`,
-    // which is measured in cells. Neighbours may lie outside the map.
+    // Adds the cell of `position` to `cells`, and the neighbours on the same level that are nearer to `position` than
+    // `margin`, which is measured in cells. Neighbours may lie outside the map.
     void CellsTouched(const GmVec3& position, std::vector<GmNat3>& cells, const GmNat3& mapSize, float margin) const;
 
     // Returns the location of a block that faces `dir` so that its cells begin at `cell`, however the block is turned.

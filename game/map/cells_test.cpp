@@ -64,7 +64,7 @@ TEST(Cells, SubCellsStepAcrossBorders)
     }
 }
 
-// In each direction of a block, its corners lie on the corners of the cells that it covers.
+// Whichever way a block faces, its corners lie on the corners of the cells that it covers.
 TEST(Cells, TurnedBlocksCoverTheirCells)
 {
     const SCellGeometry grid = { 32, 8, -4 };

@@ -13,13 +13,13 @@ struct SGameCtnMediaClipTrigger {
     struct SLocation {
         GmVec3 Position, Angles;
     };
-    // Returns the middle of the cell `Coord`, as if GroundY of the grid were 0, and the angles of the direction `Dir`.
+    // Returns the middle of the cell `Coord`, as if GridFloorY were 0, and the angles of the direction `Dir`.
     SLocation GetLocation(float squareSize, float squareHeight) const;
 
     GmNat3 BoxMin, BoxMax; // the box around the trigger's cells; the cell BoxMax belongs to it
     std::vector<GmNat3> Coords;
-    // The cell and the ECardinalDir to which the clip is tied, if any. When TransformTriggers moves or turns them, for
-    // example with a macroblock, it moves what the clip shows in the same way.
+    // The cell and the ECardinalDir to which the clip is tied, if any. When TransformTriggers moves this cell or turns
+    // this direction, for example with a macroblock, it moves what the clip shows in the same way.
     GmNat3 Coord{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF };
     u32 Dir = 0;
     u32 Condition = 0;

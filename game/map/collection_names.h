@@ -17,6 +17,6 @@ inline constexpr SMwEnum EnumOf<EGameCollection> = {
 CMwId GetCollectionId(EGameCollection collection); // unassigned for an unknown one
 EGameCollection GetCollectionIndex(CMwId id);
 const char* GetCollectionName(CMwId id); // the name that users see
-// `name` must be exactly the one that users see; unassigned if none fits.
+// `name` must be exactly the name that users see. Returns an unassigned id if no collection has this name.
 CMwId FindCollectionIdByName(std::string_view name);
 CMwId FindCollectionIdOfFolder(std::u16string_view name); // like FindCollectionIdByName, but ignores case

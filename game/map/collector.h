@@ -52,6 +52,6 @@ private:
     void SetMaxAmount(u32 amount);
 };
 
-// Completes an identifier that has no name by the path of its file below the "Blocks" folder. The user's macroblocks
-// are named by this path even if their files hold another name, so that a copy of a file counts as another macroblock.
+// If `ident` has no name, names it by the path of `fid` below the "Blocks" folder. The user's macroblocks are named by
+// this path even if their files hold another name, so that a copy of a file counts as another macroblock.
 void DeriveIdentFromFid(CSystemFid& fid, SGameCtnIdentifier& ident);

@@ -8,11 +8,11 @@ template <>
 inline constexpr SMwEnum EnumOf<EMedal> = { "", { "None", "Finished", "Bronze", "Silver", "Gold", "Author" } };
 const char* GetMedalIcon(EMedal medal);
 
-// The results that a map asks for its medals: ms in a race. On other maps, those for bronze, silver and gold may be
-// respawns or points.
+// The results that a map asks for its medals: ms in a race. On other maps, the results for bronze, silver and gold may
+// be respawns or points.
 struct SMedalTimes {
-    static constexpr u32 kNone = 0xFFFFFFFF;     // there is no such medal, or no result
-    static constexpr u32 kNoResult = 0xFFFFFFFE; // in the place of a result, this means the same as kNone
+    static constexpr u32 kNone = 0xFFFFFFFF;     // the map has no such medal, or the player no result
+    static constexpr u32 kNoResult = 0xFFFFFFFE; // a result of kNoResult means the same as kNone
     static constexpr u32 kTooManyRespawns = 999;
 
     u32 BronzeTime = 0, SilverTime = 0, GoldTime = 0, AuthorTime = 0;

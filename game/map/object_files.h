@@ -17,7 +17,8 @@ bool IsInFolderOfMapItems(const CSystemFid& file);
 // Returns true for files that have to come with a map, because only the game's own files are on every machine.
 bool IsMadeByPlayers(const CSystemFid& file);
 
-// Returns the item's VisModelStatic, or the mesh in it if the item is animated. Null if there is none.
+// Returns the item's mesh: VisModelStatic, or the mesh in VisModelStatic if the item is animated. Returns null if the
+// item has no mesh.
 CMwNod* GetItemMesh(const CGameCtnObjectInfo& item);
 
 // Loads the materials that an importer has named in an item. A name stands for a material file, or for a template with
@@ -25,6 +26,6 @@ CMwNod* GetItemMesh(const CGameCtnObjectInfo& item);
 // collection.
 std::vector<CMwNodRef<CPlugMaterial>> LoadNamedMaterials(const CGameCtnObjectInfo& item, std::span<const CMwId> names);
 
-// Returns `file` and all files that it needs, whether it refers to them or names them as materials. Another player who
-// gets the block or item needs them all.
+// Returns `file` and all files that it needs, whether it refers to them or names them as materials. If `file` holds a
+// block or an item, another player who gets that block or item needs all these files.
 std::vector<CMwNodRef<CSystemFid>> CollectFilesOfModel(CSystemFid& file, std::vector<CFastStringInt>* missing);

@@ -15,7 +15,8 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     CGameCtnObjectInfo();
 
     CGameAttributes* GetBaseAttributesOfClass(u32 attributesClassId) const;
-    // Returns where the item lies if this pivot is at the origin; the identity for a pivot that is not there.
+    // Returns where the item lies if the pivot `index` is at the origin. Returns the identity if the item has no such
+    // pivot.
     GmIso4 GetPivotLocation(u32 index) const;
     CSystemPackDesc* GetDefaultSkinPackDesc(); // null without a default skin
 
@@ -51,7 +52,7 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     CMwNodRef<CGameAttributes> BaseAttributes;
 
     // The solid that all copies of this item on maps share, if the item's mesh is a CPlugSolid2Model.
-    // game/scene/stage/item_look.h makes it.
+    // game/scene/stage/item_look.h makes the solid.
     struct SLook {
         CMwNodLink<CMwNod> SolidSource;  // the model from which Solid was made
         CSystemFidParameters Parameters; // the load parameters that Solid was made with
@@ -70,6 +71,6 @@ struct SCubeRatio {
     bool IsFirstMultiple = false, IsSecondMultiple = false;
     GmVec3 Ratio;
 };
-// Compares the cubes of two items. Returns false if neither is a multiple of the other, or if one is flat. Equal ones
-// leave `ratio` empty.
+// Compares the cubes of two items. Returns false if neither cube is a multiple of the other, or if one is flat. Equal
+// cubes leave `ratio` empty.
 bool CompareCubeSizes(const GmVec3& a, const GmVec3& b, SCubeRatio* ratio);

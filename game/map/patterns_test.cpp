@@ -16,8 +16,8 @@ TEST(Patterns, AreFoundExactlyOrByBestFit)
     using enum EPatternFit;
     EXPECT_EQ(Pattern3x3FindBest({}, Within, false), (SPatternMatch{ 13, 0, 8 }));
     EXPECT_EQ(Pattern3x3FindBest(Pattern3x3Get(14), Within, true), (SPatternMatch{ 14, 0, 8 }));
-    // The left column is filled, and the two lower cells of the middle one. Pattern 0 covers them all, and pattern 9
-    // lies within them.
+    // The left column and the two lower cells of the middle column are filled. Pattern 0 covers all these cells, and
+    // pattern 9 lies within them.
     const Pattern3x3 mask{ 1, 0, 0, 1, 1, 0, 1, 1, 0 };
     EXPECT_EQ(Pattern3x3FindBest(mask, Covers, true), (SPatternMatch{ 0, 0, 8 }));
     EXPECT_EQ(Pattern3x3FindBest(mask, Within, true), (SPatternMatch{ 9, 0, 7 }));

@@ -4,7 +4,7 @@
 #include "core/text/user_text.h"
 
 // Declares a member that gives scripts the path of another script, such as "Skarnvelde\Race". The backslashes between
-// its parts stay, because scripts compare the path with others.
+// the parts of the path stay, because scripts compare the path with other paths.
 #define SCRIPT_NAME(name, value)                                                                                       \
     VALUE(CFastStringInt, name, .Access = kRead, .Tags = kReadOnlyForScripts,                                          \
           .Get = { [](CMwNod& nod, SMwParamValue& out) {                                                               \

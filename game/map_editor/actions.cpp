@@ -30,9 +30,9 @@ struct SMapActionRow {
 
 } // namespace
 
-// Recordings of the user's inputs store actions as numbers. These follow the order of the keys in this list, except
-// that CursorUp comes after all other keys, and then the actions that only pads have. So add a new key after all
-// others: then older recordings go wrong only for CursorUp and these actions of pads.
+// Recordings of the user's inputs store actions as numbers. The numbers follow the order of the keys in this list,
+// except that CursorUp comes after all other keys. Then follow the actions that only pads have. So add a new key after
+// all others: older recordings then go wrong only for CursorUp and for these actions of pads.
 static constexpr SMapActionRow kActionRows[] = {
     { CursorUp, "CursorUp", "UP" },
     { CursorRight, "CursorRight", "RIGHT" },

@@ -5,7 +5,8 @@
 class CInputPort;
 class SInputActionMap;
 
-// What keys, pads and buttons do in the map editor. Their names and usual keys: actions.cpp; what they do: input.cpp
+// What keys, pads and buttons do in the map editor. The names and usual keys of the actions stand in actions.cpp, and
+// what the actions do in input.cpp.
 enum class EMapAction : u32 {
     CursorUp,
     CursorRight,
@@ -92,8 +93,8 @@ enum class EMapAction : u32 {
 };
 
 // The inputs of the actions outlive the editors, because events refer to them by their address.
-const SInputDesc* GetInput(EMapAction action);      // null for a number that is free
-EMapAction FindMapAction(const SInputDesc* input);  // Count if the input is none of the map editor's actions
+const SInputDesc* GetInput(EMapAction action);      // null for a number that no action has
+EMapAction FindMapAction(const SInputDesc* input);  // returns Count if `input` is none of the map editor's actions
 EMapAction FindMapAction(const SInputValue& event); // also finds Undo and Redo by Ctrl+Z and Ctrl+Y
 bool HasLetterKey(EMapAction action);
 

@@ -91,7 +91,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SetMapMusicPackDesc(CSystemPackDesc* music); // null: the map has no music of its own
 
     // Functions with which tools and scripts place and remove blocks, with the ground that a block needs and with all
-    // that follows from it. More of this, and what it works with: game/map_editor/placement/.
+    // changes that follow. The folder game/map_editor/placement/ has more such functions, and what they work with.
     virtual SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
                                                bool noDestruction);
     CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
@@ -105,8 +105,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // block gets the one that fits.
     virtual CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                         const CGameCtnBlock::SPlace& place, bool fixesNeighbours, bool withPillars);
-    // PlaceBlockRaw and RemoveBlockRaw place and remove just one block and, if asked for, its pillars. Its neighbours
-    // only adapt to that when FixTransitions is called, which `fixesNeighbours` does at once.
+    // PlaceBlockRaw and RemoveBlockRaw place and remove just one block and, if asked for, its pillars. The block's
+    // neighbours only adapt to the change when FixTransitions is called, which `fixesNeighbours` does at once.
     virtual CGameCtnBlock* PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                          const CGameCtnBlock::SPlace& place, bool withPillars);
     virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
@@ -170,7 +170,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void EditBlockSolid(CGameCtnBlock* block); // ends this editor, so that another one can edit the solid of the block
 
     void DeleteArticle_OnYes(); // deletes the file of ArticleToDelete, and removes the article from the inventory
-    void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed
+    void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if the action's key was pressed
 
     CMapEditorCursor* GetCursor() const;
     CMapEditorScreen* GetScreen() const;
@@ -196,7 +196,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameCtnVehicleSpawnCursor> VehicleSpawnCursor;
     CMwNodRef<CGameCtnEditorCommonInterface> EditorInterface;
     CMwNodRef<CGameControlCameraEditorOrbital> OrbitalCameraControl;
-    // The first camera is for decals, the second one for CThumbnailCameraDialog and the particle editor.
+    // DecalCamera is for decals, FreeCameraControl for CThumbnailCameraDialog and the particle editor.
     CMwNodRef<CGameControlCameraFree> DecalCamera, FreeCameraControl;
     SMapEditorDialogs* Dialogs = nullptr; // outlives the editor
 
@@ -230,7 +230,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CFastBuffer<GmNat3> CustomSelectionCoords; // the cells that a script marks, or lets the user mark
     static constexpr GmColor kMarkColor{ 0.17f, 0.05f, 0.17f };
     GmColor CustomSelectionColor = kMarkColor;
-    bool ShowsCustomSelection = true; // false if the script hides these cells
+    bool ShowsCustomSelection = true; // false if the script hides the cells of CustomSelectionCoords
 
     // What the editor shows.
     bool IsGridVisible = false, IsUnderground = false;
@@ -325,7 +325,7 @@ private:
     void ShowCamera(const CGameControlCamera& control) const;
     void UpdateCamera(const SEditorHelperDrawContext& context);
 
-    // The camera's state before the editor began, which is restored at its end.
+    // The camera's state before the editor began, which is restored when the editor ends.
     std::unique_ptr<SGameCameraState> m_CameraBeforeEditor;
     SMapEditorModes Modes;
     bool m_IsInCurrentPlaceMode = false; // false from LeavePlaceMode to EnterCurrentPlaceMode

@@ -92,7 +92,7 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { DebutTest, DebutTest, &CMapEditorInput::DoNothing },
 };
 
-// The actions of the keys LControl, LShift and LMenu. IsDown tells by them whether these keys are held.
+// The actions of the keys LControl, LShift and LMenu. IsDown(kControl), for example, tells whether LControl is held.
 static constexpr EMapAction kControl = SelectMode, kShift = DecalRotateMode, kAlt = ToggleFreeLook;
 
 u32 CMapEditorInput::GetTime() const
@@ -118,7 +118,7 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
 {
     if (CMapEditorScreen* const screen = m_Editor.GetScreen()) {
         // IsDialogShown is asked before the screen gets the event, because a click that closes the dialog is also meant
-        // for it.
+        // for the dialog.
         const bool isForDialog = screen->IsDialogShown();
         if (screen->OnInputEvent(event) || isForDialog) return true;
     }
@@ -629,8 +629,8 @@ CMapEditorInput::EOutcome CMapEditorInput::SwitchEditModeWhileHeld(SCall& call)
                              : call.Action == EraserMode ? EEditMode::Erase
                                                          : EEditMode::FreeLook;
     if (modes.Edit == wanted) return LeaveEditMode(wanted), EOutcome::Done;
-    // The key that picks is also part of shortcuts. So it does nothing in place modes without picking, which
-    // SetEditMode would end.
+    // The key for picking is also part of shortcuts. It does nothing in place modes without picking, because
+    // SetEditMode would end these modes.
     if (!call.IsPressed() || (wanted == EEditMode::Pick && !modes.HasErasingAndPicking())) return EOutcome::Done;
     m_HeldMode = wanted;
     m_FormerMode = wanted == EEditMode::FreeLook ? modes.Edit : EEditMode::Place;

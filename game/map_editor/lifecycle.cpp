@@ -149,8 +149,8 @@ void CGameCtnEditorCommon::BuildInterface()
     if (EditorInterface) GetScreen()->Init(*this);
 }
 
-// Deactivate makes way for another part of the program, such as a test drive, Suspend for a menu or a dialog. Activate
-// and Resume come back from them.
+// Deactivate makes way for another part of the program, such as a test drive, and Activate comes back from there.
+// Suspend makes way for a menu or a dialog, and Resume comes back from there.
 
 // Applies the weather again, because the weather sets how far the cameras of the scene see.
 static void ApplyWeather(const CGameScene* scene)
@@ -201,7 +201,7 @@ void CGameCtnEditorCommon::Deactivate()
 void CGameCtnEditorCommon::Suspend()
 {
     IconCapture = nullptr;
-    if (BlockEditor) LeavePlaceMode(); // else the map could be saved with the block that is edited there
+    if (BlockEditor) LeavePlaceMode(); // otherwise the map could be saved together with the edited block
     PauseTools(true);
     CGameCtnEditor::Suspend();
     if (Grid) Grid->SetIsVisible(false);

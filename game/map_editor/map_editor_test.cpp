@@ -94,7 +94,7 @@ TEST(MapEditorActions, KeepTheirNumbersAndTheOrderOfTheirKeys)
     const auto getBindings = [&port](EInputDeviceKind kind, bool isSimple) {
         return CreateMapActionMap(port, isSimple)->Bindings[port.FindDeviceByKind(kind, 0).Index];
     };
-    // Recordings of the user's inputs number the actions in the order of these lists, so this order must not change.
+    // Recordings of the user's inputs number the actions in the order of the bindings, so this order must not change.
     EXPECT_EQ(getBindings(EInputDeviceKind::Keyboard, false).at(50).Input, GetInput(DebutTest));
     EXPECT_EQ(getBindings(EInputDeviceKind::Keyboard, true).at(32).Input, GetInput(EraserMode));
     for (const auto& [model, keys] : { std::pair("b300044f-0000-0000-0000-504944564944", 14u), { "another", 0u } }) {
@@ -495,8 +495,8 @@ TEST_F(MapEditor, AvailableCoppersAreTheLimitMinusTheMapPrice)
     EXPECT_EQ(Member<s32>(*Editor, "NbAvailableCoppers"), 1);
 }
 
-// However a session of the editor ends, and whatever the user has done in it, its objects leave the scene, and the
-// camera returns to its former place.
+// When a session of the editor ends, the editor's objects leave the scene, and the camera returns to its former place,
+// no matter how the session ends and what the user has done in it.
 TEST_F(MapEditor, ClosingRestoresTheSceneAndTheCamera)
 {
     std::mt19937 random(1);
@@ -549,8 +549,8 @@ TEST_F(MapEditor, ClosingRestoresTheSceneAndTheCamera)
     SetCurrentChallengeForEditor(*App, *Map);
 }
 
-// The key that picks blocks and items is also a part of shortcuts. Where nothing can be picked, it must not lead the
-// user to another mode.
+// The key that picks blocks and items is also a part of shortcuts. Where nothing can be picked, the key must not lead
+// the user to another mode.
 TEST_F(MapEditor, TheKeyThatPicksDoesNothingWhereNothingCanBePicked)
 {
     const struct {

@@ -80,8 +80,8 @@ void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)
 void CGameCtnEditorCommon::SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model)
 {
     CopyPasteMacroBlockInfo = model;
-    // In a puzzle, pasting copied blocks does not change the ground. They can only be pasted where the map already has
-    // the ground that they need.
+    // In a puzzle, pasting copied blocks does not change the ground. Copied blocks can only be pasted where the map
+    // already has the ground that they need.
     if (model && IsOriginalGroundFixed(*this))
         model->GeneratedBlockInfo->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::DoNotPlace;
     SelectMacroblockModel(model);
@@ -120,8 +120,8 @@ void CGameCtnEditorCommon::SelectInInventory(EInventory page, const CGameCtnColl
 
 void CGameCtnEditorCommon::OnArticleChosen()
 {
-    // In the simple editor, the user can also choose a block in a mode that has no page in the inventory. This leads
-    // back to the mode for blocks.
+    // In the simple editor, the user can also choose a block in a mode that has no page in the inventory. The editor
+    // then goes back to the mode for blocks.
     if (Modes.GetInventoryPage(ShowsMacroDecals) == EInventory::None && !Modes.IsEditingBlockModel())
         SetPlaceMode(EPlaceMode::Block);
     if (Modes.Edit != EEditMode::Place) SetEditMode(EEditMode::Place, false);

@@ -197,7 +197,8 @@ void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
         SetPlaceMode(EPlaceMode::Block);
     const EEditMode former = std::exchange(Modes.Edit, mode);
     if (mode == EEditMode::FreeLook) m_Input->PassHeldButtonsToCamera();
-    // After Erase, the model that the inventory shows as chosen is taken again. After Pick, the picked model stays.
+    // After Erase, the editor selects the model again that the inventory shows as chosen. After Pick, the editor keeps
+    // the picked model.
     if (mode == EEditMode::Place && former == EEditMode::Erase)
         SyncModelFromInterface(Modes.GetInventoryPage(ShowsMacroDecals));
     OnModesChanged();
@@ -210,7 +211,8 @@ void CGameCtnEditorCommon::SetUnderground(bool isUnderground)
     OnModesChanged();
 }
 
-// Hides what is marked as hidden when seen from underground, or else what is marked as hidden when seen from above.
+// With `isUnderground`, hides the objects that are marked as hidden when seen from underground. Otherwise, hides those
+// that are marked as hidden when seen from above.
 static void FilterBySide(const CGameScene* scene, bool isUnderground)
 {
     CHmsZone* const zone = scene && scene->GetScene() ? scene->GetScene()->GetDefaultZone() : nullptr;
@@ -221,7 +223,8 @@ static void FilterBySide(const CGameScene* scene, bool isUnderground)
     }
 }
 
-// Changes only what is seen. Deactivate undoes this for as long as the editor is away.
+// Changes only the view, and not IsUnderground, so that Activate can turn the underground view on again after
+// Deactivate has turned it off.
 void CGameCtnEditorCommon::ApplyUndergroundView(bool isUnderground)
 {
     constexpr GmColor kEarth{ 10 / 255.f, 10 / 255.f, 10 / 255.f };

@@ -50,14 +50,14 @@ public:
     virtual void OnArticlesChanged() = 0; // the articles of the environment have changed
     virtual void SelectModel(EInventory /*page*/, const CGameCtnCollector& /*model*/) {}
 
-    virtual CControlFrame* GetPluginFrame() const = 0; // where plug-ins show their pages; null: they have none
+    virtual CControlFrame* GetPluginFrame() const = 0; // the frame for the pages of plug-ins; null: there is none
     virtual void ShowPlugins(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& plugins) = 0;
     virtual void MarkPlugin(const CFastStringInt& name, bool isOpen) = 0;
     virtual void ShowPluginToEdit(const CFastStringInt& name) = 0; // hides FramePluginEdition if `name` is empty
 };
 
-// The editors of decals, traffic and bodies. Each lasts as long as its place mode. Dialogs, undo and saving only pause
-// it: meanwhile the map has what the tool has made, and the tool itself is not seen.
+// The tools that edit decals, traffic and bodies. Each tool lasts as long as its place mode. Dialogs, undo and saving
+// only pause the tool: meanwhile the map has what the tool has made, and the tool itself is not seen.
 class CMapEditorTool : public CMwNod {
 public:
     virtual void Start(CGameCtnEditorCommon& editor) = 0;

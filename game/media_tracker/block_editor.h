@@ -6,8 +6,8 @@
 struct SEditorHelperDrawContext;
 struct SInputValue;
 
-// Edits a block whose keys are more than a few numbers, by hand and in the view. The editor of cut scenes opens it
-// while such a block is selected.
+// Edits a block whose keys are more than a few numbers, by hand and in the view. The editor of cut scenes opens an
+// object of this class while such a block is selected.
 class CGameCtnMediaBlockEditor : public CMwNod {
     MW_CLASS(CGameCtnMediaBlockEditor, CMwNod)
 

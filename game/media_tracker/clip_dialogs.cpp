@@ -11,11 +11,12 @@
 #include "game/user_folders.h"
 #include "system/fid.h"
 
-// Dialogs in which the user chooses a file. Each then calls the member whose name ends with "_OnOk".
+// Dialogs in which the user chooses a file. The dialog that ButImportClip opens, for example, then calls
+// ButImportClip_OnOk.
 
-// Returns the place from which positions in the file of the clip count: the reference cell of its trigger, if the
-// trigger has one. Otherwise it is the first start block for the intro, and the podium for the podium clip, if the map
-// has exactly one. Returns nothing if there is no such place.
+// Returns the place from which positions in the file of the clip count: the reference cell of the clip's trigger.
+// Without such a cell, returns the first start block for the intro, and the map's only podium for the podium clip.
+// Returns nothing if there is no such place.
 static std::optional<SClipOrigin> GetClipOrigin(const CGameCtnZizuzUzeveda& editor)
 {
     const CGameCtnChallenge* const map = editor.GetMap();
@@ -57,7 +58,7 @@ CMwRoutine ExportClipToChosenFile(CMwNodRef<CGameCtnZizuzUzeveda> editor)
 void CGameCtnZizuzUzeveda::ButImportClip()
 {
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !GetDialogs(*this)) return;
-    UserFolders().Refresh(kReplaysFolder, true); // the user may have put a file there just now
+    UserFolders().Refresh(kReplaysFolder, true); // the user may just have put a file into this folder
     GetDialogs(*this)->DoDialogOpen({ .Kind = kReplaysFolder, .ClassId = ClassIdOf<CGameCtnMediaClip> },
                                     { .Message = Translated(u"Import clip as..."),
                                       .Path = u"Clips\\",
@@ -87,7 +88,7 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
 void CGameCtnZizuzUzeveda::ButImportGhosts()
 {
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !GetDialogs(*this)) return;
-    UserFolders().Refresh(kReplaysFolder, true); // the user may have put a file there just now
+    UserFolders().Refresh(kReplaysFolder, true); // the user may just have put a file into this folder
     GetDialogs(*this)->DoDialogOpen({ .Kind = kReplaysFolder, .ClassId = ClassIdOf<CGameCtnReplayRecord> },
                                     { .Message = Translated(u"Import ghosts..."),
                                       .OnValidate = { *this, &CGameCtnZizuzUzeveda::ButImportGhosts_OnOk } });

@@ -152,7 +152,7 @@ void BeginNewCamera(CGameCtnMediaClip& clip, float time)
 {
     if (!CanBeginNewCamera(clip)) return;
     CGameCtnMediaTrack& track = *clip.Tracks[0];
-    const float duration = clip.GetDuration(); // taken first, because the next lines may shorten the clip
+    const float duration = clip.GetDuration(); // the duration before the next lines, which may shorten the clip
     for (const auto& block : track.Blocks)
         if (IsWithin(*block, time)) block->SetEnd(GetTimeJustBefore(time));
     const u32 next = track.FindBlockAfter(time);
@@ -190,7 +190,8 @@ void RemoveInnerKeys(CGameCtnMediaBlock& block)
     for (u32 count = block.GetKeyCount(); count > 2; --count) block.RemoveKey(1);
 }
 
-// Returns the keys around a time. Before the first key and after the last one, both are that key.
+// Returns the keys around a time. Before the first key, returns the first key twice. After the last key, returns the
+// last key twice.
 static SKeySpan FindKeysAround(const CGameCtnMediaBlock& block, float time)
 {
     std::vector<float> times;

@@ -3,15 +3,15 @@
 #include "game/clips/clip.h"
 
 // Changes of a clip as its editor makes them. Blocks of a track must stay in the order of time and not overlap, and the
-// keys of a block must not pass each other. SetBlockStart, SetBlockEnd and InsertBlock refuse what would break that,
-// and then change nothing.
+// keys of a block must not pass each other. SetBlockStart, SetBlockEnd and InsertBlock refuse changes that would break
+// these rules, and then change nothing.
 
 // Moves a block, so that it begins at `newStart`, where it has to fit between its neighbours: what overlaps them by
 // a rounding error is cut off.
 void MoveBlock(CGameCtnMediaTrack& track, u32 block, float newStart);
 bool SetBlockStart(CGameCtnMediaTrack& track, u32 block, float time);
 bool SetBlockEnd(CGameCtnMediaTrack& track, u32 block, float time);
-// Returns where a new block ends that begins at `start`: 3 s later, or just before the next block if that comes sooner.
+// Returns the end for a new block that begins at `start`: 3 s later, or just before the next block if that is earlier.
 float GetNewBlockEnd(const CGameCtnMediaTrack& track, float start);
 // Stretches `block` to the time from `start` to `end`, and inserts it. Returns its place in the track, or kNone if it
 // does not fit.
@@ -27,10 +27,11 @@ void CutClipAfter(CGameCtnMediaClip& clip, float time);
 bool CanBeginNewCamera(const CGameCtnMediaClip& clip);
 void BeginNewCamera(CGameCtnMediaClip& clip, float time); // begins a new camera at `time`, in the first track
 
-bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // whether a key is so near that no other fits there
+bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // whether a key is too near to `time` for a new key
 bool CanRemoveKey(const CGameCtnMediaBlock& block, u32 key);
 void RemoveInnerKeys(CGameCtnMediaBlock& block); // removes all keys but the first and the last one
-// Return the key after or before `key`. The first key follows the last one. If `key` is negative, return the nearest
-// key after or before `time`, or the outermost key if there is none.
+// GetNextKey returns the key after `key`, and GetPreviousKey the key before it. After the last key comes the first one.
+// If `key` is negative, both functions return the nearest key after or before `time`, or the outermost key if there is
+// none.
 u32 GetNextKey(const CGameCtnMediaBlock& block, s32 key, float time);
 u32 GetPreviousKey(const CGameCtnMediaBlock& block, s32 key, float time);

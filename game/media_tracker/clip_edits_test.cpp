@@ -210,8 +210,8 @@ TEST(ClipFiles, ImportedCamerasKeepTheirPlaceRelativeToTheStart)
         EXPECT_LT(Length(after.Transl - before.Transl), 1e-3f);
         EXPECT_LT(Length(after.GetAxisZ() - before.GetAxisZ()), 1e-3f);
     }
-    // A file with an intro has positions relative to the start, and one with a clip of a replay may have positions in
-    // the world. Either can be imported as the other.
+    // The file of an intro has positions relative to the start. The file of a replay's clip may have positions in the
+    // world. An intro can be imported as a clip of a replay, and the other way round.
     const std::optional<SClipOrigin> none, start = FindClipOrigin(from.Get(), EMapClip::Intro);
     for (const bool isOfReplay : { true, false }) {
         const auto made = MakeClipForFile(*clip, isOfReplay ? none : start);
@@ -223,8 +223,8 @@ TEST(ClipFiles, ImportedCamerasKeepTheirPlaceRelativeToTheStart)
     EXPECT_FALSE(LoadClipFile(u"Clips\\", u"C.Clip.Kvz"));
 }
 
-// Clips and ghosts from files use sounds and skins as these are now. Authors may change them with other programs, so
-// that the former content exists nowhere any more.
+// Clips and ghosts from files use the present content of sounds and skins. Authors may change sounds and skins with
+// other programs, so that the former content exists nowhere any more.
 TEST(ClipFiles, LoadedFilesUseTheCurrentSoundsAndSkins)
 {
     for (const bool isKilled : { false, true }) {

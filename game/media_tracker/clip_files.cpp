@@ -40,7 +40,7 @@ CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const std:
     const CMwNodRef<CGameCtnMediaClip> copy = CloneNodViaArchive(clip);
     if (!copy) return {};
     if (origin) copy->TransformPositions({ origin->Location.Position * -1, origin->Location.Angles * -1, false });
-    const CMwNodRef<CGameCtnMediaClip> file = new CGameCtnMediaClip; // gets only the tracks of `clip`
+    const CMwNodRef<CGameCtnMediaClip> file = new CGameCtnMediaClip; // `file` gets only the tracks of `clip`
     file->Origin = origin ? origin->Kind : EOrigin::World;
     file->AppendTracksFrom(*copy);
     file->SortTracks();

@@ -29,4 +29,4 @@ std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod); // `nod` is
 // exist already. Returns null if the folder of the user's replays is missing.
 CMwNodRef<CSystemFid> GetClipFile(std::u16string_view folder, std::u16string_view name);
 bool SaveClipFile(CGameCtnMediaClip& clip, CSystemFid& file);
-CMwNodRef<CMwNod> LoadClipFile(std::u16string_view folder, std::u16string_view name); // null if it cannot be loaded
+CMwNodRef<CMwNod> LoadClipFile(std::u16string_view folder, std::u16string_view name); // null if loading fails

@@ -39,7 +39,7 @@ bool WhileFlying(const Editor& editor)
 constexpr auto OnMap = During<Editor::kRecordGhost, Editor::kTriggers>;
 constexpr auto WithFlownKey = During<1, 2, 6, 13>; // the modes for custom cameras, camera paths, texts and images
 
-// Other keys that have to be held, or must not be, when a key runs a command.
+// Whether Ctrl, Shift or Alt has to be held, or Ctrl must not be held, when another key runs a command.
 enum EKeyCondition : u8 { kAny = 0, kCtrl = 1, kNoCtrl = 2, kShift = 4, kAlt = 8 };
 // A key that runs a command.
 struct SKey {
@@ -188,8 +188,8 @@ void StepKey(Editor& editor, u32 (*step)(const CGameCtnMediaBlock&, s32 key, flo
     if (block >= 0) editor.Select(track, block, s32(step(*editor.GetSelectedBlock(), key, editor.GetTime())));
 }
 
-// Goes on half a second, and inserts a key there with the view to which the user has flown the camera, or the place to
-// which the user has moved the text or image.
+// Moves the time on by half a second, and inserts a key there. The key gets the view to which the user has flown the
+// camera, or the place to which the user has moved the text or image.
 void FlyOn(Editor& editor)
 {
     CEditedValues& values = *editor.Values;
@@ -350,8 +350,8 @@ bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& input)
         const bool isPressed = row.Key.IsPressed(event, modifiers) || row.OtherKey.IsPressed(event, modifiers);
         if (isPressed && row.IsAvailable(*this)) QueueCommand(command);
     }
-    // A click of the right mouse button turns the place where a recording starts, and a drag with it turns the view. So
-    // the event goes to the cameras even if a command has used it.
+    // The cameras get the events of the right mouse button even if a command has used them: a click turns the place
+    // where a recording starts, and a drag turns the view.
     const bool isUsed = m_Queue.size() != before;
     return (isUsed && event.Input != Input("_MouseButRight")) || Cameras->OnInputEvent(event) || isUsed;
 }

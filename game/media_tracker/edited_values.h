@@ -21,15 +21,15 @@
 #include "game/media_tracker/editor.h"
 
 // Values of keys that the user edits. Each kind of block that is edited in this way has a record, and the screen shows
-// the members of these records. The record of the selected block is loaded when the selection or the time changes.
-// While a key is selected, each frame stores the record in it.
+// the members of these records. The record of the selected block is loaded when the selection or the time changes. Each
+// frame stores the record in the selected key, if there is one.
 class CEditedValues : public CMwNod {
     MW_PART(CEditedValues, CGameCtnZizuzUzeveda)
 
     // Load, LoadKey and StoreKey do nothing for blocks that have no record here.
     void Load(CGameCtnMediaBlock& block, float time);
     void LoadKey(CGameCtnMediaBlock& block, u32 key);
-    // Returns false if nothing has changed.
+    // Returns whether the key has changed.
     bool StoreKey(CGameCtnMediaBlock& block, u32 key) const;
 
     SMediaCustomKey CamCustom;

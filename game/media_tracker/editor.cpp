@@ -260,7 +260,8 @@ static CMwNodRef<CGameCtnMediaTrack> MakeTrack(CGameCtnMediaBlock& block)
     return track;
 }
 
-// Returns how far the run of `ghost` is when it starts the edited clip, in seconds, or 0 if it never does.
+// Returns the time in the run of `ghost` at which the ghost starts the edited clip, in seconds, or 0 if the ghost never
+// starts the clip.
 static float GetEntryTime(const CGameCtnZizuzUzeveda& editor, const CGameCtnGhost& ghost)
 {
     const CGameCtnChallenge* const map = editor.GetMap();
@@ -325,7 +326,7 @@ void CGameCtnZizuzUzeveda::UpdateGhostNumbers()
 {
     const auto before = std::exchange(m_GhostBlocks, CollectGhostBlocks());
     if (before == m_GhostBlocks) return;
-    std::vector<s32> numbers = { 0 }; // number 0 is the local player, who keeps it
+    std::vector<s32> numbers = { 0 }; // the local player keeps number 0
     for (const auto& ghost : before) {
         const auto found = std::ranges::find(m_GhostBlocks, ghost);
         numbers.push_back(found == m_GhostBlocks.end() ? -1 : s32(found - m_GhostBlocks.begin()) + 1);
@@ -415,8 +416,8 @@ bool CGameCtnZizuzUzeveda::IsKindTakenByOtherTrack(s32 track, u32 kind) const
         return std::ranges::any_of(each->Blocks,
                                    [=](const auto& block) { return block->IsKindOf(singleTrackClassId); });
     };
-    // In a replay that contains clips of its map, several tracks may already hold blocks of this kind. Each of these
-    // tracks can get more of them.
+    // Blocks of a kind that belongs into one track only may already lie in several tracks, if a replay contains clips
+    // of its map. Each of these tracks can get more blocks of this kind.
     const auto& tracks = EditedClip->Tracks;
     return !(u32(track) < tracks.size() && holdsKind(tracks[u32(track)])) && std::ranges::any_of(tracks, holdsKind);
 }
@@ -447,8 +448,8 @@ void CGameCtnZizuzUzeveda::InsertKey()
     if (HasKeyNear(block, time)) return ShowMessage(u"There is already a key here");
     const s32 key = block.InsertKeyAt(time);
     if (key < 0) return;
-    // The new key of the selected block gets the values that the screen shows, because FlyOn puts there what the user
-    // has moved.
+    // The new key of the selected block gets the values that the screen shows, because FlyOn puts the moved camera,
+    // text or image into these values.
     if (&block == GetSelectedBlock()) Values->StoreKey(block, u32(key));
     MarkMapAsModified();
     Select(m_Selection.Track, s32(index), key);

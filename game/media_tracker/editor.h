@@ -15,8 +15,7 @@ class CTrackerCameras;
 class CTrackerScreen;
 class CMapModes;
 
-// A colour effect has one set of colours for near things and one for far things. This says which of them the user
-// edits.
+// Which colours of a colour effect the user edits: those for near things, or those for far things.
 enum class EFxColorsZ : u32 { Near, Far };
 template <> inline constexpr SMwEnum EnumOf<EFxColorsZ> = { "", { "|FxColors|Near", "|FxColors|Far" } };
 
@@ -26,7 +25,8 @@ template <> inline constexpr SMwEnum EnumOf<EFxColorsZ> = { "", { "|FxColors|Nea
 class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     MW_CLASS(CGameCtnZizuzUzeveda, CGameCtnEditor)
 
-    // Values of EditionMode. While a block is selected, most kinds of blocks give it a value of their own.
+    // Values of EditionMode. Most kinds of blocks have a further value, which EditionMode takes while such a block is
+    // selected.
     enum EEditionMode : u32 { kNoMode = 0, kRecordGhost = 14, kTriggers = 15, kGroupPreview = 17, kFurtherModal = 26 };
     using SSelection = CGameCtnZizuzUzevedaContext::SSelection;
 
@@ -49,9 +49,10 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     bool OnInputEvent(const SInputValue& event) override;               // defined in commands.cpp
     bool HasInterfaceFocus() const override;
 
-    // Commands are numbered by their place in the table of commands.cpp. Their class members begin at 0x030B1008.
+    // The number of a command is its place in the table of commands.cpp. The class members that run the commands have
+    // the ids from 0x030B1008 on.
     static constexpr u32 kCommandCount = 45;
-    enum ECommand : u32 { kTimeFirstFrame = 7, kClipInsert = 9 }; // the editor may run these by itself when it opens
+    enum ECommand : u32 { kTimeFirstFrame = 7, kClipInsert = 9 }; // commands that the editor may run when it opens
     static const char* GetCommandName(u32 command);
     void QueueCommand(u32 command) { m_Queue.push_back(command); }
     bool IsCommandAvailable(u32 command) const;
@@ -61,7 +62,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     bool IsBusy() const;
     bool CanEdit() const { return EditedClip && !IsModal(); }
 
-    // Times are in seconds. SetTime stops the clip. It also deselects the key, unless the time line is being dragged.
+    // Times are in seconds. SetTime stops the clip, and deselects the key unless the time line is being dragged.
     float GetTime() const { return MediaClipPlayer ? MediaClipPlayer->GetTime() : 0; }
     void SetTime(float time);
     float GetFrameRate() const;
@@ -88,16 +89,16 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
 
     // Changes. New tracks, blocks and keys become selected.
     bool CanInsertBlockKind(s32 track, u32 kind) const; // `track` -1: a new track
-    // Some kinds of blocks may lie in one track of a clip only, and cameras of all kinds count as one. Returns true if
-    // `kind` is one of them, and such blocks lie in another track, but none in `track`.
+    // Some kinds of blocks may lie in one track of a clip only. Cameras of all kinds count as one such kind. Returns
+    // true if `kind` is such a kind, and has blocks in another track, but none in `track`.
     bool IsKindTakenByOtherTrack(s32 track, u32 kind) const;
     void AddTrack(CGameCtnMediaTrack* track);
     void RemoveTrack(s32 track);
     void InsertNewBlock(s32 track, u32 kind);
     void InsertKey();
     void OnClipChanged(); // updates the clip player, and marks the map as modified if the clip belongs to it
-    // Adds the ghosts of imported `tracks` to the numbered ones, so that the cameras in these tracks still look at
-    // them.
+    // Adds the ghosts of imported `tracks` to the numbered ones, so that the cameras in these tracks still look at the
+    // same ghosts.
     void NumberGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks);
     // To be called after a change of the ghost's name, skin or lights.
     void RefreshSelectedGhost();
@@ -138,22 +139,22 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     // Where the free camera begins.
     SCameraOrbital InitialCameraLocation{ { 500, 0, kPi / 4, { 200, 0, 200 } }, { .Fov = 60 } };
     CMwNodRef<CGameSafeFrame> SafeFrame;
-    CMwNodRef<CGameCtnMediaBlockEditor> BlockEditor; // the extra editor of the selected block; null if that has none
+    CMwNodRef<CGameCtnMediaBlockEditor> BlockEditor; // the extra editor of the selected block, or null
     CMwNodRef<CGamePopUp> PopupMenu;
 
-    // ChooseFile lets the user choose one of `files`. It returns the index of that file, or a higher number for the
-    // entry `nothing`, or no value if the user cancels.
+    // ChooseFile lets the user choose one of `files`, and returns the index of the chosen file. For the entry
+    // `nothing`, ChooseFile returns a higher number, and if the user cancels, no value.
     using CFiles = std::vector<CMwNodRef<CSystemPackDesc>>;
     using CFileChoice = std::optional<u32>;
     std::function<CMwRoutineOf<CFileChoice>(CFiles files, const char16_t* title, const char16_t* nothing)> ChooseFile;
-    // Lets the user drive from CurrentRecordingStart, and activates the editor again afterwards. Null if the user
-    // cannot drive here.
+    // Lets the user drive from CurrentRecordingStart, and activates the editor again afterwards. This function is null
+    // if the user cannot drive here.
     std::function<CMwRoutineOf<CMwNodRef<CGameCtnGhost>>()> RecordGhostHook;
     std::optional<GmIso4> CurrentRecordingStart;
 
     void StartGroupPreview(); // defined in tasks.cpp
     void StopGroupPreview();
-    // Copies the clip, together with the tracks that are shown beside it. If there is no camera in them, the copy shows
+    // Copies the clip, together with the tracks that are shown beside it. If the copy has no camera, it gets one with
     // the view of the free camera.
     CMwNodRef<CGameCtnMediaClip> BuildShootClip();
 
@@ -210,5 +211,5 @@ private:
     bool m_MustRestoreSafeFrame = false;
     u32 m_OpenedAtMs = 0;
     std::shared_ptr<void> m_GroupPreview, m_HighQuality, m_Stereo; // each effect lasts until its pointer is reset
-    CMwNodRef<CGameHud3d> m_PlayerNames;                           // made by the editor if the scene has none
+    CMwNodRef<CGameHud3d> m_PlayerNames;                           // made by the editor if the scene has no Hud3d
 };

@@ -23,7 +23,7 @@
 
 #include <algorithm>
 
-// Opening and closing the editor. It edits the clips of the map directly, not copies.
+// Opening and closing the editor, which edits the clips of the map directly, not copies.
 
 template <class T> static CMwNodRef<T> GetOrMake(CMwNodRef<T>& slot)
 {
@@ -139,7 +139,7 @@ void CGameCtnZizuzUzeveda::Deactivate()
 
     m_HighQuality = m_Stereo = nullptr;
     m_PlayerNames = {};
-    // The editor may have hidden the names of the players, which the game shows again.
+    // Shows the names of the players in the game again, because the editor may have hidden them.
     if (GameScene && GameScene->Hud3d) GameScene->Hud3d->Settings.Players = true;
     PopupMenu = {};
     SafeFrame = {};
@@ -149,7 +149,7 @@ void CGameCtnZizuzUzeveda::Deactivate()
     m_Queue.clear();
     MediaClipPlayer->SetViewportRect({ -1, -1, 1, 1 });
     MediaClipPlayer->Stop();
-    MediaClipPlayer = {}; // this also releases the blocks of the clip
+    MediaClipPlayer = {}; // also releases the blocks of the clip
     EditedClip = {};
     EditedClipGroup = {};
     // While the user drives for a clip, even empty clips stay, because the editor comes back to them.

@@ -242,8 +242,8 @@ bool CMapModes::TakeStart(GmIso4* location)
     return true;
 }
 
-// Moves the start to the place under the pointer. On a block with a waypoint, such as a start or a checkpoint, it is
-// the place where players spawn.
+// Moves the start to the place under the pointer. On a block with a waypoint, such as a start or a checkpoint, the
+// start moves to the place where players spawn.
 void CMapModes::UpdateStart()
 {
     const CHmsViewport* const viewport = m_Editor.App ? m_Editor.App->Viewport.Get() : nullptr;

@@ -100,7 +100,7 @@ TEST_F(MediaTracker, CommandsRunInTheNextFrameInTheirOrder)
     EXPECT_EQ(Selected().Key, 2);
 }
 
-// The view must have a size each time, although the editor that was open before has hidden its screen.
+// The view must have a size each time the editor opens, although the editor that was open before has hidden its screen.
 TEST_F(MediaTracker, ReopenedEditorHasTheSameViewSize)
 {
     Open();
@@ -392,8 +392,8 @@ TEST_F(MediaTracker, CameraTargetsFollowGhostsWhenTracksChange)
     EXPECT_EQ(static_cast<CGameCtnMediaBlockCameraCustom*>(cameras[0])->Keys.Keys[0].Target, 4);
 }
 
-// A replay that contains clips of its map may have several tracks of cameras. All of them can be edited further, and
-// can be exported and imported.
+// A replay that contains clips of its map may have several tracks of cameras. All these tracks can be edited further,
+// exported and imported.
 TEST_F(MediaTracker, SeveralCameraTracksCanBeEditedAndImported)
 {
     constexpr u32 kCamera = ClassIdOf<CGameCtnMediaBlockCameraCustom>;
@@ -428,7 +428,7 @@ TEST_F(MediaTracker, AClipStopsWhicheverWayItPlays)
     }
 }
 
-// At the same time of a clip, a shaken view always looks the same, also after the clip has been played.
+// A shaken view always looks the same at the same time of a clip, also after the clip has been played.
 TEST_F(MediaTracker, ShakeEffectLooksTheSameAtTheSameTime)
 {
     Add<CGameCtnMediaBlockCameraCustom>(0, 10);
@@ -595,7 +595,7 @@ TEST_F(MediaTracker, TriggerModeSetsTheTriggerCellsOfAClip)
     EXPECT_TRUE(triggers[1].Coords.empty()) << "it belongs to the other clip";
     auto* const label = FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
     ASSERT_TRUE(label);
-    Map->ClipGroupInGame->Triggers[1].Coords = { { 99, 99, 99 } }; // a damaged file can contain such a cell
+    Map->ClipGroupInGame->Triggers[1].Coords = { { 99, 99, 99 } }; // a damaged file can contain cells outside the map
     Set("ButTriggerMode"), Set("ButTriggerMode");
     EXPECT_EQ(Editor->EditionMode, Editor->kTriggers);
 }

@@ -128,7 +128,7 @@ void SwitchOffBlock(Editor& editor) { editor.GetSelectedBlock()->SwitchOff(); }
 void Rename(Editor& editor, const char* list, s32 row)
 {
     if (!editor.Screen || !editor.CanEdit() || row < 0) return;
-    editor.MarkMapAsModified(); // already now, because the control stores the typed name without calling this code
+    editor.MarkMapAsModified(); // marks the map now, because the control stores the typed name without this code
     editor.Screen->FocusName(list, u32(row));
 }
 
@@ -207,7 +207,7 @@ void CGameCtnZizuzUzeveda::ShowPlayerNames(bool areShown)
       .Get = { [](CMwNod& nod, SMwParamValue& out) { [[maybe_unused]] const Editor& e = static_cast<Editor&>(nod); out.Store<type>(shown); }, ParamKind<type> }, \
       .Set = { [](CMwNod& nod, const void* data) { \
                    [[maybe_unused]] Editor& e = static_cast<Editor&>(nod); const type& value = *static_cast<const type*>(data); __VA_ARGS__; }, ParamKind<type> } }
-// A field of the selected block. If that is not a `Block`, the member shows `none` and cannot be changed.
+// A field of the selected block. If this block is not a `Block`, the member shows `none` and cannot be changed.
 #define OF_BLOCK_THEN(type, name, Block, field, none, Then) \
     EDITS(type, name, e.GetSelectedBlockOfKind<Block>() ? type(e.GetSelectedBlockOfKind<Block>()->field) : type(none), \
         Block* const block = e.GetSelectedBlockOfKind<Block>(); \

@@ -79,7 +79,7 @@ EAnswer ReadKeys(const CInputPort& port)
     SInputEvent event;
     for (SInputEventIterator events = port.GetFrameEvents(); events.Next(&event);) {
         if (event.Input == Input("_Escape") && event.Value != 0) return EAnswer::Cancel;
-        // every key begins with this event, even Escape, whose own event follows
+        // every key begins with _TextChar, even Escape, whose own event follows
         if (event.Input == Input("_TextChar")) answer = EAnswer::Save;
     }
     return answer;

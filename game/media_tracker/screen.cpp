@@ -109,7 +109,7 @@ private:
 };
 
 // When the user may use a control that runs no command. kWithClip: only while a clip is edited. While the editor is
-// modal (IsModal), only those with kAnyTime can be used.
+// modal (IsModal), only controls with kAnyTime can be used.
 enum EUse : u8 { kWithClip, kUnmodal, kAnyTime, kNever }; // kNever: the control shows something, but takes no input
 
 struct CTrackerScreen::SControlRow {

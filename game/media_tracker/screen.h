@@ -10,8 +10,8 @@ class CGameCtnZizuzUzeveda;
 class CScene2d;
 struct SMediaBlockPanel;
 
-// The screen of the editor of cut scenes: buttons, entries, lists and the time line. They come from a file, and any of
-// them may be missing.
+// The screen of the editor of cut scenes: buttons, entries, lists and the time line. The controls come from a file, and
+// any of them may be missing.
 class CTrackerScreen {
 public:
     explicit CTrackerScreen(CGameCtnZizuzUzeveda& editor);

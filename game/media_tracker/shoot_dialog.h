@@ -14,8 +14,8 @@ class CGameDialogShootParams : public CMwNod {
     MW_CLASS(CGameDialogShootParams, CMwNod)
 
     enum class EKind { Video, Picture };
-    // `duration` is how long the clip lasts, in seconds. From this, the dialog estimates the time that shooting a video
-    // takes, if the user enters no duration.
+    // `duration` is how long the clip lasts, in seconds. If the user enters no duration, the dialog estimates from
+    // `duration` how long it takes to shoot the video.
     CGameDialogShootParams(CMwNodRef<CGameCtnMediaShootParams> params, EKind kind, float duration,
                            CHmsViewport* viewport);
     ~CGameDialogShootParams() override;

@@ -11,7 +11,7 @@ class CGameCtnMediaShootParams : public CMwNod {
 
     CGameCtnMediaShootParams() = default;
     static CMwNodRef<CGameCtnMediaShootParams> NewForPictures();
-    // Returns new ones if `profile` is null.
+    // Returns new parameters if `profile` is null.
     static CMwNodRef<CGameCtnMediaShootParams> GetVideoParamsOfProfile(CGamePlayerProfile* profile);
 
     // Returns true for a picture with a duration. ShootClip takes in all of this time, like a long exposure.

@@ -72,8 +72,8 @@ private:
 // While a CPreview exists, it plays a clip, and the clip player of the editor rests.
 class CPreview {
 public:
-    // The preview of a group runs in the editor's view, between the controls. That of a single clip fills the whole
-    // screen.
+    // The preview of a group runs in the editor's view, between the controls. The preview of a single clip fills the
+    // whole screen.
     CPreview(Editor& editor, CGameCtnMediaClip& clip, bool isOfGroup)
         : m_Editor(&editor), m_Resting(editor), m_Viewer(new CGameCtnMediaClipViewer)
     {
@@ -170,7 +170,7 @@ CMwRoutine ComputeShadows(FEditor editor)
     if (quality) co_await HmsLightMapComputeCurrent(app, { .Quality = quality });
 }
 
-// Runs twice: first the user chooses the start, and then the user drives from there.
+// Runs twice for each ghost: first the user chooses the start, and then the user drives from there.
 CMwRoutine RecordGhost(FEditor editor)
 {
     if (editor->EditionMode != Editor::kRecordGhost) {
@@ -351,12 +351,12 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
     for (const auto& track : MediaClipPlayer->GetEdMediaTracks()) beside.push_back(CloneNodViaArchive(*track));
     const s32 count = s32(m_GhostBlocks.size()),
               ownCount = s32(clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>).size());
-    // The new numbers of the ghosts. 0 is the local player, and stays. The clip's own ghosts come after those of the
+    // The new numbers of the ghosts. The local player keeps number 0. The clip's own ghosts come after those of the
     // tracks beside it, because these tracks come first in the copy.
     std::vector<s32> numbers = { 0 };
     for (s32 i = 0; i < count; ++i) numbers.push_back((i + count - ownCount) % count + 1);
     clip->RenumberGhosts(numbers);
-    // at the front, so that the clip's own cameras prevail
+    // The tracks beside the clip come first, so that the clip's own cameras prevail.
     clip->Tracks.insert(clip->Tracks.begin(), beside.begin(), beside.end());
     if (!GhostList.empty() && clip->LocalPlayerGhostId == CGameCtnMediaClip::kNone) clip->LocalPlayerGhostId = 1;
     if (clip->HasCameraBlock()) return clip;

@@ -139,7 +139,7 @@ void CGameCtnMediaBlockEditorTriangles::AddCorner(u32 vertex, bool isNew)
     if (std::ranges::find(m_Corners, vertex, &SCorner::Vertex) != m_Corners.end()) return;
     m_Corners.push_back({ vertex, isNew });
     if (m_Corners.size() < 3) return;
-    if (!isNew) RecordUndo(); // for a new vertex, AddVertex has done this: undo removes it with its triangle
+    if (!isNew) RecordUndo(); // AddVertex has done so for a new vertex: undo removes vertex and triangle together
     m_Block->Triangles.push_back({ m_Corners[0].Vertex, m_Corners[1].Vertex, m_Corners[2].Vertex });
     m_Corners.clear();
     OnShapeChanged();
@@ -170,8 +170,8 @@ void CGameCtnMediaBlockEditorTriangles::RestoreShape(std::vector<SShape>& from, 
     to.push_back(CopyShape());
     SShape shape = std::move(from.back());
     from.pop_back();
-    // If there are still as many keys, they keep their present times, because the time line may have moved them since
-    // `shape` was stored.
+    // If the block still has as many keys as `shape`, these keys keep their present times, because the time line may
+    // have moved them since `shape` was stored.
     const auto& keys = m_Block->Keys.Keys;
     for (u32 i = 0; keys.size() == shape.Keys.size() && i < keys.size(); ++i) shape.Keys[i].Time = keys[i].Time;
     m_Block->Keys.Keys = std::move(shape.Keys);
@@ -322,7 +322,7 @@ std::optional<GmVec3> CGameCtnMediaBlockEditorTriangles::FindNewPoint(GmVec2 poi
     return *m_LineOrigin + axis * ((Dot(way, axis) - along * Dot(way, direction)) / across);
 }
 
-// Moves or turns the plane on which new vertices lie. Returns true if the event was meant for that.
+// Moves or turns the plane on which new vertices lie. Returns true if the event was meant for the plane.
 bool CGameCtnMediaBlockEditorTriangles::EditPlane(const SInputValue& event)
 {
     const bool isPress = event.Value != 0;
@@ -429,8 +429,8 @@ void CGameCtnMediaBlockEditorTriangles::DrawHelpers(const SEditorHelperDrawConte
         (m_LineAxis == 0 ? way.x : m_LineAxis == 1 ? way.y : way.z) = 10;
         return visuals->Lines0->AddLine(*m_LineOrigin - way, *m_LineOrigin + way, { 1, 1, 0, 1 });
     }
-    // The plane is shown as a grid, with kCells cells from its middle to each side. It has the same size on the screen
-    // from any distance.
+    // The plane is shown as a grid, with kCells cells from its middle to each side. The grid has the same size on the
+    // screen from any distance.
     constexpr s32 kCells = 5;
     const GmVec3 &origin = m_Block->EditPlaneOrigin, &normal = m_Block->EditPlaneNormal;
     const GmVec3 a = { normal.z, normal.x, normal.y }, b = { normal.y, normal.z, normal.x };

@@ -8,7 +8,7 @@
 #include <optional>
 
 // The editor for the shape of a triangle block. Every three corners that the user sets make a triangle. Vertices can be
-// moved, coloured and deleted. Each key has its own positions for them, so that moving a vertex changes only the
+// moved, coloured and deleted. Each key has its own positions of the vertices, so that moving a vertex changes only the
 // selected key.
 class CGameCtnMediaBlockEditorTriangles : public CGameCtnMediaBlockEditor {
     MW_CLASS(CGameCtnMediaBlockEditorTriangles, CGameCtnMediaBlockEditor)

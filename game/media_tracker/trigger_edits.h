@@ -6,7 +6,7 @@
 
 // Returns the first clip other than `clip` that starts in the box, or kNone.
 u32 FindOtherClipInBox(const CGameCtnMediaClipGroup& group, u32 clip, const GmNat3& from, const GmNat3& to);
-// Adds the cells of the box, or removes them if the cell `decidingCorner` is already there.
+// Adds the cells of the box to the trigger, or removes them if the trigger already has the cell `decidingCorner`.
 void ToggleTriggerBox(SGameCtnMediaClipTrigger& trigger, const GmNat3& decidingCorner, const GmNat3& otherCorner);
-// Sets the cell of the clip's reference frame. If it is that cell already, turns the frame instead.
+// Moves the clip's reference frame to `cell`. If the frame is already there, turns the frame instead.
 void SetOrTurnTriggerReference(SGameCtnMediaClipTrigger& trigger, const GmNat3& cell);

@@ -19,10 +19,10 @@ public:
     virtual void AddNextDrawnFrame() = 0;
     virtual void AddVideoSound(CPlugFileSnd& sound) = 0;
     virtual void EndVideo() = 0;
-    // Returns null if the renderer keeps none.
+    // Returns null if the renderer keeps no saved picture.
     virtual CMwNodRef<CPlugBitmap> GetLastSavedPicture() = 0;
 
-    // How the renderer draws a shot or its preview. It only reads these options.
+    // How the renderer draws a shot or its preview. The renderer only reads these options.
     struct SShotOptions {
         bool HqCarReflects = false, ReflectSubSample = false, ReflectRayCast = false;
         bool TileSplit = true; // true: each tile gets a file of its own; false: all tiles become one picture

@@ -127,9 +127,9 @@ CHmsViewport::ECapture GetPictureKind(const CGameCtnMediaShootParams& params)
                                       : CHmsViewport::ECapture::Bmp;
 }
 
-// Makes the full name of a picture's file. The number in it is free, or that of the oldest picture if all 99 are taken.
-// If each tile gets its own file, the renderer adds the place of the tile to the name. So the file of the first tile
-// tells whether a number is taken.
+// Makes the full name of a picture's file. The number in the name is free, or that of the oldest picture if all 99 are
+// taken. If each tile gets its own file, the renderer adds the place of the tile to the name. A number is then taken if
+// the file of the first tile with this number exists.
 CFastStringInt MakePictureName(const CSystemFids& folder, const CGameCtnMediaShootParams& params)
 {
     using enum CGameCtnMediaShootParams::EFormat;
@@ -172,8 +172,8 @@ struct SSteps {
     void SetRate(u32 framesPerSecond) { Step = ToNs(1 / float(framesPerSecond)); }
     static s64 ToNs(double seconds) { return s64(seconds * 1e9); }
     float GetSeconds() const { return float(double(Now) * 1e-9); }
-    // Goes on by one drawn frame. A frame of the video may be made of several. With `clipSpeed`, the clip runs slower
-    // or faster than the video.
+    // Moves the times on by one drawn frame. A frame of the video may be made of several drawn frames. With
+    // `clipSpeed`, the clip runs slower or faster than the video.
     void Advance(float clipSpeed)
     {
         Now += s64(double(Step) * clipSpeed);

@@ -19,7 +19,7 @@ struct SMediaShot {
     float StartOffset = 0;           // how many seconds after the start of each range the shot begins
 };
 
-// Returns the parts of the clip that its shoot blocks mark for videos. Empty if it has no such blocks.
+// Returns the parts of the clip that its shoot blocks mark for videos, or nothing if the clip has no such blocks.
 std::vector<SMediaShot::SRange> GetShootRanges(const CGameCtnMediaClip& clip);
 
 // Plays a clip, one step in each frame of the engine, and writes what is drawn: a video for each range, or a single

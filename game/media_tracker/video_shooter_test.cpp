@@ -111,7 +111,7 @@ TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
 }
 
 // The message about a cancelled shot runs in real time. With the fixed rate of the shot, which can be hundreds of
-// frames for each second, it would stay too long.
+// frames for each second, the message would stay too long.
 TEST_F(VideoShooter, ShotEndsBeforeTheCancelMessageIsShown)
 {
     Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
@@ -294,7 +294,8 @@ struct ShotScene : VideoShooter {
 
 } // namespace
 
-// A picture is made of several samples, and each frame adds one. Their number depends on whether the lens blurs.
+// A picture is made of several samples, and each frame adds one. The number of samples depends on whether the lens
+// blurs.
 TEST_F(ShotScene, PictureIsTakenOnlyAfterItsLastSample)
 {
     using enum CGameCtnMediaShootParams::EFormat;

@@ -254,7 +254,7 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
     if (CInputPort* const port = GetPort(*menus); port && page.m_Chosen) {
         const CShownDialog message(*menus->BasicDialogs, menus->BasicDialogs->DoMessage(
                                                              u"Press new key\n(or 'Escape' to cancel)", {}, {}, false));
-        const CInputsCapture capture(*port); // after the message, because showing it may change the port's mode
+        const CInputsCapture capture(*port); // made last, because showing the message may change the port's mode
         for (bool isCancelled = false; !object && !isCancelled && page.m_Chosen;
              object = page.FindUsedInput(&isCancelled))
             co_await NextFrame();

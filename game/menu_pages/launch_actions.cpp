@@ -28,8 +28,8 @@ static CMwId GetDefaultTitle(CMwId collection)
 
 namespace {
 
-// The title, map or replay that an action is about. It keeps their entries alive, even if the lists drop them
-// meanwhile.
+// The title, map or replay that an action is about. Keeps the entry of the map or replay alive, even if the lists drop
+// it meanwhile.
 struct SSubject {
     explicit SSubject(const SGamePendingAction& action) : Title(action.Title)
     {
@@ -58,8 +58,8 @@ struct SSubject {
 
 } // namespace
 
-// Whether the action must have a title. All others can be done in the present title, even playing one of the player's
-// own maps that names no title.
+// Whether the action must have a title. All other actions can be done in the present title, even playing one of the
+// player's own maps that names no title.
 static bool NeedsTitle(EAction kind)
 {
     return (kind >= EAction::PlayDownloadedMap && kind <= EAction::ViewReplay) || kind >= EAction::TryScore;
@@ -71,7 +71,7 @@ static CFastStringInt TranslateWith(std::u16string_view text, std::u16string_vie
 }
 
 // Carries out an action about friends or favourites. Asks the player before an invitation is sent, because any page may
-// contain such a link.
+// contain a link that invites somebody.
 static CMwRoutine RunForBuddies(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePendingAction action)
 {
     const CFastString& text = action.Texts[0];
@@ -95,8 +95,8 @@ static CMwRoutine RunForBuddies(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGame
     }
 }
 
-// Returns what the application has to do for the action, and hands over the map or the replay for it. Returns None if
-// that is missing, if the map is unfinished, or if nothing is left to do.
+// Returns what the application has to do for the action, and hands over the action's map or replay. Returns None if the
+// map or the replay is missing, if the map is unfinished, or if nothing is left to do.
 static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePendingAction& action, const SSubject& subject)
 {
     using enum EMenuResult;

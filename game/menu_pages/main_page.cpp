@@ -102,7 +102,7 @@ void CMainPage::WarnOfNewerAccount()
                                   u"OK");
 }
 
-// Shows the page with further settings of the profile. Its controls change the profile directly.
+// Shows the page with further settings of the profile. The controls of the page change the profile directly.
 void CMainPage::MenuProfileAdvanced()
 {
     CGameMenuFrame* const frame = Menus.FindPage("FrameProfileAdvanced");
@@ -133,7 +133,7 @@ void CMainPage::MenuProfileAdvanced()
         { "ButtonUnlimitedHorns", game, "EnableUnlimitedHorns" },
         { "ButtonAutoSaveReplayOnMulti", game, "AutoSaveReplayOnMulti" },
         { "ButtonAutoConnect", account, "AutoConnect" },
-        // hidden, because this setting has no effect
+        // the button for AskOpponents is hidden, because this setting has no effect
         { "ButtonAskOpponents", profile, "AskOpponents", { .IsHidden = true } },
         { "ButtonDownloadGroupReplaysInSolo", game, "DownloadOfficialRecordReplaysForGroup", { .IsHidden = true } },
         { "ButtonAdvancedEditor", game, "ProposeSimpleEditor" },

@@ -11,7 +11,7 @@ class CMainPage : public CGameMenusPart {
     void MenuStartUp();
     void MenuMain();          // shows the title's own main page, or else the usual one
     void ShowUsualMainPage(); // the usual main page
-    // forgets the chosen map, campaign and server; each page that serves as the main page calls it
+    // forgets the chosen map, campaign and server; called by each page that serves as the main page
     void ResetMenuState();
     void MenuProfileAdvanced();
     // Asks the application to join the server on which a friend plays, if the player has chosen one. Must be called

@@ -79,7 +79,7 @@ struct MenuPages : testing::Test, SGameMenus {
     }
     ~MenuPages() override { MapInfoCache().ClearCache(), ReplayRecordInfos().DeleteAll(); }
 
-    // Runs the menus until they have a result. Returns None if they have none after so many `frames`.
+    // Runs the menus until they have a result. Returns None if there is no result after `frames` frames.
     EMenuResult Run(const std::function<void()>& play = {}, int frames = 5)
     {
         EMenuResult result = EMenuResult::None;
@@ -146,7 +146,7 @@ TEST_F(MenuPages, EditorsPageStartsTheChosenEditor)
                   EMenuResult::EditAnimations);
         Game->HideMenu(Menus->Menus.Get(), false);
     }
-    // If the profile says so, the player has to choose the simple or the advanced editor first.
+    // With ProposeSimpleEditor in the profile, the player has to choose the simple or the advanced editor first.
     auto& game = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
     game.ProposeSimpleEditor = true;
     EXPECT_EQ(Run([&] { Press(Menus->Menus, "CardCreateTrack"); }), EMenuResult::None);
@@ -230,8 +230,8 @@ TEST_F(MenuPages, ReturnToTheMainPageForLinks)
     EXPECT_FALSE(Menus->ResumeMenus()) << "nobody plays yet";
 }
 
-// If a downloaded document has led the player to a server, the browser opens again after the game. It stays closed
-// while the player only passes through the menus, because the server needs another title.
+// If a downloaded document has led the player to a server, the browser opens again after the game. The browser stays
+// closed while the player only passes through the menus, because the server needs another title.
 TEST_F(MenuPages, BrowserReopensAfterAGameJoinedFromIt)
 {
     const CTestPageHost web;
@@ -313,8 +313,8 @@ TEST_F(MenuPages, DeleteOpenedFilesOnlyIfTemporary)
     EXPECT_EQ(MapInfoCache().GetInfos().size(), 1u);
     EXPECT_EQ(ReplayRecordInfos().GetInfos().size(), 1u);
 
-    // A downloaded map is opened by one action, and then as an installed map by the next one (PlayMap). Neither deletes
-    // the file.
+    // A downloaded map is opened by one action, and then as an installed map by the next one (PlayMap). Neither action
+    // deletes the file.
     const CFastStringInt file = write("Cache/Fetched.Map.Kvz", map);
     open(EKind::PlayDownloadedMap, file);
     EXPECT_EQ(open(EKind::PlayMap, file), EMenuResult::PlayMap);
@@ -338,8 +338,8 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
     EXPECT_EQ(open("Race"), EMenuResult::PlayMap);
     EXPECT_EQ(Platform.Log, "find Race ");
 
-    // The action names another server for the records of this map. That server is used until the player is back in the
-    // menus.
+    // The action names another server for the records of this map. The game uses this server until the player is back
+    // in the menus.
     CGameMasterServer server;
     Game->Game.MasterServer = &server;
     Ask({ .Kind = EKind::PlayMap,

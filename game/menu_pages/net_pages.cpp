@@ -76,8 +76,8 @@ void CGameCtnMenusDrovaSphere::ShowDrovalinkPage(u32 context, const SPageAddress
         Part<CDrovalinkPages>().Follow(CDrovalinkPages::EPage(page - kDrovalinkPages), address);
 }
 
-// Loads `address` into `page`. If the player has asked for it, the page is also shown. If another page leads there by
-// itself, `address` is only loaded if `page` is open already, because the player may be elsewhere by now.
+// Shows `address` in `page`. If another page has named the address, and not the player, only loads it, and only if
+// `page` is open already, because the player may be elsewhere by now.
 void CDrovalinkPages::Follow(EPage page, const SPageAddress& address)
 {
     const auto shown = m_Pages[page];

@@ -3,8 +3,8 @@
 #include "game/drovalink/page_container.h"
 #include "game/menus/menus_part.h"
 
-// Drovalink pages among the pages of the menus: the player's own page, and the home page of a title. Their buttons send
-// commands, which lead to other pages of the menus.
+// Drovalink pages among the pages of the menus: the player's own page, and the home page of a title. Buttons on these
+// pages send commands, which lead to other pages of the menus.
 class CDrovalinkPages : public CGameMenusPart {
     MW_PART(CDrovalinkPages, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -13,8 +13,8 @@ class CDrovalinkPages : public CGameMenusPart {
     enum EPage : u32 { kOfPlayer, kHome, kPageCount };
     // Returns false if the menus have no container for the page, or if there is no `SGameDrovalinkHost`.
     bool ShowDrovalinkPage(EPage page, const SPageAddress& address);
-    // Shows `address` in `page`. If another page has named the address, and not the player, it is only loaded, and only
-    // if `page` is open already.
+    // Shows `address` in `page`. If another page has named the address, and not the player, the address is only loaded,
+    // and only if `page` is open already.
     void Follow(EPage page, const SPageAddress& address);
     void Update();                                         // called in each frame
     void OnInputEvent(const SInputValue& event) const;     // passes events of the menus on to the visible page

@@ -2,13 +2,13 @@
 
 #include "game/cards/grid_card.h"
 
-// Functions for the grids of cards on pages. If `grid` is null, because the page lacks it, they do nothing.
+// Functions for the grids of cards on pages. If `grid` is null, because the page lacks it, the functions do nothing.
 
-// Returns the type of the card that shows `nod`, which is null for an empty cell.
+// Returns the type of the card that shows `nod`. For an empty cell, `nod` is null.
 using FNameCard = CFastString (*)(CMwNod* nod);
 
-// Returns a new manager that makes the cards of `grid`. Its types of cards are those that the grid has already, or else
-// those of the game's resources.
+// Returns a new manager that makes the cards of `grid`. The manager uses the types of cards that the grid has already,
+// or else those of the game's resources.
 CMwNodRef<CGameControlCardManager> MakePageCards(const CGameControlGridCard& grid, FNameCard nameCard);
 void SetUpPageGrid(CGameControlGridCard* grid, FNameCard nameCard, const CMwNodCall<>& onSelect = {});
 void EmptyPageGrid(CGameControlGridCard* grid);

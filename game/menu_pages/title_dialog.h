@@ -14,6 +14,6 @@ class CTitleDialog : public CGameMenusPart {
 void BindTitleInfoCard(CGameDrovaTitle& title, CControlContainer* card);
 void ShowTitleLogo(CGameDrovaTitle* title, CControlContainer* card); // hides the logo if `title` is null
 
-// Returns `address` as a link for a label: a link to the web, or else inside the game. Returns an empty text for fewer
-// than five characters.
+// Returns `address` as a link for a label: a link to the web, or else inside the game. Returns an empty text if
+// `address` has fewer than five characters.
 CFastStringInt FormatLinkText(const CFastStringInt& address);

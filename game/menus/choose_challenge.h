@@ -6,7 +6,7 @@
 enum class EMapKind : u32;
 enum class EMapTypeCode : u32;
 
-// Which maps the map browser offers, and how they are chosen. An empty list allows all.
+// Which maps the map browser offers, and how the player chooses them. An empty list excludes no maps.
 struct SMenuChooseChallengeParams {
     std::vector<EMapKind> KindList = {};
     std::vector<EMapTypeCode> CategoryList = {};

@@ -87,14 +87,14 @@ namespace {
 struct SParamColorEffect : SParamEffect {
     // The smallest and the largest x of the control. As x grows to the left, the player sees `Left` on the right.
     float Left = -1, Right = 1;
-    // The distance from `Left` to where the beams begin: now, and at both ends of their way. They set out at `To`, or
-    // at `From` if IsMoveInverse is set.
+    // The distance from `Left` to where the beams begin: now, and at both ends of their way. The beams set out at `To`,
+    // or at `From` if IsMoveInverse is set.
     float Offset = 0, From = 0, To = 0;
     std::vector<float> Borders;   // 0, then the ends of gap, beam, gap, beam, ..., gap
     std::vector<float> Positions; // how far each beam is in its gradient, from 0 to 1
 };
 
-// Goes from 0 to 1 and back to 0.
+// Returns a value that goes from 0 to 1 and back to 0 while `progress` goes from 0 to 1.
 float Return(float progress) { return progress < 0.5f ? 2 * progress : 2 - 2 * progress; }
 
 } // namespace
@@ -186,7 +186,7 @@ GmVec4 CGameMenuColorEffect::ModulateColor(const SParamEffect& param, const GmVe
     if (borders.size() < 4 || !(place > borders.front() && place < borders.back())) return color;
     const auto next = std::ranges::find_if(borders, [place](float border) { return border > place; });
     const u32 index = u32(next - borders.begin());
-    const u32 beam = index / 2 - 1; // the index of the beam at `place`; in a gap, that of the beam before it, if any
+    const u32 beam = index / 2 - 1; // the index of the beam at `place`; in a gap: of the beam before the gap, if any
     if (index % 2 == 0) return GetBeamColor(beam, param, color);
     const GmVec4 before = index == 1 ? color : GetBeamColor(beam, param, color);
     const GmVec4 after = index == borders.size() - 1 ? color : GetBeamColor(beam + 1, param, color);

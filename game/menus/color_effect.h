@@ -24,8 +24,8 @@ class CGameMenuColorEffect : public CControlEffect {
     void Apply(CControlBase& control, SParamEffect& param) override { ModulateTreeColors(control, param); }
     GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color, float x) const override;
 
-    // One element for each beam. `InterWidths` has one more, because gaps stand around the beams. Periods are in
-    // seconds, widths in the units in which controls are placed.
+    // Each list has one element for each beam, but `InterWidths` one more, because gaps stand around the beams. Periods
+    // are in seconds, widths in the units in which controls are placed.
     CFastArray<CMwNodRef<CFuncFullColorGradient>> ColorsBeam;
     CFastArray<float> ColorPeriods, BeamWidths, InterWidths;
     float Period = 0.1f; // how long the beams move, in seconds

@@ -110,7 +110,7 @@ void CGameCtnMenus::CloseDialog(const CAnswer& answer)
     if (!m_SystemDialogs.Close(answer) && m_Dialogs.Close(answer)) EmptyDialogGrids();
 }
 
-// Several dialogs share these grids, so they are emptied when a dialog closes.
+// Empties the grids that several dialogs share. Must be called when a dialog closes.
 void CGameCtnMenus::EmptyDialogGrids()
 {
     if (auto* grid = FindNamed<CGameControlGridCard>(FindDialog("FrameDialogCardGrid"), "CardsGrid"))

@@ -30,7 +30,7 @@ class CGameCtnMenus : public CMwNod {
     CGameCtnMenus();
     ~CGameCtnMenus() override;
 
-    // Set by the application.
+    // The application sets these members.
     CMwNodLink<CGameCtnApp> App;
     CMwNodLink<CGameCtnNetwork> Network;
     CMwNodRef<CGameDialogs> BasicDialogs;
@@ -86,7 +86,7 @@ class CGameCtnMenus : public CMwNod {
     // Runs an action of the menus by its name. Returns false if there is none, or if it fails.
     bool RunAction(std::string_view name);
 
-    // Returns the part of the class T. It is created when the part, or one of its members, is first asked for.
+    // Returns the part of the class T. The part is created when it, or one of its members, is first asked for.
     template <class T> T& Part()
     {
         if (CMwNod* const part = FindPart(T::PartInfo)) return static_cast<T&>(*part);

@@ -19,9 +19,9 @@ public:
     // A networked game that waits to be joined or started, and the title that it needs.
     struct SWaitingGame {
         bool IsThere = false;
-        CMwId Title = {}; // unassigned: the one that is loaded
-        // If true, the server may still tell its title when the player joins it. So a game with an unassigned `Title`
-        // is not refused, even if no title is loaded.
+        CMwId Title = {}; // unassigned: the loaded title
+        // If true, the server may still tell its title when the player joins it. The game is then not refused if
+        // `Title` is unassigned and no title is loaded.
         bool MayServerTellTitleOnJoin = false;
     };
     virtual SWaitingGame GetWaitingGame() = 0;
@@ -42,7 +42,8 @@ public:
     virtual CMwRoutineOf<bool> RemoveTitleFromStation(CMwNodRef<CGameStation>) { return {}; }
     virtual bool OffersOnlyOneTitle() const { return false; }
     virtual bool IsTitleTested() const { return false; }
-    // For a program on public display, where nobody may quit it or edit titles. No application returns true at present.
+    // Returns true for a program on public display, where nobody may quit the program or edit titles. No application
+    // returns true at present.
     virtual bool IsLocked() const { return false; }
 
 protected:

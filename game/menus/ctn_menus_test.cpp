@@ -59,7 +59,7 @@ TEST_F(CtnMenus, EachShownDialogHasItsOwnAnswer)
     const auto second = Menus->ShowDialog(vote, { .AnswerIfNone = 6 });
     const auto third = Menus->ShowDialog(Menus->FindDialog("FrameMore"), { .AnswerIfNone = 7 });
     EXPECT_EQ(*first, 72u);
-    EXPECT_EQ(*second, 6u); // `AnswerIfNone`, because the third dialog has replaced it
+    EXPECT_EQ(*second, 6u); // 6 is `AnswerIfNone`: the third dialog has replaced the second one
     EXPECT_FALSE(Menus->IsDialogFrameShown("FrameVote"));
     EXPECT_TRUE(Menus->RunAction("TestVote_OnResume"));
     EXPECT_EQ(*third, 75u);

@@ -44,7 +44,7 @@ private:
     void RemoveAll();
 
     const CMwNodRef<CGameMenu>& m_Menu;
-    const CMwNodRef<CGameDialogs>& m_MenuContextSource; // its MenuContext shows and hides the menu
+    const CMwNodRef<CGameDialogs>& m_MenuContextSource; // the object whose MenuContext shows and hides the menu
     const bool m_StacksDialogs;
     std::vector<SOpen> m_Open;
     CMwNodLink<CGameMenu> m_MenuWatchedForClosing; // the menu whose OnClosed calls this object

@@ -58,8 +58,8 @@ CGameMenuFrame* CGameDialogs::FindDialogFrame(std::string_view name) const
     return Dialogs && MenuContext && !CurrentGame().IsDedicatedServer ? Dialogs->FindFrame(CMwId(name)) : nullptr;
 }
 
-// Returns the frame `frame`, which the caller fills and shows. If it cannot be shown, returns null, and sets the answer
-// to `answerRules.AnswerIfUnseen`. Yes and No then also call OnYes or OnNo.
+// Returns the frame `frame`, which the caller fills and shows. If the frame cannot be shown, returns null, and sets the
+// answer to `answerRules.AnswerIfUnseen`. If this answer is Yes or No, also calls OnYes or OnNo.
 CGameMenuFrame* CGameDialogs::PrepareDialog(std::string_view frame, const SAnswerRules& answerRules, CAnswer* answer)
 {
     const auto own = std::make_shared<EDialogAnswer>(EDialogAnswer::None);

@@ -10,7 +10,7 @@
 class SGameMenuContext {
 public:
     virtual void ShowMenu(CGameMenu& menu, u32 playsSound) = 0;
-    virtual void HideMenu(CGameMenu& menu, u32 playsSound) = 0; // also hides its frames
+    virtual void HideMenu(CGameMenu& menu, u32 playsSound) = 0; // also hides the menu's frames
 
 protected:
     ~SGameMenuContext() = default;
@@ -65,7 +65,7 @@ class CGameDialogs : public CMwNod {
         CMwNodCall<> OnOk = {}, OnCancel = {};
     };
     CAnswer DoAskString(const STextQuestion& question);
-    CAnswer DoThrobber(const CMwNodCall<>& onCancel); // a wait message without text; cancelling closes it
+    CAnswer DoThrobber(const CMwNodCall<>& onCancel); // shows a wait message without text; cancelling closes it
 
     struct SFiles {
         s32 Kind;                 // the kind of folder, as in SSystemStdFolders; an unknown kind has no files
@@ -92,8 +92,8 @@ class CGameDialogs : public CMwNod {
     void CloseDialog(const CAnswer& answer); // closes the dialog if it is still open, even below another one
     bool IsDialogShown() const;
 
-    // For dialogs that other classes show in the same menu.
-    CGameMenuFrame* FindDialogFrame(std::string_view name) const;   // null if it is missing or cannot be shown
+    // Functions for dialogs that other classes show in the same menu.
+    CGameMenuFrame* FindDialogFrame(std::string_view name) const;   // null if the frame is missing or cannot be shown
     CAnswer ShowDialogFrame(CGameMenuFrame& frame, u32 playsSound); // the answer is None while the frame is shown
     static void FitDialogFrame(CGameMenuFrame& frame, bool centresMessage = false);
 

@@ -76,7 +76,7 @@ void CGameDrovalink3dMood::ArchiveMood(CClassicArchive& archive)
     archive.DoFid(&FidImageSkyGradientV);
 }
 
-// Calls `use` with the name and the value of each attribute of a mood that XML files hold, in their order.
+// Calls `use` with the name and the value of each attribute that an XML file holds for a mood, in the file's order.
 template <class Mood, class F> static void ForEachAttribute(Mood& mood, const F& use)
 {
     use("LAmbient_LinearRgb", mood.LAmbient_LinearRgb);

@@ -7,8 +7,8 @@
 #include "game/map/medals.h"
 
 // Functions that get a list of cards fill it anew, with one row for each object. A row is a copy of one of the list's
-// card models, made when the row is first seen. It shows members of its object, and its buttons call the code that has
-// filled the list. Controls that a model lacks are left out.
+// card models, made when the row is first seen. The row shows members of its object, and its buttons call the code that
+// has filled the list. Controls that a model lacks are left out.
 
 using CRowCall = CMwNodCall<u32>; // a call with the index of a row's object, or of a page
 
@@ -46,8 +46,8 @@ void SetRowSelected(CControlBase& row, bool isSelected);
 // Rows for objects with a member "Name". `turnPage` gets the index of the page that the list turns to.
 void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const CRowCall& select,
                    const CRowCall& turnPage);
-// Like FillNamedRows, but marks the row `globalRow` as global, and selects the row `selected`. Either can be
-// kNoPlace, for no row.
+// Like FillNamedRows, but marks the row `globalRow` as global, and selects the row `selected`. `globalRow` and
+// `selected` can be kNoPlace, for no row.
 void FillNamedRowsWithGlobal(CControlListCard& list, const SRowObjects& objects, u32 globalRow, u32 selected,
                              const CRowCall& select, const CRowCall& turnPage);
 
@@ -58,7 +58,7 @@ void FillTrafficRows(CControlListCard& list, const SRowObjects& elements, const 
 
 // An entry of the inventory.
 struct SArticleRow {
-    enum EKind : u32 { Directory, Collector, File }; // each has a row model of its own
+    enum EKind : u32 { Directory, Collector, File }; // each kind has a row model of its own
     enum class EShape { Other, Road, Rectangle, Large };
     struct SBlockModel {
         CMwId Name;

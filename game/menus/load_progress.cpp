@@ -101,8 +101,8 @@ bool CGameLoadProgress::OnInputEvent(const SInputValue& event)
 
 // Drawing.
 
-// Draws the next picture if it is due. Counts the time to the one after it from the end of the drawing, so that loading
-// goes on between slow pictures.
+// Draws the next picture if it is due. The time to the picture after that counts from the end of the drawing, so that
+// loading goes on between slow pictures.
 void CGameLoadProgress::DrawIfDueNow()
 {
     const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;

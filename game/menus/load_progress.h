@@ -15,8 +15,8 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     CGameLoadProgress();
     ~CGameLoadProgress() override;
 
-    // To be called in this order: first the controls of the overlay are found, then the screen is shown, then the load
-    // drives it.
+    // Three functions to be called in this order: BindControls finds the controls of the overlay, Show shows the
+    // screen, and FollowLoading makes the screen follow the load.
     void BindControls();
     void Show();
     void FollowLoading(u64 expectedBytes = 100 << 20);

@@ -149,8 +149,8 @@ u32 CGameMenu::SetMainFrame(CGameMenuFrame* frame)
     return index;
 }
 
-// The stack. When a frame is hidden, the control that loses the focus may run any command, even one that changes the
-// menu.
+// The stack of frames. When a frame is hidden, the control that loses the focus may run any command, even one that
+// changes the menu.
 
 void CGameMenu::PushFrame(CGameMenuFrame& frame)
 {
@@ -281,7 +281,7 @@ void CGameMenu::ShowFrame(CGameMenuFrame& frame)
     frame.OnShow();
 }
 
-// Hides a frame. If effects run while it hides, UpdatePendingFrames takes it out of the scene after the last one.
+// Hides a frame. If effects run while it hides, UpdatePendingFrames takes it out of the scene after the last effect.
 void CGameMenu::HideFrame(CGameMenuFrame& frame)
 {
     if (!frame.GetIsVisible() || FindIndex(Frames, &frame) == kNoPlace) return;
@@ -294,7 +294,7 @@ void CGameMenu::HideFrame(CGameMenuFrame& frame)
         ForEachControl(frame, [&frame](CControlBase& control) {
             const auto effects = control.EffectState;
             if (!effects) return;
-            ++frame.PendingCount; // counted first, because an effect may end at once
+            ++frame.PendingCount; // PendingCount grows before PostEvent, because an effect may end at once
             if (!effects->PostEvent(kEffectHiding)) --frame.PendingCount;
         });
     if (frame.PendingCount == 0) return DetachFrame(frame);
@@ -326,7 +326,7 @@ void CGameMenu::UpdatePendingFrames()
 
 namespace {
 
-// The camera also updates its scene while it is active, so that smoke rises there and birds fly.
+// While the camera is active, it also updates its scene, so that smoke rises there and birds fly.
 class CBackgroundCamera : public CSceneCamera {
 public:
     CBackgroundCamera() : m_Command(new CMwCmdFastCall(MwBind<&CBackgroundCamera::UpdateScene>(*this)))

@@ -30,7 +30,7 @@ class CGameMenu : public CMwNod {
     u32 SetMainFrame(CGameMenuFrame* frame);
     CGameMenuFrame* GetMainFrame() const { return MainFrame; }
 
-    // CGameMenuFrame::SetIsVisible calls PushFrame and PopFrame. Other code shows and hides frames with that function.
+    // CGameMenuFrame::SetIsVisible calls PushFrame and PopFrame. Other code shows and hides frames with SetIsVisible.
     void PushFrame(CGameMenuFrame& frame);
     void PopFrame(CGameMenuFrame& frame); // does nothing unless `frame` is the current one
     void CloseFrames();                   // called when the application has hidden the menu
@@ -51,13 +51,14 @@ class CGameMenu : public CMwNod {
     FidNodRef<CScene3d> BackgroundScene;
     float BackgroundCameraFov = 30, BackgroundCameraNearZ = 1, BackgroundCameraFarZ = 1500;
     bool EnableFrameStack = false;
-    EMenuOrder MenuOrder = EMenuOrder::Menu; // whether it lies above or below other displayed menus
+    EMenuOrder MenuOrder = EMenuOrder::Menu; // whether the menu lies above or below other displayed menus
     GmVec2 GridStep{ 0.02f, 0.02f };         // saved for tools: no other code reads it
     CMwNodRef<CScene2d> Overlay;             // holds the frame that is shown, and those that an effect is still hiding
 
     // How the menu is displayed.
-    CMwNodLink<CHmsViewport> Viewport; // without it there is no background
-    // If set, they are called instead of adding a frame to Overlay, or of removing it from there.
+    CMwNodLink<CHmsViewport> Viewport; // without a viewport there is no background
+    // If these functions are set, the menu calls them instead of adding a frame to Overlay, or of removing it from
+    // there.
     std::function<void(CGameMenuFrame&)> CustomAttachFrame, CustomDetachFrame;
     bool AreEffectsRun = true;
     bool IsDisplayed = false;
@@ -77,7 +78,7 @@ private:
 
     void RemoveFrameAt(u32 index);
     void SetMainFrameMember(CGameMenuFrame* frame) { SetMainFrame(frame); }
-    // Always null: the style can be read from the control itself.
+    // Always returns null: the style of a control can be read from the control itself.
     CControlStyle* GetCurrentFocusedControlStyle() const { return nullptr; }
     GmVec3 GetFrustumCenter() const { return Frustum.GetBoundingBox().Center; }
     GmVec3 GetFrustumHalfDiag() const { return Frustum.GetBoundingBox().HalfDiag; }

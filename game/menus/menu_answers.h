@@ -20,7 +20,7 @@ private:
 };
 
 constexpr u32 kWaitForever = 0xFFFFFFFF;
-// Waits for the player's answer, closes the dialog, and returns the answer. It is kNoAnswer if the time is over first.
+// Waits for the player's answer, closes the dialog, and returns the answer, or kNoAnswer if the time is over first.
 //   const u32 code = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
 CMwRoutineOf<u32> WaitForAnswer(CMwNodRef<CGameCtnMenus> menus, CGameCtnMenus::CAnswer answer,
                                 u32 timeLimitMs = kWaitForever);

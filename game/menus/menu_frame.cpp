@@ -179,7 +179,7 @@ static s32 GetFocusKey(u32 direction, const GmVec3& from, const GmVec3& to)
     // A unit has kSteps steps. A step across the direction counts as kRow steps along it: more than the whole screen
     // has, which is two units wide.
     constexpr s32 kRow = 384, kSteps = 64;
-    // positive for up and left, because y grows to the top and x to the left
+    // `sign` is positive for up and left, because y grows to the top and x to the left
     const float sign = direction == 1 || direction == 3 ? 1 : -1;
     const float x = sign * (to.x - from.x), y = sign * (to.y - from.y);
     const auto [along, across] = direction <= 2 ? std::pair(y, x) : std::pair(x, y);

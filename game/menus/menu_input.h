@@ -4,8 +4,8 @@
 
 struct SInputValue;
 
-// Gets the input events of one menu, for a scene behind it: before its frame, and again if the frame has not used the
-// event. If a function returns true, nobody else gets the event.
+// Gets the input events of one menu, for a scene behind the menu. OnInputBefore gets each event before the menu's frame
+// does, and OnInputAfter if the frame has not used it. If a function returns true, nobody else gets the event.
 class SGameMenuInputWatcher {
 public:
     virtual bool OnInputBefore(const SInputValue& event) = 0;

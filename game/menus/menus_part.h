@@ -7,7 +7,7 @@ template <class V, class C> C MwOwnerOfField(V C::*);
 template <auto Field> using MwValueOf = decltype(MwValueOfField(Field));
 template <auto Field> using MwOwnerOf = decltype(MwOwnerOfField(Field));
 
-// A family of pages or dialogs: its state, its members and what its buttons do. It lasts as long as the menus.
+// A family of pages or dialogs: its state, its members and what its buttons do. A part lasts as long as the menus.
 //   class CVoteDialog : public CGameMenusPart {
 //       MW_PART(CVoteDialog, CGameCtnMenus)
 //       using CGameMenusPart::CGameMenusPart;

@@ -40,8 +40,8 @@ constexpr bool IsMainPage(EMenuPage page) { return page == EMenuPage::Main || pa
 struct SMenuPage {
     const char* Show = nullptr;        // the action that shows the page; null: there is none
     ELocalGame Game = {};              // the kind of game that starts when the player chooses a map on the page
-    bool PlaysCurrentCampaign = false; // the map is played in the current campaign
-    bool HasOwnScene = false;          // a scene of its own, in place of the start page's
+    bool PlaysCurrentCampaign = false; // a map that is chosen on the page is played in the current campaign
+    bool HasOwnScene = false;          // the page has a scene of its own, in place of the start page's
 
     // The actions that leave the page when the player is led elsewhere, for example by a link. If there are none and
     // `Next` is MainPage, CleanAllPages is called instead.

@@ -10,8 +10,8 @@ class CGameCtnPainterSetting : public CMwNod {
 
     CGameCtnPainterSetting() { SetDefaultCameraSettings(); }
     void SetDefaultCameraSettings();
-    void ReleaseMaterials(); // they are loaded again when they are needed
-    // Finds a scene by its file's name, without extension; null: none.
+    void ReleaseMaterials(); // the materials are loaded again when they are needed
+    // Finds a scene by its file's name, without extension. Returns null if there is no such scene.
     CSystemFid* FindSceneFid(std::u16string_view name) const;
 
     FidNodRef<CPlugMaterial> MaterialPaint, MaterialFillColor, MaterialLayerBlend, MaterialLayerModulate;
@@ -20,8 +20,8 @@ class CGameCtnPainterSetting : public CMwNod {
     // The smallest and the largest scale of each tool.
     GmVec2 MinMaxScaleFill{ 0.01f, 1 }, MinMaxScaleSticker{ 0.03f, 1 }, MinMaxScaleStickerText{ 0.1f, 1 },
         MinMaxScaleBrush{ 0.01f, 0.4f }, MinMaxScaleBrushText{ 0.06f, 1 };
-    // For each step of the wheel: the turn of the tool in radians, and the change of its scale: a part of the scale, or
-    // an absolute value when filling.
+    // How much a step of the wheel turns the tool, in radians, and how much it changes the tool's scale: by a part of
+    // the scale, or by an absolute value when filling.
     float MouseZDeltaRot = 0.3f, MouseZDeltaScale = 0.05f;
     CMwNodRef<CGameControlCameraOrbital3d> Camera;
     bool CameraBottomClipGeometry = false;

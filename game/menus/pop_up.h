@@ -41,7 +41,7 @@ private:
     const FAnswer m_OnAnswer;
     std::vector<SItem> m_Items;
     CFastStringInt m_Message;
-    std::vector<CMwNodRef<CControlButton>> m_Buttons; // their commands call this object
+    std::vector<CMwNodRef<CControlButton>> m_Buttons; // the commands of the buttons call this object
     std::shared_ptr<const EDialogAnswer> m_DialogAnswer;
     const CMwNodRef<CMwCmdFastCall> m_CloseCommand;
     std::optional<s32> m_Selected;

@@ -36,7 +36,7 @@ MW_CLASS_TABLE(CGameSystemOverlay) = {
 };
 // clang-format on
 
-// Creates a part that the program may lack. Returns null then.
+// Creates an object of the class `className`. Returns null if the program lacks this class.
 static CMwNodRef<CMwNod> NewPart(std::string_view className)
 {
     const CMwClassInfo* const info = FindClassInfoByName(className);
@@ -146,7 +146,7 @@ void CGameSystemOverlay::Shutdown()
         if (SGameOverlayPlugin* plugin = GetPlugin(i)) plugin->Unload();
     Plugins.clear();
     if (CControlBase* button = FindControlByName(m_ToolBar.Get(), "ButtonEditPlugins"))
-        // Otherwise, the button would call this object when it is gone.
+        // Unbinds the button, which would otherwise call an object that is gone.
         button->GetCommandTarget()->ClearCommand(kCommandAction);
     if (CHmsViewport* viewport = m_Host->GetViewport(); viewport && Overlay)
         viewport->RemoveOverlayZone(*Overlay->GetZone());
@@ -301,7 +301,7 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
     if (root && isArrow && event.Value != 0 && !root->HasCapturedFocus()) Unfocus(root.Get());
     if (event.Value != 0 && AsSingleClick(event).Input == Input("_MouseButLeft"))
         for (CControlBase* bar : { m_ToolBar.Get(), m_DrovaBar.Get(), browser ? browser->GetHeader() : nullptr })
-            if (IsPointerOver(bar)) return true; // false for a hidden bar
+            if (IsPointerOver(bar)) return true; // IsPointerOver is false for a hidden bar
     if (isOverlayOnTop && browser && browser->OnInputEvent(event)) return true;
     return bulletin && bulletin->OnInputEvent(event);
 }

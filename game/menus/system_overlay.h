@@ -154,14 +154,14 @@ private:
     CFastBuffer<CMwNodRef<CGameDrovaspherePlugin>> Plugins;
     SPageAddress TavokLiveSubPageAddress;
 
-    GmVec2 m_Pointer; // as controls are placed: x grows to the left, y to the top
+    GmVec2 m_Pointer; // where the pointer is, as controls are placed: x grows to the left, y to the top
     u32 m_ToolBarLastHovered = 0, m_DrovaBarLastHovered = 0; // HideDelay counts from these times, in ms
     u32 m_ToolBarForceReasons = 0;
     bool m_IsDrovaBarSuppressed = true;
     CMwNodLink<CControlContainer> m_Root;
     CMwNodLink<CControlBase> m_ToolBar, m_DrovaBar;
 
-    // Shared, so that a page outlives a call in which it is replaced.
+    // The pointers are shared, so that a page outlives a call in which it is replaced.
     std::shared_ptr<SGameOverlayPage> m_News, m_Bulletin;
     bool m_IgnoresBulletinClicks = true;
     SHmsLayerSet m_BulletinOnlyLayers; // shows the bulletin board in place of all other layers of the viewport

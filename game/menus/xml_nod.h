@@ -9,7 +9,8 @@ public:
     bool LoadFromFid(CSystemFid& fid) override;
     bool SaveToFid(CSystemFid& fid) override;
 
-    // What `element` lacks stays as it is. Objects and lists that it has replace the present ones as a whole.
+    // Reads the members of this object from `element`. Members that `element` lacks stay as they are. Objects and lists
+    // in `element` replace the present ones as a whole.
     virtual void ReadXml(const TiXmlElement& element) = 0;
     virtual void WriteXml(TiXmlElement& element) const = 0;
 

@@ -108,7 +108,8 @@ std::vector<CGameSkinnedMobils::SAvailableSkin> CGameSkinnedMobils::GetAvailable
     return here;
 }
 
-// Only mobils of players, of ghosts and in traffic wait for missing skins. Others show what is there.
+// Only mobils of players, of ghosts and in traffic wait for missing skins. Other mobils make do with the skins that are
+// here.
 static bool WaitsForSkins(const SGameMobilSkinDesc& desc) { return desc.Usage >= 1 && desc.Usage <= 4; }
 
 CMwNodRef<CSceneMobil> CGameSkinnedMobils::CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene)
@@ -194,7 +195,8 @@ void CGameSkinnedMobils::ReapplySkinsToSkinnedMobils()
         const auto record = FindRecord(mobil.Get());
         const auto info = record == m_Records.end() ? nullptr : GetVehicleObjectInfo(record->Desc.Identifier);
         if (!info) continue;
-        // Chooses again, because only a skin that is here tells whether it may be worn, and which model it brings.
+        // Chooses the skins again, because only a skin that is here tells whether it may be worn, and which model it
+        // brings.
         record->Desc.SkinPacks = ChooseSkinPacks(*info, record->Wished, record->Desc.Usage);
         Dress(*record, *info);
     }

@@ -9,8 +9,8 @@
 // have arrived, unless physics moves it.
 class CGameSkinnedMobils {
 public:
-    // `vehicleWithDefaults` may be null. Other vehicles take from it the values that their files leave out, and always
-    // those that place the vehicle and the camera in menus and in the painter.
+    // `vehicleWithDefaults`, which may be null, gives other vehicles the values that their files leave out. The values
+    // that place the vehicle and the camera in menus and in the painter always come from `vehicleWithDefaults`.
     explicit CGameSkinnedMobils(const CMwNodRef<CGameCtnObjectInfo>& vehicleWithDefaults)
         : m_VehicleWithDefaults(vehicleWithDefaults)
     {
@@ -21,8 +21,8 @@ public:
     // takes the vehicle of the map, if there is one.
     CMwNodRef<CGameCtnObjectInfo> GetVehicleObjectInfo(const SGameCtnIdentifier& model) const;
 
-    // Creates a vehicle or character for `scene`, but does not add it there. Returns null if GetVehicleObjectInfo
-    // does. PrepareMobilSkinDesc decides how detailed it is.
+    // Creates a vehicle or character for `scene`, but does not add it there. Returns null if GetVehicleObjectInfo does.
+    // PrepareMobilSkinDesc decides how detailed the vehicle or character is.
     CMwNodRef<CSceneMobil> CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene);
     // releases the skins now, and not only when the mobil is destroyed
     void UnregisterSkinnedMobil(CSceneMobil& mobil);
@@ -39,7 +39,7 @@ private:
     static std::vector<SAvailableSkin> GetAvailableSkins(const SGameMobilSkinDesc& desc);
     struct SRecord {
         CMwNodWatch<CSceneMobil> Mobil;
-        SGameMobilSkinDesc Desc; // with the skins that ChooseSkinPacks has returned for `Wished`
+        SGameMobilSkinDesc Desc; // holds the skins that ChooseSkinPacks has returned for `Wished`
         std::vector<CMwNodRef<CSystemPackDesc>> Wished;
         CMwNodLink<CHmsViewport> Viewport;
         std::vector<SAvailableSkin> AvailableWhenDressed = {};

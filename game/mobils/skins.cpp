@@ -26,7 +26,7 @@ static bool HasMainBody(CSystemPackDesc& skin)
                .Fid;
 }
 
-// Returns how many sizes of itself an image file holds, or 0 if it is no image. Of DDS files only the head is read,
+// Returns how many sizes of itself an image file holds, or 0 if it is no image. Reads only the head of a DDS file,
 // because whole files take seconds if there are a hundred skins.
 static u32 CountMips(CSystemFid& file)
 {

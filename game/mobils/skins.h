@@ -20,8 +20,8 @@ enum EMobilUsage : s32 {
 std::vector<CMwNodRef<CSystemPackDesc>>
 ChooseSkinPacks(CGameCtnObjectInfo& info, const std::vector<CMwNodRef<CSystemPackDesc>>& wished, s32 usage);
 
-// Returns whether the skin holds a very large file, even in a small archive. Its files are unpacked at once, so a game
-// would stand still for seconds.
+// Returns whether the skin holds a very large file, even in a small archive. The skin's files are unpacked at once, so
+// a game would stand still for seconds.
 bool IsSlowToWear(CSystemPackDesc& skin);
 
 // Returns false if an image that is also seen from afar does not load, or has no smaller versions of itself.

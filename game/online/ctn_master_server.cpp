@@ -58,7 +58,7 @@ void ReadPage(const CGameMasterAnswer& answer, CGameRemoteBuffer& list, u32 page
     const u64 first = u64(page) * list.PerPageCount;
     if (first + list.PerPageCount > CGameRemoteBuffer::kUnknown) return;
     const u32 end = u32(first + items.size()), total = answer.Number("n");
-    // If the page is empty, the list may have become shorter. Then only `total` counts.
+    // If the page is empty, only `total` counts, because the list may have become shorter.
     list.TotalCount = items.empty() ? total : std::max(total, end);
     list.SpecificCount = answer.Number("s", CGameRemoteBuffer::kUnknown);
     const TiXmlElement* const local = answer.Content.FirstChildElement("l");

@@ -28,8 +28,8 @@ protected:
     ~CGameServerMaps() = default;
 };
 
-// A host of games on maps: its places, its maps and its teams. Players of the master server's lists are such records
-// too, whether they host a game or not.
+// A host of games on maps: its places, its maps and its teams. The players in the lists of the master server have such
+// a record, too, whether they host a game or not.
 class CGameCtnNetServerInfo : public CGameNetServerInfo {
     MW_CLASS(CGameCtnNetServerInfo, CGameNetServerInfo)
 
@@ -55,7 +55,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     void SetServerName(const CFastStringInt& name);
     void ApplyPendingChanges() override;
     void SetMaxCounts(u32 players, u32 spectators); // sets the present limits, and the next ones, too
-    void ApplyNextMaxCounts();                      // applies the next counts, but keeps a place for all who are here
+    void ApplyNextMaxCounts();                      // applies the next counts, but keeps a place for all on the server
     void BuildMapList();                            // lists up to 15 maps, beginning with the current one
     CFastStringInt GetLadderLevelHint() const;
 
@@ -88,7 +88,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     bool IsMarkedInLists = false; // the master server wants this server to be marked in lists
     bool AllowDownload = true, DisableHorns = false;
     bool AreHornsOffAtHost = false; // DisableHorns, as the server that this machine has joined sends it
-    // AutoSaveReplays: the server saves replays even if the profile does not ask for it; the other has no effect
+    // AutoSaveReplays: the server saves replays even if the profile does not ask for it. AutoSaveValidationReplays has
+    // no effect.
     bool AutoSaveReplays = true, AutoSaveValidationReplays = false;
     // the setting UseChangingValidationSeed: server tools can change it, but it has no effect
     bool UsesChangingValidationSeed = false, NextUsesChangingValidationSeed = false;

@@ -6,8 +6,9 @@
 class CGameMasterAnswer;
 class CSystemFid;
 
-// A file that an answer of the master server names. Code that needs the file fetches it. It lies in the cache under its
-// checksum, so that no name from outside becomes a path. A file that does not fit its checksum counts as missing.
+// A file that an answer of the master server names. Code that needs the file fetches it. The file lies in the cache
+// under its checksum, so that no name from outside becomes a path. A file that does not fit its checksum counts as
+// missing.
 struct SDownloadedData {
     bool IsPresent() const;
     CFastString Read() const; // returns an empty text if the file is missing

@@ -34,6 +34,6 @@ void CGameDrovaNetResource::RestoreSnapshot()
 {
     if (!m_Snapshot) return;
     Content = *std::exchange(m_Snapshot, std::nullopt);
-    // what the master server has told was about the content that is replaced here, so it must be asked again
+    // the master server must be asked again, because its last answer was about the content that is replaced here
     InfoValidUntil = 0;
 }

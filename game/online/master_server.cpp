@@ -251,8 +251,8 @@ void CGameMasterServer::StaySignedIn()
 
 void CGameMasterServer::Update()
 {
-    // In ms. Of a longer frame, only so much counts towards the time limit of a request, because the answer may have
-    // come while the program was busy.
+    // In ms. A longer frame counts as one of this length towards the time limit of a request, because the answer may
+    // have come while the program was busy.
     constexpr u32 kLongestFrame = 1000;
     const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;
     const std::weak_ptr<const void> life = GetLifeUntilShutdown();
@@ -266,7 +266,7 @@ void CGameMasterServer::Update()
     }
     const bool isDue = LiveUpdate_Last == 0 || timer.NowMs - LiveUpdate_Last >= GetLiveUpdatePeriod();
     if (LiveUpdate_Needed && IsConnected && isDue) SendLiveUpdate();
-    // not while requests are on their way, because the keys that they are signed with may change
+    // StaySignedIn is not called while requests are on their way, because it may change the keys that sign them
     if (IsConnected && m_Running.empty()) StaySignedIn();
 }
 
@@ -284,8 +284,8 @@ void CGameMasterServer::HandleContent(CNetMasterServerRequest& answered, const C
     auto& request = static_cast<CGameMasterServerRequest&>(answered);
     if (request.IsAnswered || !EqualsNoCase(name, request.Name) || IsTooLong(content)) return;
     request.IsAnswered = true;
-    // Only a server that gets the player's session may bring news: its route has no `Session` of its own. Other answers
-    // may come unencrypted, or from a server that somebody else runs.
+    // Only a server that gets the player's session may bring news: its route has no `Session` of its own. Answers over
+    // the other routes may come unencrypted, or from a server that somebody else runs.
     if (const auto* const route = FindRoute(request.Name); route && route->Session.empty())
         ReadUnrequestedData(content);
     const CGameMasterAnswer answer(*this, request, content);

@@ -43,8 +43,8 @@ struct SGameMedalCount {
 };
 
 // The game's client of the master server. It signs the player in, and asks for friends, zones, rankings, prices and
-// packs. Except for the first one, no request is sent before a server has told what it offers. Once the session is
-// closing, only its end is sent.
+// packs. Until a server has told what it offers, only the request that asks for this is sent. Once the session is
+// closing, only the request that ends the session is sent.
 class CGameMasterServer : public CNetMasterServer {
     MW_CLASS(CGameMasterServer, CNetMasterServer)
 
@@ -58,11 +58,12 @@ class CGameMasterServer : public CNetMasterServer {
     // Only asks the master server whether the player may send the request, and what it would cost.
     bool CheckRequest(CGameMasterServerRequest& request);
     CFastStringInt GetErrorText(s32 code) const override;
-    // Lets another server answer the requests with this name. It learns who the player is, but not the player's
-    // session.
+    // Lets another server answer the requests with this name. The other server learns who the player is, but not the
+    // player's session.
     void SetCustomServer(std::string_view requestName, std::string_view url);
 
-    // What the server has told about itself: features, settings and addresses. Null: nothing of that name.
+    // What the server has told about itself: features, settings and addresses. The Find functions return null if
+    // nothing has the given name.
     const SGameNamedValue* FindNamedUrl(std::string_view name) const { return m_NamedValues.Find(name); }
     const SGameNamedValue* FindOnlineSetting(std::string_view name) const { return m_NamedValues.Find(name); }
     const SGameNamedValue* FindLinkEntry(std::string_view name) const; // returns null also if the entry has no text
@@ -75,8 +76,8 @@ class CGameMasterServer : public CNetMasterServer {
     using FRequest = CMwNodRef<CGameMasterServerRequest>;
     template <class T> using FRequestFor = CMwNodRef<CGameMasterServerRequestFor<T>>;
 
-    // Going online, in this order. The first function asks the known servers in turn until one answers. If all fail, it
-    // returns the text of the last error.
+    // The steps of going online, in their order. The first function asks the known servers in turn until one answers.
+    // If all fail, it returns the text of the last error.
     CMwRoutineOf<CFastStringInt> GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
                                                               std::function<bool()> isCancelled = {});
     FRequest RequestWaitingParams(bool isRegistration);
@@ -87,12 +88,13 @@ class CGameMasterServer : public CNetMasterServer {
     FRequest Connect(const CFastString& sessionToResume);
     struct SLiveUpdateWish {
         bool EvenIfSignedOut;
-        bool IsImmediate; // at once, and not when the next one is due
+        bool IsImmediate; // the LiveUpdate is sent at once, and not when the next one is due
     };
     // Asks for a LiveUpdate, which tells the master server what the player hosts or has joined, and asks it about the
     // players there. Returns false, and asks for none, if the player is not signed in, unless `EvenIfSignedOut`.
     bool RequestLiveUpdate(SLiveUpdateWish wish = {});
-    CMwRoutine Disconnect(); // tells the master server, and ends the session here whatever it answers
+    // Tells the master server that the session ends, and ends it on this machine whatever the server answers.
+    CMwRoutine Disconnect();
 
     // Requests about the account and its profile.
 
@@ -169,7 +171,7 @@ class CGameMasterServer : public CNetMasterServer {
     struct {
         CFastStringInt Url = {}; // empty: none
         // The page's number. Once the page was opened, later requests for the profile send this number to the master
-        // server. Without one, they go on sending the number of an earlier page.
+        // server. If the page has no number, these requests go on sending that of an earlier page.
         std::optional<u32> PageNumber = {};
     } StartPage; // the page that the server wants the player to see
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
@@ -202,7 +204,7 @@ class CGameMasterServer : public CNetMasterServer {
     std::optional<u32> Quenzars;                      // the money on the account, as the server said last
     SPackedDateTime SoloScoresTime, LadderScoresTime; // the dates of the newest scores on the master server
 
-    // Set by the session and the application.
+    // The session and the application set these members.
     CGameMasterServerSession* GameSession = nullptr;
     CMwNodLink<CGameNetServerInfo> ServerInfo;
     CMwNodLink<CGameSkillScoreComputer> SkillScores;
@@ -232,7 +234,7 @@ private:
     void Update();
     void SendLiveUpdate();
     u32 GetLiveUpdatePeriod() const { return g_OnlineSettings.LiveUpdatePeriod * 1000; } // in ms
-    void EndSession(const CFastStringInt& reason = {}); // `reason`: why the master server has ended it
+    void EndSession(const CFastStringInt& reason = {}); // `reason`: why the master server has ended the session
     // Returns the nickname on this machine if `OnlineProfile.HasOfflineChanges`, otherwise the one on the server.
     CFastStringInt GetNickNameToSend() const;
     u32 GetInboxMessagesCount() const;
@@ -242,10 +244,10 @@ private:
     std::vector<CMwNodRef<CGameMasterServerRequest>> m_Running;
     CMwNodRef<CMwCmdFastCall> m_Update;
     bool LiveUpdate_Needed = false;
-    // in ms: no LiveUpdate is sent until GetLiveUpdatePeriod has passed since this time; 0: it need not wait
+    // in ms: no LiveUpdate is sent until GetLiveUpdatePeriod has passed since this time; 0: the next one need not wait
     u32 LiveUpdate_Last = 0;
     u32 m_KeysDue = 0xFFFFFFFF;      // when new keys are asked for, in ms
-    u32 m_LastSignInAttempt = 0;     // when the player last signed in, or the game tried to renew that, in ms
+    u32 m_LastSignInAttempt = 0;     // when the player last signed in, or the game tried to renew the session, in ms
     CFastStringInt m_RenewalRefusal; // why the master server has refused to renew the session, which goes on
     struct {
         CFastString Address, Path;
@@ -258,8 +260,8 @@ private:
 // Returns whether the master server has offered this feature. The player need not be signed in.
 bool IsOfferedOnline(std::string_view feature);
 
-// How a request has ended, for the routine that waits for it. It also holds an error if there is no client, or if
-// nothing could be sent. Destroying the routine cancels the request.
+// How a request has ended, for the routine that waits for it. `Error` is also set if there is no client, or if nothing
+// could be sent. Destroying the routine cancels the request.
 struct SGameMasterResult {
     s32 Error = 0;
     CFastStringInt Text = {};

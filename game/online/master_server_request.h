@@ -52,7 +52,7 @@ class CGameMasterServerRequest : public CNetMasterServerRequest {
     FRead Read;
     FEnded OnSucceeded, OnFailed;
     bool IsRunning = false, IsAnswered = false, IsTooLate = false;
-    // how long to wait for the beginning of the answer, in ms; 0 when the request is sent stands for the usual time
+    // how long to wait for the beginning of the answer, in ms; if this is 0, sending the request sets the usual time
     u32 TimeLeft = 0;
 
 private:

@@ -456,7 +456,7 @@ TEST_F(GameMasterServer, RequestsListsPageByPage)
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_EQ(TextOf(asked[0].Body, "p") + '/' + TextOf(asked[0].Body, "c"), "2/100");
 
-    // This kind of ranking lists zones. The answer also has the player's own entry.
+    // A ranking with "t" = 1 lists zones. The answer also has the player's own entry.
     Server.Answers["GetRankings"] = "<c><l><n>Bob</n><l>9</l></l><i><i><n>France</n><l>4</l></i></i></c>";
     CGameRemoteBuffer& ranking = *Client->GetRemotePool("Rankings")->GetBuffer({ { "t", 1 } });
     ranking.GetRange(0, 0, 9, &items);

@@ -25,7 +25,7 @@ class CGameNamedValues {
 public:
     ~CGameNamedValues() { ReplaceAndApply({}); }
 
-    // settings that only the former values had get their defaults again
+    // settings that `values` does not name any more get their defaults again
     void ReplaceAndApply(std::vector<SGameNamedValue> values);
     const SGameNamedValue* Find(std::string_view name) const;
     bool IsOn(std::string_view name) const

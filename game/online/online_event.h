@@ -11,8 +11,8 @@ class CSystemData;
 class CGameNetOnlineEvent : public CMwNod {
     MW_CLASS(CGameNetOnlineEvent, CMwNod)
 
-    // Sets the date from 14 digits, the year first. For any other text returns false, and may have set a part of the
-    // date.
+    // Sets the date from 14 digits, the year first. Returns false for any other text, and may then have set a part of
+    // the date.
     bool SetStartDate(std::string_view text) { return ParsePackedTimeDigits(StartDate, text); }
     bool SetEndDate(std::string_view text) { return ParsePackedTimeDigits(EndDate, text); }
 
@@ -30,7 +30,7 @@ private:
 class CGameNetOnlineNews : public CGameNetOnlineEvent {
     MW_CLASS(CGameNetOnlineNews, CGameNetOnlineEvent)
 
-    CPlugFileImg* GetIconImage() const; // null if there is none, or if it has not arrived yet
+    CPlugFileImg* GetIconImage() const; // null if there is no icon, or if it has not arrived yet
 
     CMwNodRef<CSystemData> Icon;
     bool AllowsReplies = false;

@@ -39,8 +39,8 @@ struct SOnlineProfile {
     std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};
 };
 
-// What the player wants to change in the account on the server. What is empty here stays as it is there, because the
-// player may have changed it elsewhere since signing in.
+// What the player wants to change in the account on the server. An empty field leaves the server's value as it is,
+// because the player may have changed that value elsewhere since signing in.
 struct SOnlineProfileChange {
     CFastStringInt NickName = {}; // empty: the nickname stays as it is
     std::optional<CFastString> EMail = {};

@@ -12,11 +12,12 @@ class CGameMasterServerRequest;
 
 // The calls to a reader of a list. Each may be left out.
 struct SGameRemoteBufferUser {
-    // Sets the flag if the reader wants to hear of these items, which are about to change.
+    // Called when the items from one index to another are about to change. The reader sets the flag to hear of the
+    // change.
     CMwNodCall<u32, u32, bool&> IsInterested;
-    CMwNodCall<u32, u32> OnUpdated; // called after these items have changed, if IsInterested has set its flag
-    // A page that the reader waits for has come or failed. The values are the error or 0, the text of the error, and
-    // whether other pages are still on their way.
+    CMwNodCall<u32, u32> OnUpdated; // called after the items have changed, if IsInterested has set its flag
+    // Called when a page that the reader waits for has come or failed. The values are the error or 0, the text of the
+    // error, and whether other pages are still on their way.
     CMwNodCall<s32, const CFastStringInt&, bool> OnCompleted;
 };
 
@@ -54,7 +55,7 @@ class CGameRemoteBuffer : public CMwNod {
     // item has never come, GetItem returns true and gives null.
     bool GetItems(u32 first, u32 last, FItems* items) const;
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const;
-    // Whether any of these items has been requested and is still on its way.
+    // Returns whether a page with items from `first` to `last` has been requested and is still on its way.
     bool IsRangePending(u32 first, u32 last) const;
     bool IsBeyondTotal(u32 index) const { return TotalCount != kUnknown && index >= TotalCount; }
 

@@ -4,7 +4,7 @@
 
 #include <concepts>
 
-// The parameters of a request: texts with their names, in order. Lists of one kind are told apart by them, too.
+// The parameters of a request: texts with their names, in order. The parameters also tell lists of one kind apart.
 class CGameMasterServerRequestParams {
 public:
     // A value as text: numbers in decimal, reals with four decimals, yes and no as 1 and 0, texts in UTF-8.
@@ -12,7 +12,7 @@ public:
         SValue(std::string_view text) : Text(text) {}
         SValue(const CFastString& text) : Text(text) {}
         SValue(const char* text) : Text(text) {}
-        SValue(std::u16string_view text); // without letters that XML cannot hold, because players choose names
+        SValue(std::u16string_view text); // leaves out letters that XML cannot hold, because players may use them
         SValue(const CFastStringInt& text) : SValue(std::u16string_view(text)) {}
         SValue(bool flag) : Text(flag ? "1" : "0") {}
         SValue(std::integral auto number) : Text(std::to_string(number)) {}

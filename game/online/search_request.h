@@ -3,7 +3,8 @@
 #include "core/nod_link.h"
 #include "game/online/request_params.h"
 
-// What a player looks for among servers, players and zones. Its parameters choose a list of the kind "Searchs".
+// What a player looks for among servers, players and zones. The parameters of the search choose a list of the kind
+// "Searchs".
 class CGameNetSearchRequest : public CMwNod {
 public:
     enum class EType : u32 { None, Leagues = 1, Servers = 2, Players = 6 };

@@ -11,7 +11,7 @@ enum class EServerInfoUpdate : u8 { None, State, Settings, All };
 class CGameNetServerInfo : public CNetMasterHost {
     MW_CLASS(CGameNetServerInfo, CNetMasterHost)
 
-    void Archive(CClassicArchive& archive) override; // the part of the record for anybody who asks
+    void Archive(CClassicArchive& archive) override; // archives the part of the record for anybody who asks
     // Archives what the players on the server need to know, as far as `kind` asks for it.
     virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind);
     // reads a server or a player, as the master server lists them; always returns true

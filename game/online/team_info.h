@@ -11,7 +11,7 @@ class CSystemData;
 class CGameNetTeamInfo : public CMwNod {
     MW_CLASS(CGameNetTeamInfo, CMwNod)
 
-    CPlugFileImg* GetLogoImage() const; // null if there is none, or if it has not arrived yet
+    CPlugFileImg* GetLogoImage() const; // null if there is no logo, or if it has not arrived yet
 
     CFastStringInt Path, Name, Description; // the path's parts are parted by '|'
     CFastString HomeUrl;

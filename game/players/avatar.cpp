@@ -81,7 +81,8 @@ CPlugBitmap* CGameAvatar::GetImage(u32 expression)
     if (!standIn || !PackDesc) return standIn;
     if (!PackDesc->GetFid()) return m_Images.empty() ? standIn : m_Images[Normal].Get();
     if (m_Images.empty()) {
-        // With a star in front, the avatar may also be a single picture of any name, and not an archive.
+        // The star in front of the name means that the avatar may also be a single picture of any name, and not an
+        // archive.
         CMwNodRef<CPlugBitmap> normal = LoadImage("*normal");
         m_Images.push_back(normal ? normal : standIn);
     }

@@ -40,5 +40,6 @@ private:
     CMwNodRef<CSystemPackDesc> PackDesc;
 };
 
-// Chooses the expression by the smileys of a chat line. With both kinds of smileys it is a happy one.
+// Chooses the expression by the smileys of a chat line. If the line has both happy and sad smileys, the expression is
+// happy.
 CGameAvatar::EExpression GetExpressionFromText(std::u16string_view text);

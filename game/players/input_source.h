@@ -5,8 +5,8 @@
 #include <span>
 #include <vector>
 
-// Moves the object of a player. On the player's machine it describes what the player does, in short records. On the
-// other machines it repeats that by these records.
+// Moves the object of a player. On the player's machine, the input source describes what the player does, in short
+// records. On the other machines, it repeats the player's actions by these records.
 class CGameInputSource {
 public:
     virtual bool IsActive() const = 0; // whether this machine moves the object, and so writes the records

@@ -11,7 +11,7 @@ SPlayerPageAnswer* SPlayerPageAnswers::FindPageAnswer(std::string_view pageId, b
         return &*found;
     }
     if (!create) return nullptr;
-    constexpr size_t kMaxPages = 64; // limited, because players may invent pages: the oldest answer goes
+    constexpr size_t kMaxPages = 64; // players may invent pages, so the oldest answer is dropped beyond this number
     std::vector<SPlayerPageAnswer>& list = !isPage || *isPage ? Pages : Layers;
     if (&list == &Pages && Pages.size() >= kMaxPages) Pages.erase(Pages.begin());
     return &list.emplace_back(SPlayerPageAnswer{ .PageId = CFastString(pageId) });

@@ -21,7 +21,7 @@ public:
     void GetUpperRange(u8* firstAboveRange, u8* lastAboveRange) const; // the range of ids that are left for relays
     bool IsInRange(u8 id) const { return RangeFirst <= id && id <= RangeLast; }
 
-    u8 TakeId(u8 preferred = kNone); // kNone when all are taken
+    u8 TakeId(u8 preferred = kNone); // returns kNone if no id is free
     void SetIdPlayer(u8 id, const CGameNetPlayerInfo& player);
     // Gives the id back if `player` holds it. Without `player`, gives it back unless a player's record holds it.
     void ReleaseId(u8 id, const CGameNetPlayerInfo* player = nullptr);

@@ -122,8 +122,8 @@ s32 CGamePlayerInfo::FindSkinIndex(const SGameCtnIdentifier& model) const
 static CSystemPackDesc* FindPack(const CGamePlayerInfo& player, const SGameSkinRef& skin)
 {
     constexpr u32 kVehicleSkin = 6;
-    // The local player may have painted the skin anew since choosing it. Then its checksum has changed, and it is found
-    // by its name.
+    // The local player may have painted the skin anew since choosing it. Then the skin has another checksum, and is
+    // found by its name.
     std::optional<CAuthorFiles> ownFiles;
     if (&player == CurrentGame().LocalPlayer.Get()) ownFiles.emplace(nullptr, false);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
@@ -160,7 +160,7 @@ const CGamePlayerTagData* CGamePlayerInfo::GetShownTag(size_t place) const
     return TagsLoaded && place < shown.size() && shown[place] < Tags.size() ? Tags[shown[place]].Get() : nullptr;
 }
 
-// Archives a number. One that is not finite becomes 0, because others may send anything.
+// Archives a number. A number that is not finite becomes 0, because other machines may send anything.
 static void DoFinite(CClassicArchive& archive, float& value)
 {
     archive.DoReal(&value);

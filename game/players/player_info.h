@@ -47,11 +47,11 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     void FillFromProfile(CGamePlayerProfile& profile); // for the local player: see game/profile/local_player.cpp
     void ForgetRanksAndAwards();                       // forgets ranks and awards, which the master server has told
 
-    // Null where the player has no skin for the model.
+    // Returns null if the player has no skin for `model`.
     CSystemPackDesc* GetSkinPack(const SGameCtnIdentifier& model) const;
     // Adds the packs of the player's skin for `model` and of the player's horn.
     void CollectSkinPacks(std::vector<CSystemPackDesc*>& packs, const SGameCtnIdentifier& model) const;
-    // Like GetSkinPack and CollectSkinPacks, for the vehicle of the map. Without a map, these find nothing.
+    // Like GetSkinPack and CollectSkinPacks, for the vehicle of the map. Without a map, the two functions find nothing.
     CSystemPackDesc* GetSkinPackForMap(const CGameCtnChallenge* map) const;
     void CollectSkinPacksForMap(std::vector<CSystemPackDesc*>& packs, const CGameCtnChallenge* map) const;
     s32 FindSkinIndex(const SGameCtnIdentifier& model) const;
@@ -65,7 +65,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     // master server is connected. With `fillTagSelection`, also lists their names in TagSelection.
     void LoadTags(const CRsaKey* verifier, bool fillTagSelection);
     const std::vector<CMwNodRef<CGamePlayerTagData>>& GetTags() const { return Tags; }
-    const CGamePlayerTagData* GetShownTag(size_t place) const; // null if no tag is shown there
+    const CGamePlayerTagData* GetShownTag(size_t place) const; // null if no tag is shown at this place
 
     void SetLightTrailHue(const float& hue);
     void SetLightTrailColor(const GmColor& color);

@@ -9,17 +9,17 @@ class CGameAvatar;
 class CGamePlayerProfile;
 class CSystemPackDesc;
 
-// Functions that the application and the session provide for the records of players. Until they are set, these defaults
+// Functions that the application and the session provide for the records of players. Until they are set, their defaults
 // hold. Objects of the running game that need no search are in game/current_game.h.
 struct SGamePlayerServices {
     std::function<bool()> SendsSkins = [] { return true; };
-    // The skins for these vehicles are sent along with the record of another player.
+    // Returns the vehicles whose skins are sent along with the record of another player.
     std::function<std::vector<SGameCtnIdentifier>()> GetVehiclesOfThisAndNextMap = [] {
         return std::vector<SGameCtnIdentifier>();
     };
 
-    // FindAvatar finds a picture by its name, and FindBuiltInSkin a skin of the game. The others find replacements for
-    // what a player lacks, or may not show. All return null if there is none.
+    // FindAvatar finds a picture by its name, and FindBuiltInSkin a skin of the game. FindZoneSkin and FindZoneAvatar
+    // find replacements for what a player lacks, or may not show. All four return null if they find nothing.
     using FModel = const SGameCtnIdentifier&;
     std::function<const SGameSkinRef*(FModel, std::u16string_view name)> FindBuiltInSkin = [](auto&&...) {
         return nullptr;
@@ -44,7 +44,7 @@ struct SGamePlayerServices {
         CMwNodRef<CSystemPackDesc> Skin;
     };
     std::vector<SSkinRemap> SkinRemaps;
-    // a random one of these replaces each skin that SkinRemaps does not name
+    // a random one of these skins replaces each skin that SkinRemaps does not name
     std::vector<CMwNodRef<CSystemPackDesc>> RandomForcedSkins;
 };
 inline SGamePlayerServices g_PlayerServices;

@@ -74,8 +74,8 @@ public:
     }
 
 private:
-    // How much memory the pictures in a player's pack may take, beside 32 times the size of the pack. It is not more,
-    // because every machine holds the pictures of all players.
+    // How much memory the pictures in a player's pack may take, beside 32 times the size of the pack. The limit is not
+    // higher, because every machine holds the pictures of all players.
     static constexpr u32 kFloor = 16 << 20;
     struct SIsBefore {
         bool operator()(const CFastStringInt& a, const CFastStringInt& b) const { return CompareNoCase(a, b) < 0; }
@@ -158,7 +158,8 @@ void CGamePlayerInfo::ReadTags(CZipReader& pack, u64 packSize, bool fillTagSelec
     if (!root || NormalizeLogin(XmlReadElementText(root->FirstChildElement("login")), false) != GetLogin()) return;
     CTagPictures pictures(pack, packSize);
     const SPlayerTagSelection former = TagSelection;
-    if (fillTagSelection) TagSelection = {}; // starts anew, so that each entry gets the same place as its tag in `Tags`
+    // the selection starts anew, so that each entry gets the same place as its tag in `Tags`
+    if (fillTagSelection) TagSelection = {};
     for (const TiXmlElement* entry = root->FirstChildElement("tag"); entry; entry = entry->NextSiblingElement("tag")) {
         const CMwNodRef<CGamePlayerTagData> tag = ReadTag(*entry, pictures);
         if (!tag) continue;

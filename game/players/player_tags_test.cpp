@@ -64,7 +64,7 @@ TEST(PlayerTags, AreCheckedAgainstTheirSignature)
         player.SetTagsPack(
             &CSystemPackManager::s_Instance->GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(name)));
         player.LoadTags(verifier, true);
-        player.LoadTags(verifier, true); // this must not add the names a second time
+        player.LoadTags(verifier, true); // the second call must not add the names again
         return player.GetTags().size();
     };
     const CMwNodRef<CGamePlayerInfo> shown(new CGamePlayerInfo);

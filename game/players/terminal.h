@@ -17,7 +17,7 @@ inline constexpr SMwEnum EnumOf<ESpectatorCameraTarget> = { "", { "|SpectatorCam
 class CGameTerminal : public CMwNod {
     MW_CLASS(CGameTerminal, CMwNod)
 
-    enum ESlot : u32 { kPlaying, kWatching, kSlotCount }; // the terminal keeps a chosen camera for each of these
+    enum ESlot : u32 { kPlaying, kWatching, kSlotCount }; // the terminal keeps a chosen camera for each slot
     static constexpr u32 kFreeCamType = 7, kNoCamType = 0xFFFFFFFF, kNobody = kNoMobilIdBase;
 
     virtual void SetControlledPlayer(CGamePlayer* player) { ControlledPlayer = player; }
@@ -41,7 +41,7 @@ class CGameTerminal : public CMwNod {
     void ShowChosenCamera(ESlot slot, bool isFree);
     void AlignFreeCamera(float distance); // moves the free camera to the present view, and `distance` ahead
 
-    // The choice after the present one. After the last comes the first.
+    // The next type and the next target of the spectator camera. After the last one comes the first.
     ESpectatorCameraType GetNextWantedCameraType() const
     {
         return ESpectatorCameraType((u32(SpectatorCameraType) + 1) % 3);
@@ -56,7 +56,7 @@ class CGameTerminal : public CMwNod {
     CMwNodRef<CGamePlayerCameraSet> CameraSet;
     CMwNodRef<CGameCtnMediaClipPlayer> MediaClipPlayer;
     u32 SpectatorCamIndex = kNoCam, FreeCamIndex = kNoCam;
-    u32 ForcedCamIndex = kNoCam; // a kind of game may set it: it takes precedence over the player's choices
+    u32 ForcedCamIndex = kNoCam; // the camera that a kind of game may force, whatever the player has chosen
     // While a player plays with the free camera, the keys move the camera (true) or the player's mobil (false).
     // Choosing the free camera again switches between the two.
     bool KeysMoveFreeCam = true;

@@ -25,7 +25,7 @@ class CGameAnalyzer : public CMwNod {
     ~CGameAnalyzer() override;
 
     enum EMode : u32 { Off, Headlines, All, kModeCount };
-    void NextMode(); // the owner destroys the analyzer when this reaches Off
+    void NextMode(); // the owner destroys the analyzer when the mode reaches Off
     EMode GetMode() const { return EMode(Mode); }
 
 private:

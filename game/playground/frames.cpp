@@ -46,7 +46,8 @@ static CGameScene* GetPlayedScene(const CGamePlayground& playground)
     return scene && scene->GetScene() ? scene : nullptr;
 }
 
-// Makes the off-zone solid, so that players cannot enter it. In editors it is not, and the pointer goes through it.
+// Makes the off-zone solid, so that players cannot enter it. In editors, the off-zone is not solid, and the pointer
+// goes through it.
 void CPlaygroundSceneLoop::AddOffZoneCollision()
 {
     constexpr u32 kItem = 2, kSceneryGroup = 4; // the kind and the group that the bodies of the map's items have

@@ -83,7 +83,7 @@ void CGamePlayground::SaveScreenshot()
     viewport->RequestCapture(kKind);
 }
 
-// Successive presses show the headlines of the analyzer, show all of it, do nothing, and hide it.
+// Successive presses of the key show the headlines of the analyzer, show all of it, do nothing, and hide it.
 void CGamePlayground::StepAnalyzerMode()
 {
     s_BeginsWithAnalyzer = !s_BeginsWithAnalyzer;

@@ -224,7 +224,7 @@ void CGamePlaygroundInterface::Update()
     m_Pages->Show(layers, { hasScores, m_IsAltMenuShown }, FindSentPages());
 }
 
-// All players who have a mobil when the podium begins celebrate.
+// All players who have a mobil when the podium begins will celebrate.
 void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
 {
     if (ui.UISequence != EUISequence::Podium) {
@@ -245,8 +245,8 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
     Podium->Update(MwGetTime(EMwClock::Game));
 }
 
-// Tells the mode that the player has seen the present sequence, because the mode may wait for that. Only the podium
-// takes its time here: all other sequences are up to the pages of the mode, and count as seen at once.
+// Tells the mode that the player has seen the present sequence, because the mode may wait for that. A podium that is
+// shown counts as seen when it is over. All other sequences are up to the pages of the mode, and count as seen at once.
 void CGamePlaygroundInterface::ReportSeenSequence(const SGameUIValues& ui) const
 {
     CGamePlayerInfo* const player = m_Playground->GetLocalPlayerInfo();
@@ -284,9 +284,9 @@ void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& confi
     if (m_Scores->GetIsVisible() != isTableShown) SetControlVisibleAndDraw(m_Scores.Get(), isTableShown);
 }
 
-// Applies the audio balances of the map's decoration, which say how loud each group of sounds is. One holds for the
-// whole game. Others are blended over it: on the podium and, if there is a single screen, in crashes and jumps, below
-// the ground, and in the views of the free camera and the spectator camera.
+// Applies the audio balances of the map's decoration, which say how loud each group of sounds is. One balance holds for
+// the whole game. Other balances are blended over it: on the podium and, if there is a single screen, in crashes and
+// jumps, below the ground, and in the views of the free camera and the spectator camera.
 void CGamePlaygroundInterface::UpdateSoundBalance()
 {
     const CGameCtnApp* const app = GetApp();
@@ -413,7 +413,7 @@ void CGamePlaygroundInterface::ShowQueuedNotices()
 {
     CGameNetwork* const network = GetApp() ? GetApp()->Network.Get() : nullptr;
     if (!network) return;
-    // In ms: how long notices stay on the screen by default. Those that have waited for longer, such as while the map
+    // In ms: how long notices stay on the screen by default. Notices that have waited for longer, such as while the map
     // was loading, are not shown any more.
     constexpr u32 kLongest = 5000;
     const u32 now = MwGetTime(EMwClock::Computer);

@@ -36,11 +36,12 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayerClick
     bool PressActionKey(s32 actionKey);
     bool IsTyping() const;
 
-    void StepDisplayMode(); // from all to only the names over players, then to nothing, then back to all
+    void StepDisplayMode(); // goes from all to only the names over players, then to nothing, then back to all
     void ToggleNames();     // shows or hides the names over players
     void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
     void ShowNotice(const SGameUINotice& notice);
-    void ShowMusicLines(const std::array<CFastStringInt, 3>& lines); // name, author and comment, until HideMusicLines
+    // Shows name, author and comment of the music until HideMusicLines is called.
+    void ShowMusicLines(const std::array<CFastStringInt, 3>& lines);
     void HideMusicLines();
     void ShowVoteLine(const CFastStringInt& text); // an empty text means that there is no vote
 

@@ -63,8 +63,8 @@ EAvatarVariant CGameScriptHandlerPlaygroundInterface::GetBigMessageAvatarVariant
     return GetUI() ? GetUI()->GetValues().BigMessageAvatarVariant : EAvatarVariant();
 }
 
-// Pages come from strangers, even in the clips of maps. So no page may take players out of their race, or change their
-// team, unless they have just clicked on it, or pressed a key for it.
+// Pages come from strangers, even in the clips of maps. So no page may take a player out of the race, or change the
+// player's team, unless the player has just clicked on the page, or pressed a key for it.
 
 bool CGameScriptHandlerPlaygroundInterface::TakeUserAction() const { return !GetPage() || GetPage()->TakeUserAction(); }
 

@@ -22,7 +22,7 @@ void CNetPlayground::ShowLine(const CFastStringInt& text)
     if (CGamePlaygroundInterface* const interface = m_Playground.GetInterface()) interface->ShowMessage(text);
 }
 
-// The outcome is shown as a usual message, which vanishes by itself.
+// The outcome of the vote is shown as a usual message, which vanishes by itself.
 void CNetPlayground::ShowVote(const CFastStringInt& line, bool isOver)
 {
     if (isOver) ShowLine(line);

@@ -51,7 +51,7 @@ TEST_F(NetPlaygrounds, ShowVotes)
     EXPECT_EQ(Session.NetPlayground, nullptr);
 }
 
-// Servers record, too, although nobody plays there at first.
+// Servers record runs, too, although nobody plays there at first.
 TEST_F(NetPlaygrounds, RecordPlayersWhoJoinLater)
 {
     Player->WishSpectator = true;

@@ -130,7 +130,8 @@ TEST_F(OnlinePlayground, HostCanShowPicturesFromItsOwnMachine)
     const std::pair<CFastString, bool> pictures[] = {
         { "http://127.0.0.1/Logo.jpg", true },
         { "http://" + SockAddrToString({ ListHostAddresses().front() }) + "/Logo.jpg", true },
-        // refused, because this is another device in the host's network, and a page may come from a downloaded title
+        // the picture is refused, because its address is that of another device in the host's network, and a page may
+        // come from a downloaded title
         { "http://10.255.255.254/reboot.jpg", false },
     };
     HostGame(Session);
@@ -419,7 +420,7 @@ TEST_F(OnlinePlayground, SpectatorCanFollowAPlayerOrFlyTheCamera)
     EXPECT_EQ(ear.AudioGroupIdOfInterrest, CHmsSoundSource::kNone) << "the player hears all alike";
     ui.Set<&SGameUIValues::SpectatorForceCameraType>(u32(ESpectatorCameraType::Follow));
     EXPECT_TRUE(isSeen(*second));
-    // Sets the choice back to its default, because it lasts beyond this game.
+    // Sets the choice of the camera back to its default, because the choice lasts beyond this game.
     running.SetFirstTerminalTarget(nullptr, ESpectatorCameraType::Replay);
 }
 
@@ -437,7 +438,7 @@ TEST_F(OnlinePlayground, ShadowsAndSoundsDistinguishTheOwnCar)
         return u32(players[player]->Mobil->SceneMobil->Item->Flags.CountShadowTexCasted);
     };
     const struct {
-        u32 Setting; // 0: no shadows; 1: that of the own player; 2: all
+        u32 Setting; // 0: no shadows; 1: only the shadow of the own player; 2: all shadows
         bool IsOwnShown, AreOthersShown;
     } cases[] = { { 0, false, false }, { 1, true, false }, { 2, true, true } };
     for (const auto& [setting, isOwnShown, areOthersShown] : cases) {

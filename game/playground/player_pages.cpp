@@ -28,7 +28,7 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
 {
     m_LayerPlaces.clear();
     for (const CMwNodRef<CGamePlaygroundUILayer>& layer : layers)
-        // There are no 3D screens in the scene, so their pages are not shown.
+        // Pages for 3D screens are not shown, because the scene has no such screens.
         if (layer->GetType() != EUILayerType::ScreenIn3d)
             m_LayerPlaces.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
     m_Layers.Show(m_LayerPlaces);
@@ -41,7 +41,7 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
 void CPlayerPages::ShowSent(const CGameShownPages& sent)
 {
     if (!m_Frame) return;
-    // Works on a copy, because the scripts of the pages run meanwhile.
+    // Goes through a copy of the list, because the scripts of the pages run meanwhile.
     m_SentTurns.ForEachFromFirstWaiting(sent.Get().size(), [&, pages = sent.Get()](size_t i) {
         const CMwNodRef<CGameNetDrovalinkPage>& page = pages[i];
         const auto load = [&] {

@@ -24,7 +24,7 @@ public:
     // `sent` are the pages that the server's tools have sent.
     void Show(FLayers layers, const SShown& shown, const CGameShownPages* sent = nullptr);
     void OnInputEvent(const SInputValue& event, const CGameShownPages* sent);
-    // Presses the button that a page has for a key: 1 is F5, 4 is F8. Returns false if there is none.
+    // Presses the button that a page has for a key: 1 is F5, 4 is F8. Returns false if there is no such button.
     bool PressActionKey(s32 actionKey, const CGameShownPages* sent);
 
 private:

@@ -97,7 +97,7 @@ template <class F> void ShowPages(benchmark::State& state, u32 layerCount, const
         const double before = ReadMegabytes();
         double most = before;
         SGuestScreen screen(layerCount);
-        // The first page is not timed, because the menus have shown pages before a game begins.
+        // Shows a first page without timing it, because the menus have shown pages before a game begins.
         screen.Layers[0]->SetPage("<label text='a'/>");
         screen.Frame();
         std::vector<double> times;
@@ -148,7 +148,8 @@ static void HonestPages(benchmark::State& state)
 }
 BENCHMARK(HonestPages)->Iterations(1);
 
-// As many layers as a screen can have, each about as long as allowed. Some megabytes of them change in each frame.
+// As many layers as a screen can have, each with a text about as long as allowed. In each frame, some megabytes of text
+// are written into 20 of these layers.
 static void HostilePages(benchmark::State& state, const char* element)
 {
     constexpr size_t kLongest = 0x20000;
@@ -179,8 +180,8 @@ static void StillPages(benchmark::State& state, const char* element)
 BENCHMARK_CAPTURE(StillPages, texts, "<label text='abc def'/>")->Iterations(1);
 BENCHMARK_CAPTURE(StillPages, lists, "<playerlist/>")->Iterations(1);
 
-// Measures pages that hold one long text each: in lines as narrow as a letter, as long as a page can be (`whole`) or as
-// long as may be shown (`shown`); or a single word in wide lines (`word`).
+// Measures pages that hold one long text each. In `whole`, the text is as long as a page can be, in `shown` as long as
+// may be shown, both times in lines as narrow as a letter. In `word`, the text is a single word in wide lines.
 static void LongTexts(benchmark::State& state, const char* size, const char* word, size_t length)
 {
     const CFastString words = Repeat(word, length);

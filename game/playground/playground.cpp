@@ -71,8 +71,8 @@ void CGamePlayground::Begin(const SStart& start)
     m_AccessForSession = std::make_unique<CNetPlayground>(*this);
 }
 
-// Adds the players at this machine, but for those who only watch, and gives each a screen. If there is but one screen
-// for all, it belongs to the first of them.
+// Adds the players at this machine, but for those who only watch, and gives each a screen. If all players share one
+// screen, this screen belongs to the first of them.
 void CGamePlayground::AddLocalPlayers()
 {
     const auto local = App->Flow->GetLocalPlayers();
@@ -204,8 +204,8 @@ void CGamePlayground::StartNewReplayRecord()
     ReplayRecord->StartRecord(App->GetChallenge(), players, kNow, !IsOnline());
 }
 
-// Ends a replay that is full after hours on one map. A new one begins, unless somebody has reached the finish in this
-// one.
+// Ends a replay that is full after hours on one map. Begins a new replay, unless somebody has reached the finish in the
+// full one.
 void CGamePlayground::EndOrRestartReplayIfFull()
 {
     const auto isFull = [](const auto& ghost) { return ghost->GetIsRecording() && ghost->GetSamples().IsFull(); };

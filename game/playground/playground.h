@@ -24,12 +24,12 @@ struct SInputValue;
 enum class ESpectatorCameraType : u32;
 
 // The game while it is played: who plays, on which screens, and what keys do beside driving and walking. The
-// application gives it its scene; each kind of game derives its own, with its players.
+// application provides the scene. Each kind of game derives a playground of its own, which makes the players.
 //
 //   terminals.h    the screens of the players at this machine
 //   frames.h       the scene from frame to frame
-//   spectating.cpp whom these players watch
-//   inputs.cpp     keys that work in every game; debug_keys.h: those for its makers
+//   spectating.cpp whom the players at this machine watch
+//   inputs.cpp     keys that work in every game; debug_keys.h: keys for the game's developers
 //   interface.h    what the players see over the scene
 //   analyzer.h     how fast the game is
 class CGamePlayground : public CGamePlaygroundModule {
@@ -44,8 +44,8 @@ class CGamePlayground : public CGamePlaygroundModule {
     void Clear() override;
     void Pause() override; // called when a menu opens over the game
     void Resume() override;
-    // Called when the player presses the Pause key: pauses the game, or ends this pause. All keys still work in it,
-    // and a game with other machines goes on.
+    // Called when the player presses the Pause key: pauses the game, or ends this pause. During the pause, all keys
+    // still work, and a game with other machines goes on.
     void TogglePauseByPlayer();
     bool IsPaused() const { return m_IsSuspended || m_IsPausedByPlayer; }
     bool IsRunning() const { return m_IsRunning; } // true from Begin to End
@@ -56,7 +56,8 @@ class CGamePlayground : public CGamePlaygroundModule {
 
     // Functions that kinds of games override.
     virtual void OnMenuAction() {}
-    // Returns whether the player has asked to quit, and forgets it, because the player may still decide otherwise.
+    // Returns whether the player has asked to quit, and forgets the request, because the player may still decide
+    // otherwise.
     virtual bool TakeQuitRequest() { return false; }
     virtual void OnStateChanged() {} // called when the game is paused, or goes on
     virtual void OnReloadKey() {}
@@ -73,7 +74,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     // Returns the server info, which has the profiles of the teams, or null unless players score for their teams.
     const CGameCtnNetServerInfo* GetTeams() const;
-    // reads the input from the player's device; its value is 0 while the keys do not move this player
+    // reads the input from the player's device; the value is 0 while the keys do not move this player
     SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const;
 
     // Which player a screen shows, and with which kind of camera.
@@ -98,7 +99,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     bool IsOccupied() const;                            // like IsInterrupted, but also true while the player types
     bool IsAltHeld() const { return m_IsAltHeld; }
 
-    // Set by SetContext, and null again after Clear. The application calls Clear at the latest when it ends.
+    // `App` is set by SetContext, and null again after Clear. The application calls Clear at the latest when it ends.
     CGameCtnApp* App = nullptr;
     CFastBuffer<CMwNodRef<CGamePlayer>> Players;
     CFastBuffer<CMwNodRef<CGameTerminal>> GameTerminals; // one for each screen, in order
@@ -141,9 +142,9 @@ private:
 
     SStart m_StartPlace; // where all players start
     CMwNodRef<CGameAnalyzer> Analyzer;
-    // exists from Begin to End, also if nobody plays at another machine
+    // gives the session access to this playground; exists from Begin to End, also if nobody plays at another machine
     std::unique_ptr<CNetPlayground> m_AccessForSession;
-    static inline bool s_BeginsWithAnalyzer = false; // static, because it counts for the next game
+    static inline bool s_BeginsWithAnalyzer = false; // static, because the value counts for the next game
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
     SFrameRateWatch m_FrameRateWatch;
 };

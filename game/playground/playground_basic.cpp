@@ -49,7 +49,7 @@ void CGamePlaygroundBasic::SetContext(CGameCtnApp& app)
 }
 
 // Players at this machine may have a device each. Replaces each input of a device by the input of the player who has
-// it.
+// this device.
 static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SInputActionMap& map)
 {
     const CGameFlow::SSplitScreen& game = app.Flow->SplitScreen;
@@ -120,7 +120,8 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     IsQuitRequested = IsMenuRequested = false;
     CGamePlayground::Begin(start);
     UpdateActionMap();
-    // Pages have buttons, for which the picker finds what is under the pointer. An editor may have stopped it.
+    // The buttons of pages need the picker, which finds what is under the pointer. An editor may have stopped the
+    // picker.
     App->InputRouting->StartPicker();
     m_Interface->Begin();
     m_UpdateCommand->Start();
@@ -211,8 +212,8 @@ void CGamePlaygroundBasic::ApplyPause()
 
 // Keys.
 
-// Asks for the menu. In an editor, or in a network game, it asks to quit instead: an editor has its own menu, and in a
-// network game the session shows it.
+// Asks for the menu. In an editor, or in a network game, asks to quit instead: an editor has its own menu, and in a
+// network game the session shows the menu.
 void CGamePlaygroundBasic::OnMenuAction()
 {
     (App->Network && !IsOnline() && !App->Editor ? IsMenuRequested : IsQuitRequested) = true;
@@ -258,7 +259,7 @@ void CGamePlaygroundBasic::ProcessInputs()
     SInputEventIterator events = port->GetFrameEvents();
     for (SInputEvent event; App && m_InputCommand->IsStarted() && events.Next(&event);) {
         const SInputDesc* const playerInput = std::exchange(event.Input, CommonInput(event.Input));
-        // Any player at this machine may use the keys of the game. Those for cameras change only the player's own part
+        // Any player at this machine may use the keys of the game. Keys for cameras change only the player's own part
         // of the screen.
         if (!App->InputRouting->DispatchInputEvent(event) && !OnInputEvent(event))
             MoveOrSwitchCamera(playerInput, event);
@@ -266,8 +267,8 @@ void CGamePlaygroundBasic::ProcessInputs()
     }
 }
 
-// Passes an event that no other code has taken to the screen of the player who caused it. There, it can move the camera
-// or switch to another one.
+// Called with an event that no other code has taken. Passes the event to the screen of the player who caused it, where
+// the event can move the camera or switch to another camera.
 void CGamePlaygroundBasic::MoveOrSwitchCamera(const SInputDesc* playerInput, const SInputValue& event)
 {
     for (u32 player = 0; player < GameTerminals.size(); ++player) {

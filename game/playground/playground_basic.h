@@ -33,14 +33,14 @@ class CGamePlaygroundBasic : public CGamePlayground {
     // Called in each frame: moves the players as their keys say.
     virtual void MovePlayers() {}
 
-    // The code that runs the game reads these, and opens a menu or ends the game. IsMenuRequested is only set in a game
-    // on this machine that no editor has started.
+    // The code that runs the game reads these requests, and opens a menu or ends the game. IsMenuRequested is only set
+    // in a game on this machine that no editor has started.
     bool IsQuitRequested = false, IsMenuRequested = false;
 
 protected:
     virtual void AddCameras(CGameTerminal& screen); // gives the user of this screen the cameras to choose from
     void ApplyPause() override;
-    virtual SInputActionMap* CreateActionMap(CInputPort& port); // its name is "Playground"
+    virtual SInputActionMap* CreateActionMap(CInputPort& port); // creates the action map "Playground"
 
 private:
     void DestroyActionMaps();

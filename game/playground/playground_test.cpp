@@ -173,7 +173,7 @@ TEST_F(Playground, CarsCannotLeaveThePlayZone)
 {
     constexpr float kEdge = 64;
     CGameScene& scene = *Game->GameScene;
-    Map->OutOfZoneVolume.Boxes = { { { 0, 0, 6 }, { 23, 15, 8 } } }; // closed from one side of the map to the other
+    Map->OutOfZoneVolume.Boxes = { { { 0, 0, 6 }, { 23, 15, 8 } } }; // a box from one side of the map to the other
     const auto drive = [&] {
         const CMwNodRef<CSceneVehicleCar> car = Play().Car;
         Key(SDL_SCANCODE_UP, true), Frames(400), Key(SDL_SCANCODE_UP, false);
@@ -496,8 +496,8 @@ TEST_F(Playground, ShowsNamesAndAvatarsOverGhosts)
             Press(SDL_SCANCODE_GRAVE);
             EXPECT_EQ(count(), shown);
         }
-        // The marker over a ghost without a name shows only a picture of the player. It disappears when the user turns
-        // such pictures off.
+        // The marker over a ghost without a name shows only a picture of the player. The marker disappears when the
+        // user turns such pictures off.
         const CFastStringInt name = std::exchange(ghost.Driver.Nickname, u"");
         for (const bool isPictured : { false, true, false, true }) {
             Profile->GetGameSettings().EnableAvatars = isPictured;
@@ -639,7 +639,7 @@ TEST_F(Playground, PagesCanSetTeamAndSpectatorModeOnlyAfterAClick)
     }
 }
 
-// The map has a clip for the podium. Its camera takes the place of the player's.
+// The map has a clip for the podium. The clip's camera takes the place of the player's camera.
 TEST_F(Playground, PodiumSequencePlaysThePodiumClipOfTheMap)
 {
     const CMwNodRef<CGameCtnMediaBlockCameraSimple> camera = new CGameCtnMediaBlockCameraSimple;
@@ -681,7 +681,7 @@ TEST_F(Playground, NoticesAreSeenAndHeard)
     Game->Network->UIConfigMgr->QueueNotice({ .Text = u"|UD|A wins", .Level = ENoticeLevel::MapWarning });
     Frames(2);
     EXPECT_EQ(CClassicI18n::s_Instance.ResolveText(text->Label), u"|UD|A wins") << "as the label shows it";
-    // The game ends. The notice is queued meanwhile, and is too old when the next game begins.
+    // This notice is queued between two games, and is too old when the second one begins.
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
     Game->Network->UIConfigMgr->QueueNotice({ .Text = u"The last one has won" });
     Frames(600);
@@ -841,8 +841,8 @@ TEST(PlaygroundChat, ShowsTheNewestLines)
     EXPECT_EQ(MakeChatPage({}, &scroll), u".");
 }
 
-// Codes must end with their line. Otherwise a guest could turn the host's next line into a link, or make it look like
-// the guest's own.
+// The format codes of a chat line must end with this line. Otherwise a guest could turn the host's next line into a
+// link, or make the host's line look like the guest's own.
 TEST(PlaygroundChat, FormatCodesOfALineDoNotAffectTheNext)
 {
     for (const char16_t* said :

@@ -27,7 +27,7 @@ class CGamePodium : public CMwNod {
     CMwNodRef<CSceneCamera> PodiumCamera;
     CFastBuffer<CMwNodRef<CSceneMobil>> CelebratingMobils;
 
-    // in ms after the beginning
+    // in ms after the beginning of the podium
     static constexpr u32 kCelebrationStart = 3000, kSoundStart = 4000;
     bool HasCelebrated = false, HasSounded = false;
 

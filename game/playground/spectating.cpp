@@ -121,7 +121,7 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
     }
     if (!isValid(wanted)) wanted = ui.SpectatorAutoTarget;
     if (isValid(wanted)) return { camera, FindPlayerById(wanted) };
-    // Without a valid choice, the first other player is shown, or else the terminal's own one.
+    // Without a valid choice, the screen shows the first player who is not its own, or else its own player.
     const auto getRank = [&](const CGamePlayer* player) {
         return std::pair(player == terminal->ControlledPlayer.Get(), player->GetMobilIdBase());
     };
@@ -132,8 +132,8 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
     return { camera, first };
 }
 
-// Returns whom a screen shows: its own player, even while that player waits for the others, or else the player whom it
-// watches.
+// Returns whom a screen shows: its own player, even while that player waits for the others, or else the player whom the
+// screen's user watches.
 CGamePlayground::STarget CGamePlayground::GetTarget(const CGameTerminal& terminal) const
 {
     const bool plays = terminal.ControlledPlayer && !GetUIValues(terminal).ForceSpectator;

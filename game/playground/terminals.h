@@ -9,12 +9,12 @@
 
 class CSystemConfigDisplay;
 
-// Creates a terminal for each screen, with a camera and a listener. The first one uses the camera of the map.
+// Creates a terminal for each screen, with a camera and a listener. The first terminal uses the camera of the map.
 void CreateGameTerminals(CGamePlayground& playground, const SPlayScreens& layout);
 void DestroyGameTerminals(CGamePlayground& playground);
 
-// Returns how far players see on a map with this number of vertices, in its squares, as the user has chosen. Returns
-// nothing if there is no limit.
+// Returns how far players see on a map with `vertexCount` vertices, in squares of the map, as the user has chosen.
+// Returns nothing if there is no limit.
 std::optional<float> GetViewDistanceInSquares(const CSystemConfigDisplay& display, u32 vertexCount);
 
 // The latest choice for a player who watches on the first screen: the kind of camera, and whom it shows. The player or

@@ -167,8 +167,8 @@ bool CGamePlayerProfileChunk::UpdateChecksum()
 bool CGamePlayerProfileChunk::PrepareForFile()
 {
     if (!IsLoaded || (m_IsReadInPart && !IsOnlineSave)) return true;
-    // The master server holds more than this program knows. So the chunk is fetched again, and its copy there is never
-    // overwritten.
+    // If the master server's copy of the chunk holds more than this program knows, the chunk is fetched again, and this
+    // copy is never overwritten.
     if (std::exchange(m_IsReadInPart, false)) IsSynchronizedFromMS = false;
     if (!WriteBuffer(EProfileForm::File)) return false;
     if (Buffer == m_OwnDataReplacedInFile)

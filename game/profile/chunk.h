@@ -14,7 +14,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     MW_CLASS(CGamePlayerProfileChunk, CMwNod)
 
     void SetFromMasterServer(const CFastString& checksum, u32 timeStamp);
-    void NoteUnansweredUpload(); // until there is an answer, nobody knows whether it was stored
+    void NoteUnansweredUpload(); // until the master server answers, nobody knows whether it has stored the chunk
     bool HasUnansweredUpload(std::string_view checksum) const;
     // Returns false if only a newer program can read the data, or if it has an old form that the class does not know.
     bool ArchiveVersioned(CClassicArchive& archive, EProfileForm form, bool inOldForm = false);
@@ -42,7 +42,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     u32 PackedUnansweredChecksums = 0;
     std::vector<u8> Buffer;
     bool IsSynchronizedFromMS = true;
-    bool IsModified = false; // whether it is to be uploaded; UpdateChecksum looks for changes
+    bool IsModified = false; // whether the chunk is to be uploaded; UpdateChecksum looks for changes
     bool IsLoaded = true;
     bool IsOnlineSave = false; // the buffer holds the online form
 

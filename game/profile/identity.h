@@ -10,7 +10,7 @@ class CGamePlayerProfileChunk_AccountSettings;
 class CGamePlayerProfileChunk_GameScores;
 
 // Returns the profile of the player who has signed in, or else of the current player. Mail, friends, money and official
-// results belong to it, also while others take their turns at this machine.
+// results belong to this profile, also while others take their turns at this machine.
 CGamePlayerProfile* GetSignedInOrCurrentProfile();
 bool IsSignedInPlayersTurn(); // whether GetSignedInOrCurrentProfile() is the current profile; maps then show its medals
 void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody is signed in

@@ -76,7 +76,8 @@ void CGamePlayerProfile::LinkPlatformChunks()
     if (!AccountSettings) return;
     if (auto* const known = static_cast<CGamePlayerProfileChunk_Logins*>(
             FindChunk(ClassIdOf<CGamePlayerProfileChunk_Logins>, {}, {}))) {
-        // An older program, which does not know this chunk, may have added logins to the account settings since.
+        // An older program does not know the chunk for logins, and may have added logins to the account settings
+        // meanwhile.
         for (const CFastString& login : AccountSettings->Logins->Own) known->Add(login);
         AccountSettings->Logins = known;
     } else
@@ -184,7 +185,7 @@ CGamePlayerProfileChunk* CGamePlayerProfile::FindChunk(u32 classId, std::string_
     const auto found =
         std::ranges::find_if(Chunks, [&](const auto& chunk) { return chunk->IsFor(classId, chunkName, gameName); });
     if (found == Chunks.end()) return nullptr;
-    (*found)->LoadIfNeeded(); // the caller may change the chunk, so it must first hold what the file has
+    (*found)->LoadIfNeeded(); // the chunk must be loaded before the caller changes it
     return found->Get();
 }
 

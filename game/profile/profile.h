@@ -28,9 +28,9 @@ class CGamePlayerProfile : public CMwNod {
     virtual void Init(); // fills the profile of a new player
     void OnArchiveRead() override;
 
-    // Chunks, by class, name and title. An empty title stands for the platform. FindChunk returns null if there is no
-    // such chunk, GetChunk makes it. With the class alone, FindChunk returns the first chunk of that class, whatever
-    // its title; it may not be loaded yet.
+    // Chunks, by class, name and title. An empty title stands for the platform. If there is no such chunk, FindChunk
+    // returns null, and GetChunk makes one. With the class alone, FindChunk returns the first chunk of that class,
+    // whatever the title, and does not load it.
     CGamePlayerProfileChunk* FindChunk(u32 classId) const;
     CGamePlayerProfileChunk* FindChunk(u32 classId, std::string_view chunkName, std::string_view gameName) const;
     CGamePlayerProfileChunk* GetChunk(u32 classId, const CFastString& chunkName = {}, const CFastString& gameName = {});
@@ -58,7 +58,8 @@ class CGamePlayerProfile : public CMwNod {
 
     CGamePlayerProfileChunk_AccountSettings& EnsureAccountSettings();
     void BindTitle(const CFastString& title); // an empty text stands for no title
-    // The settings that pages change and the game obeys: those of the bound title, or without one the platform's.
+    // The settings that pages change and the game obeys: those of the bound title, or those of the platform if no title
+    // is bound.
     CGamePlayerProfileChunk_GameSettings& GetGameSettings();
     CGamePlayerProfileChunk_InterfaceSettings& GetInterfaceSettings();
     void RefreshScoresAndStats();
@@ -70,7 +71,7 @@ class CGamePlayerProfile : public CMwNod {
         u32 PlayTime = 0, EditTime = 0; // in seconds
         u32 Resets = 0, Finishes = 0;
         u32 LocalGameKind = 0;
-        bool IsRaceMapType = true; // false: counts as a script mode
+        bool IsRaceMapType = true; // false: `PlayTime` in solo counts for script modes
     };
     void AddPlayStatistics(const SPlayed& played);
     CMwNodRef<CInputBindingsConfig> GetInputBindings(const CFastString& setName, bool create);
@@ -115,8 +116,8 @@ class CGamePlayerProfile : public CMwNod {
     SHotSeat HotSeat;
 
     u64 FileDate = 0;
-    bool NoSave = false;    // not saved: the program has made it by itself, and may drop it again
-    bool NeedsSave = false; // is saved with the next save, even if another profile is current then
+    bool NoSave = false;    // the profile is not saved: the program has made it by itself, and may drop it again
+    bool NeedsSave = false; // the profile is saved with the next save, even if another profile is current then
 
 private:
     void ArchiveProfile(CClassicArchive& archive);

@@ -334,7 +334,7 @@ TEST(Profile, AddsUpThePlayTimeOfMaps)
     }
 }
 
-// The master server's copy replaces that of this machine, which then adds what only this machine knows.
+// The master server's copy replaces the copy of this machine. Then the play time that only this machine knows is added.
 TEST(Profile, PlayTimeOfTheOnlineCopyIsNotCountedTwice)
 {
     CGamePlayerProfile profile;

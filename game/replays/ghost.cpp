@@ -200,7 +200,7 @@ void CGameGhost::ReplayAt(s64 timeNs)
                                u64(std::max<s64>(atNs, 0)), m_Samples->Format);
     };
     // Samples that a long frame passes over are shown, too, so that what happened in them is heard. If the ghost has
-    // moved on by more than this number of samples, they are left out.
+    // moved on by more than kMaxPassed samples, the samples in between are left out.
     constexpr u32 kMaxPassed = 10;
     const u32 last = std::exchange(m_ShownSample, place->First).value_or(place->First);
     if (place->First > last && place->First - last <= kMaxPassed)

@@ -5,7 +5,7 @@
 
 class CMwCmd;
 
-// A recorded object of a scene. Another object can show again what it did.
+// A recorded object of a scene. Another object can show again what the recorded one did.
 class CGameGhost : public CMwNod {
     MW_CLASS(CGameGhost, CMwNod)
 
@@ -19,7 +19,7 @@ class CGameGhost : public CMwNod {
     u32 GetDuration() const { return m_Samples->GetDuration(); }
 
     // Records the state of `mobil` at the slower rate of the simulation, usually every 100 ms, from `startTime` on.
-    // With kNone it begins now.
+    // With kNone, the recording begins now.
     void StartRecording(CSceneMobil* mobil, u32 startTime = kNone);
     void StopRecording();
     bool GetIsRecording() const { return m_RecordCommand.Nod(); }
@@ -27,7 +27,7 @@ class CGameGhost : public CMwNod {
     // ClearForAppending and the Append functions fill the ghost with states that the caller passes. `clockTime` and
     // `startTime` are times of the same clock.
     void ClearForAppending(u32 classId, u32 format, u32 period, u32 startTime = kNone);
-    // false if the ghost is full, or has a later state
+    // returns false if the ghost is full, or has a later state
     bool AppendSample(u32 timeSinceStart, std::span<const u8> state);
     bool AppendSampleFixed(u32 clockTime, std::span<const u8> state);
 

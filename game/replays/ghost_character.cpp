@@ -51,8 +51,8 @@ static void ShowShots(const SGameGhostFrame& frame, u32 listener, CSceneMgrBulle
               bullet.Vectors[0],
               bullet.Vectors[1],
               bullet.TimeFactor != 0 ? bullet.TimeFactor : 1 }); // TimeFactor; old recordings have none
-    // The second vector of a recorded event is the end of a beam, or the normal of a hit. So it goes into two fields of
-    // the shot, `End` and `Normal`.
+    // The second vector of a recorded event is the end of a beam, or the normal of a hit. So the shot gets this vector
+    // twice, as `End` and as `Normal`.
     for (const SSceneEvent& event : frame.ShotEvents.Events) {
         const auto& [point, second, third] = event.Vectors;
         bullets.Events.push_back({ { event.Id },

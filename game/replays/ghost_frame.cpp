@@ -61,7 +61,7 @@ void SGameGhostRecordFormat::BuildRemap(std::span<const CMwId> sceneBulletModels
     }
 }
 
-// Keeps the memory for the next sample.
+// Removes all records of the frame, but keeps the memory for the next sample.
 void SGameGhostFrame::Clear()
 {
     Characters.clear();

@@ -26,7 +26,7 @@ const CMwId kTypes[] = { CMwId("A"), CMwId("B") };
 constexpr u32 IdOf(u32 player) { return player << 20 | 0x105; }
 
 // A recording of the players 2 and 3: 5 frames, 100 ms apart, from 1000 ms on. Both players walk 1 m per frame, have
-// objects of both types, and make an event 50 ms before each frame.
+// guns and bullets of both types, and make an event 50 ms before each frame.
 SSceneRecording MakeRecording()
 {
     SSceneRecording recording;
@@ -202,7 +202,7 @@ TEST_F(GhostsOfPlayers, TellEachEventOnce)
     EXPECT_EQ(frame.CharacterEvents.Events.size(), 4u);
 }
 
-// A clip shows the character of a ghost where it was. In the scene, this character has an id of its own.
+// A clip shows the character of a ghost at its recorded place. In the scene, the character has an id of its own.
 TEST_F(GhostsOfPlayers, AreSeenInClips)
 {
     Convert(MakeRecording());

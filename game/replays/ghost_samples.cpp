@@ -18,7 +18,7 @@ void SGhostSamples::Clear()
 // A file of few bytes must not claim the memory for millions of samples.
 u32 SGhostSamples::GetMaxCount() const
 {
-    constexpr size_t kMaxRepeated = 36000; // repeated samples need no data; these are enough for an hour at 10 a second
+    constexpr size_t kMaxRepeated = 36000; // repeated samples need no data; 36,000 samples last an hour at 10 a second
     return u32(std::min<size_t>(kMaxBytes, Data.size() + kMaxRepeated));
 }
 
@@ -126,16 +126,16 @@ void SGhostSamples::Archive(CClassicArchive& archive, u32 version)
     if (!archive.IsWriting) Check(archive);
 }
 
-// Archives where each sample begins. If the steps between them are all the same, the file holds one step in place of
-// the list.
+// Archives the offsets at which the samples begin. If the steps between the offsets are all the same, the file holds
+// one step in place of the list.
 void SGhostSamples::ArchiveOffsets(CClassicArchive& archive)
 {
     constexpr u32 kVaries = kNone;
     u32 count = GetCount();
     DoFields(archive, count);
     if (count > GetMaxCount()) archive.ThrowCorrupted("A ghost has too many samples");
-    // Limits the memory for the offsets, because the file may be much smaller: it can hold a single step instead of
-    // them all.
+    // Limits the memory for the offsets, because the file may be much smaller: it can hold a single step instead of all
+    // offsets.
     if (!archive.IsWriting) archive.TakeFromBudget(u64(count) * sizeof(u32));
     Offsets.resize(count);
     if (count == 0) return;

@@ -120,8 +120,7 @@ TEST(Ghost, DamagedFilesAreRefused)
         { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 1, 0 },                // the second sample has no time
         { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 2, 5000, u32(-4900) }, // the second sample is earlier than the first
         { 5, kFixed, 0, 0x7FFFFFFF, 9, 4, 0, 2, 0, 2, 0 },              // the ghost would last for weeks
-        // Refused, because the recording would be far too long.
-        { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 2, 100, 1 << 28 },
+        { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 2, 100, 1 << 28 },     // the ghost would last for three days
     };
     for (const auto& words : cases) EXPECT_FALSE(Load(*CMwNodRef(new CGameGhost), FileOf(words)));
     const CMwNodRef<CGameGhost> endless = new CGameGhost;

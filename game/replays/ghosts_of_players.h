@@ -21,12 +21,13 @@ struct SSceneRecording {
         u8 Player;
         SGhostRecord Record;
     };
-    // Each of these records belongs to one player, and only goes to the ghost of this player.
+    // Records that belong to one player each. A record only goes to the ghost of its player.
     std::vector<SPlayerRecord> AuxRecords, AuxTextRecords, ExtraBlocks;
 };
 
-// Gives the replay a ghost for each player of the recording, in place of those it had. Times count from `startTime`, or
-// from the first frame if that is 0xFFFFFFFF. Does nothing if the recording has fewer than two frames.
+// Gives the replay a ghost for each player of the recording, in place of the replay's former ghosts. Times count from
+// `startTime`, or from the first frame if `startTime` is 0xFFFFFFFF. Does nothing if the recording has fewer than two
+// frames.
 void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
                            const SGameCtnIdentifier& vehicle, std::span<const CMwId> bulletModels, u32 startTime,
                            CGameCtnReplayRecord& replay);

@@ -7,7 +7,7 @@
 class CGameCtnGhost;
 class CGameCtnReplayRecord;
 
-// Records other players as their states arrive. Some join while the replay is being recorded already.
+// Records other players as their states arrive. Some players join while the replay is being recorded already.
 class CNetGhostRecorder {
 public:
     void Start(CGameCtnReplayRecord& replay);

@@ -46,7 +46,7 @@ TEST(RaceGhost, KeepsItsChunksInOrder)
 
 TEST(RaceGhost, ReadsOldFileLayouts)
 {
-    // All texts are empty in these files, and vehicles have numbers in place of names.
+    // The old files have only empty texts, and numbers in place of the names of vehicles.
     const struct {
         std::vector<u8> File;
         const char* Members;
@@ -198,7 +198,7 @@ TEST_F(GhostBlock, ShowsTheCarWhereItWasAtThatTime)
     EXPECT_TRUE(car.GetVis()->IsDisplayed);
 }
 
-// The horn is heard again when the clip goes back, but not when the clip jumps over that moment.
+// The horn is heard again when the clip goes back, but not when the clip jumps over the moment of the horn.
 TEST_F(GhostBlock, PlaysTheHornWhenTheRecordedDriverUsedIt)
 {
     Record(0, [](CSceneVehicleCar& car, u32 ms) { car.GetVis()->PrevState.HornCount = ms < 5000 ? 1 : 2; });

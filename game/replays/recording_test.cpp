@@ -122,7 +122,7 @@ TEST_F(Session, RecordsTheCarsOfParticipatingPlayers)
     AddPlayer("ann");
     AddPlayer("bob").Participates = false;
     AddPlayer("bot").GetUser()->PlayerType = CGameNetPlayerInfo::EPlayerType::Computer;
-    AddPlayer("eve").Mobil->SceneMobil->RemoveFromScene(); // leaves before the first sample
+    AddPlayer("eve").Mobil->SceneMobil->RemoveFromScene(); // eve leaves before the first sample
     Record(1000, true);
     ASSERT_EQ(Replay->Ghosts.size(), 2u);
     const CGameCtnGhost& ghost = *Replay->FindGhostByLogin("ann");

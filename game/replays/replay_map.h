@@ -5,9 +5,9 @@
 
 #include <optional>
 
-// The map within a replay. It stays as it was read until somebody asks for the map. So nothing of it is lost, and if
-// maps hold replays that hold maps, only the first one is loaded. It is also saved as it was read if this machine
-// cannot show all of it.
+// The map within a replay. Its file stays as it was read until somebody asks for the map. So nothing is lost, and if
+// maps hold replays that hold maps, only the first one is loaded. The file is also saved as it was read if this machine
+// cannot show all that the map contains.
 class CReplayMap {
 public:
     CGameCtnChallenge* Get() const;

@@ -8,7 +8,7 @@
 class CGameMapCutScene;
 class CGamePlayerInfo;
 
-// A session on a map: the ghosts of those who drove, the map itself, and the clip that was made of it, if any.
+// A session on a map: the ghosts of those who drove, the map itself, and the clip that was made of the session, if any.
 class CGameCtnReplayRecord : public CMwNod {
     MW_CLASS(CGameCtnReplayRecord, CMwNod)
 
@@ -33,7 +33,7 @@ class CGameCtnReplayRecord : public CMwNod {
     // Returns the ghosts of the replay, also if an editor has moved them from `Ghosts` into the clip.
     std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const;
     u32 GetDuration() const;
-    CGameCtnGhost* GetBestGhost() const; // the one with the best time; null if there is no result
+    CGameCtnGhost* GetBestGhost() const; // the ghost with the best time; null if there is no result
     struct STimeAndRespawns {
         u32 Time, Respawns;
     };
@@ -55,7 +55,7 @@ class CGameCtnReplayRecord : public CMwNod {
     CFastBuffer<CMwNodRef<CGameCtnGhost>> Ghosts;
     SGameCtnAuthorInfo Author;
     CMwId TitleId;                                   // the title in which the replay was last saved
-    std::vector<CMwNodLink<CSystemFid>> SourceFiles; // the files of which it was merged, or where it is saved
+    std::vector<CMwNodLink<CSystemFid>> SourceFiles; // the merged files, or the one where the replay is saved
 
 private:
     CGameMapCutScene* GetCutScene() const; // returns `Clip`

@@ -81,8 +81,8 @@ TEST(ReplayRecord, ReadsOldFileLayouts)
         EXPECT_EQ(replay->GetReplayFormat(), format);
     }
 
-    // A file with many chunks that are no longer written. Most of them are skipped. The inputs of a race once stood
-    // beside its only ghost, which gets them.
+    // A file with many chunks that are no longer written. Most of these chunks are skipped. The inputs of a race once
+    // stood beside the only ghost of the replay. The ghost gets these inputs.
     std::vector<u8> file;
     const auto add = [&](u32 chunk, std::vector<SWord> words) {
         const std::vector<u8> bytes = MakeStoredObject(k | chunk, std::move(words));

@@ -90,7 +90,8 @@ static double Convert(u32 frameCount)
 // "growth" is how many times as long 72,000 frames take as 7,200.
 static void GhostsOfARecording(benchmark::State& state)
 {
-    // The program keeps its memory: getting it from the system again takes longer than filling it.
+    // The program keeps the memory that it frees, because getting memory from the system again takes longer than
+    // filling it.
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
     mallopt(M_MMAP_THRESHOLD, 1 << 30);
     for (auto _ : state) {

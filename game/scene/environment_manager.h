@@ -7,7 +7,8 @@
 class CGameScene;
 class CVehicleAcoustics;
 
-// What one screen shows. A game scene is told this in each frame, and decides by it who is hidden and what is heard.
+// What one screen shows. A game scene gets the views of the screens in each frame, and decides by them who is hidden
+// and what is heard.
 struct SScreenView {
     static constexpr u8 kNobody = 0xFF;
 

@@ -110,8 +110,8 @@ void CGameScene::UpdateManagers()
     if (Scene) Scene->UpdateSim();
 }
 
-// Tells each camera's listener whose sounds to prefer: those of the mobil that the camera follows. If it follows none,
-// all sounds count alike.
+// Tells each camera's listener whose sounds to prefer: those of the mobil that the camera follows. If the camera
+// follows no mobil, all sounds count alike.
 static void TellEars(const CGameScene& game, std::span<const SScreenView> entries)
 {
     for (const CMwNodRef<CSceneCamera>& camera : game.GetScene()->Cameras) {

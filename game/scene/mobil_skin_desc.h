@@ -9,7 +9,7 @@ struct SGameMobilSkinDesc {
     std::vector<CMwNodRef<CSystemPackDesc>> SkinPacks = {};
     s32 Usage = 0; // what the vehicle or character is made for: EMobilUsage
     CMwId MobilId = {};
-    GmColor Color = { 1, 1, 1 }; // the colour of its trail of light
+    GmColor Color = { 1, 1, 1 }; // the colour of the mobil's trail of light
     s32 Serial = -1;             // not used: no code here sets or reads it
     u32 DetailLevel = 2;         // 0 to 2, which is the finest: see PrepareMobilSkinDesc
     bool IgnoresDetailSetting = false;

@@ -16,8 +16,8 @@ float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position);
 // ground, and that of all samples.
 float ComputeUndergroundRatio(float underground, float all);
 
-// How a vehicle sounds in its surroundings. In each frame a few rays look for what is around the vehicle. Together with
-// the rays of earlier frames they tell how enclosed it is.
+// How a vehicle sounds in its surroundings. In each frame a few rays look for what is around the vehicle. These rays
+// and those of earlier frames tell how enclosed the vehicle is.
 class CVehicleAcoustics {
 public:
     explicit CVehicleAcoustics(std::shared_ptr<CAirSounds> airSounds = {}) : AirSounds(std::move(airSounds)) {}
@@ -35,7 +35,7 @@ public:
     size_t GetKeptProbeCount() const { return m_Probes.size(); }
     bool IsHeard() const { return m_Audibility > 0.01f; } // also for a while after the camera has left the vehicle
 
-    // shared by all vehicles that are heard, and deleted with the last of them
+    // `AirSounds` is shared by all vehicles that are heard, and deleted with the last of them
     const std::shared_ptr<CAirSounds> AirSounds;
 
 private:
@@ -54,7 +54,7 @@ private:
 
     CFastRingBuffer<SProbe> m_Probes{ 32 };
     GmVec3 m_Position;
-    // all but m_Underground change gradually
+    // all these values but m_Underground change gradually
     float m_Audibility = 0, m_WeightedSpeed = 0, m_Gain = 0, m_Enclosure = 0, m_Underground = 0;
     float m_Woosh = 0;
     bool m_IsWooshing = false;

@@ -15,7 +15,7 @@ struct SGameVisModelKey {
     bool operator==(const SGameVisModelKey&) const = default;
 };
 
-// The looks that objects wear, and unused ones until RemoveUnused is called. Each is made once, is shared by all
+// The looks that objects wear, and unused ones until RemoveUnused is called. Each look is made once, is shared by all
 // objects that wear it, and is ready in all registered scenes.
 class CGameSkinnedVisModelCache {
 public:

@@ -2,8 +2,8 @@
 
 #include "system/packed_date_time.h"
 
-// The kinds of scores that the master server has, the date of the newest, and when to fetch them again. The last three
-// fields are in seconds.
+// The kinds of scores that the master server has, the date of the newest ones, and when to fetch them again. The last
+// three fields are in seconds.
 struct SGameScoreRequest {
     SPackedDateTime ServerDataDate; // date of the server's newest data
     u32 Kinds = 0;                  // 1 medals, 2 skills, 4 ladder
@@ -13,7 +13,7 @@ struct SGameScoreRequest {
 u64 GetFileTimeNow();
 bool IsRetryDue(u64 failureTime, u32 delay); // true `delay` seconds after the failure, or if the clock was set back
 
-// When scores were fetched, and which.
+// Which scores were fetched, and when.
 struct SGameFetchState {
     bool NeedsUpdate(const SGameScoreRequest& request);
     void NoteSuccess(const SGameScoreRequest& request);

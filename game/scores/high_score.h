@@ -32,7 +32,7 @@ private:
     u32 Rank = 0;
 };
 
-CFastString FormatScoreValue(u32 value, bool asTime); // "1:23.45", "1 234 567"; "--:--.--" when there is none
+CFastString FormatScoreValue(u32 value, bool asTime); // "1:23.45", "1 234 567"; "--:--.--" when there is no score
 CFastStringInt FormatNumberWithSuffix(u32 value, std::u16string_view suffix);
 // "Rank: 12 / 3 400". A total of 0xFFFFFFFF is not shown.
 CFastStringInt FormatLadderRank(u32 rank, u32 total, bool noPrefix = false);

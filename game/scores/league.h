@@ -15,7 +15,7 @@ class CGameLeague : public CMwNod {
     CFastStringInt GetPathAndName() const;
     void CopyFrom(const CGameLeague& other);
     bool ReadFromXml(const TiXmlElement& zone); // returns false if the zone has no name
-    CPlugFileImg* GetLogoImage() const;         // null while there is none to show
+    CPlugFileImg* GetLogoImage() const;         // null while there is no picture to show
 
     CFastStringInt Path, Name; // for France: "World|Europe" and "France"
     CFastStringInt Description;

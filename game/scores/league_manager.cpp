@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CGameLeagueManager) = {
     },
 };
 
-// Puts a character 0 between both, because no text contains one. A name from a file may well contain a '|'.
+// Puts a character 0 between `path` and `name`, because no text contains one. A name from a file may contain a '|'.
 static CFastStringInt MakeKey(const CFastStringInt& path, const CFastStringInt& name) { return path + u'\0' + name; }
 
 bool CGameLeagueManager::IsCacheExpired() const

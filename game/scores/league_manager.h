@@ -8,7 +8,7 @@
 #include <unordered_set>
 
 // The zones, or the groups, that the master server has named. After `CacheDuration` they are out of date. An update
-// replaces them by those of its answer, but a zone that was known stays the same object.
+// replaces them by those in the master server's answer, but a zone that was known stays the same object.
 class CGameLeagueManager : public CMwNod {
     MW_CLASS(CGameLeagueManager, CMwNod)
 

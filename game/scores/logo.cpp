@@ -19,7 +19,8 @@ CPlugFileImg* GetLogoImage(CSystemData* logo)
     if (!logo->Data) {
         CSystemFid* const file = logo->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>);
         if (file) logo->Data = CSystemArchiveNod::LoadNodFromFid(*file);
-        if (file && !logo->Data) logo->Data = new CMwNod; // so that a damaged file is not read again in each frame
+        // An empty object stands for a damaged file, so that the file is not read again in each frame.
+        if (file && !logo->Data) logo->Data = new CMwNod;
     }
     return NodAs<CPlugFileImg>(logo->Data.Get());
 }

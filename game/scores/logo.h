@@ -8,4 +8,4 @@ class CSystemData;
 
 // A picture that is known by its address, such as that of a zone, a group or an entry of a ranking.
 CMwNodRef<CSystemData> MakeLogo(const CFastString& url); // returns null if `url` is empty
-CPlugFileImg* GetLogoImage(CSystemData* logo);           // null while there is none to show
+CPlugFileImg* GetLogoImage(CSystemData* logo);           // null while there is no picture to show

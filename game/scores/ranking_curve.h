@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// Which rank a number of points gives in a zone. The ranks are known for some numbers of points: the keys.
+// The ranks that points give in a zone. They are known only for some numbers of points, the keys.
 struct SGameRankingCurve {
     struct SKey {
         float Points = 0;

@@ -9,7 +9,7 @@ struct SGameScoreValue {
     void SetNew(u32 value);
     void SetNewFromServer(); // sets the score to the master server's, if that is known
     void AddToNewest(u32 amount);
-    void SubtractFromNewest(u32 amount); // does not go below 0
+    void SubtractFromNewest(u32 amount); // the score does not go below 0
     void Commit();
     void Archive(CClassicArchive& archive);
 

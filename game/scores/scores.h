@@ -48,10 +48,11 @@ class CGameChallengeScores : public CMwNod {
     const SZone* FindZone(std::u16string_view key) const;
     bool NeedsUpdate(u32 refreshAge, u32 retryDelay) const; // both arguments are in seconds
     struct SPlace {
-        u32 Place, SameRecords; // SameRecords: how many of the listed players have exactly this record
+        u32 Place, SameRecords; // SameRecords: how many of the listed players have the same record
     };
     // Returns the place that `record` has in the zone. Only the best players are listed: behind all of them, the place
-    // is known only if the zone has no other players. Returns nothing if it is unknown, or if the zone has no list.
+    // is known only if the zone has no other players. Returns nothing if the place is unknown, or if the zone has no
+    // list.
     std::optional<SPlace> PlaceRecord(std::u16string_view zone, u32 record) const;
     u32 FindRecordOf(std::string_view login, std::u16string_view zone) const; // kNoScore if the player is not listed
 
@@ -64,7 +65,7 @@ class CGameChallengeScores : public CMwNod {
     std::vector<SZone> Zones;
 };
 
-// The scores of a title that come from the master server: of zones, campaigns and maps.
+// A title's scores from the master server: those of zones, campaigns and maps.
 class CGameCampaignsScoresManager : public CMwNod {
     MW_CLASS(CGameCampaignsScoresManager, CMwNod)
 
@@ -78,8 +79,8 @@ class CGameCampaignsScoresManager : public CMwNod {
     // holds them.
     void PurgeCampaigns(std::span<const CMwId> kept);
 
-    // Finds the rank of the player's own record in each of `zones`. Without `force`, this is only done if the record
-    // has changed.
+    // Finds the rank of the player's own record in each of `zones`. Without `force`, does nothing if the record has not
+    // changed.
     void ApplyCampaignPlayerScores(CMwId campaign, u32 mapTypeCode, CGamePlayerOfficialScores& record,
                                    std::span<const CFastStringInt> zones, bool force);
     void ApplyGeneralPlayerScores(CGamePlayerOfficialScores& record, std::span<const CFastStringInt> zones, bool force);

@@ -33,6 +33,6 @@ private:
     std::unique_ptr<CScript> m_Script;
 };
 
-// Functions for records in points, of which the higher one is better. Either of the two may be kNoScore.
+// Functions for records in points. The higher record is the better one. `a` and `b` may be kNoScore.
 u32 BestOfRecords(u32 a, u32 b);
 s32 RecordDifference(u32 a, u32 b);

@@ -30,8 +30,8 @@ public:
 
     SGameZoneScores* Find(std::u16string_view key);
     SGameZoneScores& Get(const CFastStringInt& key);
-    // Reads zones from a file. They replace those with the same keys. Returns false, and changes nothing, if the file
-    // is damaged or of another kind.
+    // Reads zones from a file. A zone from the file replaces the known one with the same key. Returns false, and
+    // changes nothing, if the file is damaged or of another kind.
     bool ReadFile(EFile kind, std::span<const u8> bytes, const SGameScoreRequest& request,
                   bool* hasCampaignEnded = nullptr);
     void Archive(CClassicArchive& archive);

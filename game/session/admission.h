@@ -16,9 +16,9 @@ bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, cons
 
 bool IsPasswordNeeded(const CGameNetwork& session, EGameRole role); // whether players who are no guests need a password
 
-// Returns true if the player takes none of the server's places. That holds for everybody on the guest list. For each
-// guest, it also holds for one player whose login MakeSubstituteLogin has made from the guest's login, if the game is
-// not on the Internet and `role` needs a password.
+// Returns true if the player takes none of the server's places. Players on the guest list take none. For each of them,
+// one player whose login MakeSubstituteLogin has made from the guest's login takes none either, if the game is not on
+// the Internet and `role` needs a password.
 bool TakesNoPlaceAsGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
 // A player whose own login is taken on a server plays there as `login.word`.
@@ -31,7 +31,7 @@ inline constexpr const char* kLoginIsTaken = "You are already connected to this 
 CGameNetPlayerInfo* FindStillListedPlayer(const CGameNetwork& session, const CFastString& login,
                                           const SSockAddr& address);
 
-// Checks a password against those that are accepted. If one of these is empty, every password is right. An empty
-// attempt does not count as a guess.
+// Checks a password against those that are accepted. If an accepted password is empty, every password is right. An
+// empty attempt does not count as a guess.
 CNetPasswordThrottle::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,
                                                 std::initializer_list<CFastString> passwords);

@@ -23,7 +23,7 @@ struct SAdmissionCase {
     bool IsGuest, IsLoginBanned, IsAddressBanned, IsBlackListed, ArePlayersFull, AreSpectatorsFull;
 };
 
-// Returns the answer that the server has to give, by the rules in their order.
+// Returns why the server has to refuse the player: the first reason that applies, or an empty text.
 CFastString Decide(const SAdmissionCase& c)
 {
     const std::string_view typed = c.Typed;
@@ -136,7 +136,7 @@ TEST(GameAdmission, WrongPasswordMakesItsAddressWait)
 TEST(GameAdmission, LoginOfAPlayerStaysReservedForHalfADay)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), eve("bob", 4), again("bob", 3);
-    // The same program as that of `bob`, after its connection was lost.
+    // `again` stands for the program of `bob` after its connection was lost.
     again.Machine->FileTransfer->P2PKey = bob.Machine->FileTransfer->P2PKey;
     host.Machine.Host();
     host.Machine->ServerInfo->SetPlayerPassword("secret");
@@ -191,8 +191,8 @@ TEST(GameAdmission, LoginOfAPlayerStaysReservedForHalfADay)
     EXPECT_EQ(join(again, "secret"), kLoginIsTaken);
 }
 
-// A copy of a player's computer cannot join beside the player, nor take the player's place. Both have the same login,
-// and at a school or at home also the same address.
+// A copy of a player's computer cannot join beside the player, nor take the player's place. The copy has the same login
+// as the player, and at a school or at home also the same address.
 TEST(GameAdmission, CopyOfAComputerCannotTakeAPlayersPlace)
 {
     CNetMachine<> host("host"), bob("bob"), copy("bob");

@@ -19,7 +19,8 @@
 
 static u32 BrowserNow() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
-// Returns the time since `sent`. It is 0 if the clock has stepped back, as it may where frames have a fixed length.
+// Returns the time since `sent`, or 0 if the clock has stepped back. The clock may do so where frames have a fixed
+// length.
 static u32 GetRoundTrip(const CGameNetClient& client, u32 sent)
 {
     const u32 trip = client.GetNow() - sent;
@@ -196,8 +197,8 @@ void CGameServerBrowser::UpdateListing(CGameNetServerInfo& server, bool isNew)
     auto& shown = m_Session.OnlineServers;
     std::erase_if(shown, [](const auto& each) { return !each; });
     const auto place = std::ranges::find(shown, &server, &CMwNodLink<CGameNetServerInfo>::Get);
-    // The server that the player wants to join may come from an older list. Its answer does not put this old record
-    // back into the list, because the new search makes a record of its own.
+    // `server` may be the record of an older search, if the player wants to join that server. An old record does not
+    // come back into the list, because the new search makes a record of its own.
     const bool isKnown =
         std::ranges::any_of(m_Session.OnlinePlayers, [&](const auto& each) { return each.Get() == &server; });
     const bool isReady = isKnown && m_Session.IsServerInfoReady(server);
@@ -251,7 +252,7 @@ void CGameServerBrowser::ForgetServerToJoin()
     m_ServerToJoin = {};
 }
 
-// Makes an id from the number of this visit and the session at the master server. It tells nothing about the player.
+// Makes an id that tells nothing about the player, from `joinCount` and the session at the master server.
 static SSha256 MakePlayerUid(u32 joinCount, const CGameMasterServer* masterServer)
 {
     CFastString text = Format("%.8x", joinCount) + (masterServer ? masterServer->Session : CFastString());

@@ -9,8 +9,8 @@ class CGameNetwork;
 class CNetConnection;
 class CNetServerInfo;
 
-// Finds servers, asks each for its record, and joins the one that the player chooses. All that it has found stands in
-// the session as OnlinePlayers. Those that the player can choose also stand in OnlineServers.
+// Finds servers, asks each for its record, and joins the one that the player chooses. The session's OnlinePlayers holds
+// the servers and players that were found. OnlineServers holds the servers that the player can choose.
 class CGameServerBrowser {
 public:
     explicit CGameServerBrowser(CGameNetwork& session) : m_Session(session) {}
@@ -23,8 +23,8 @@ public:
     // or if too many others are being asked.
     void AddLanServer(CNetServerInfo& answer);
 
-    // Asks the server that the player wants to join for its record. With `staysInTouch` the connection stays open, so
-    // that PingServer can measure the round trip, until ForgetServerToJoin.
+    // Asks the server that the player wants to join for its record. With `staysInTouch` the connection stays open until
+    // ForgetServerToJoin, so that PingServer can measure the round trip.
     void QueryServer(CGameNetServerInfo& serverToJoin, bool staysInTouch = false);
     bool IsConnectedToServerToJoin() const; // the server's answer may still be missing
     // sends a ping, whose round trip comes into RoundTrips; false if there is no connection

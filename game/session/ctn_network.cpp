@@ -196,8 +196,8 @@ void CGameCtnNetwork::ResetForMenus()
     for (const auto& player : PlayerInfos)
         m_KeptPlayers[player->GetLogin()] = static_cast<CGamePlayerInfo*>(player.Get());
     auto& local = static_cast<CGamePlayerInfo&>(*LocalPlayer);
-    // The other players read this. On the Internet, they only accept the avatars and horns of players who play on the
-    // Internet, too.
+    // The other players read `PlaysOnInternet`. On the Internet, they only accept the avatars and horns of players who
+    // play on the Internet, too.
     local.PlaysOnInternet = IsPlayingOnInternet(*this);
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         local.FillFromProfile(*profile);
@@ -235,8 +235,8 @@ void CGameCtnNetwork::OnRoundEnded()
     const u32 seconds = (CMwCmdBufferCore::s_Instance->Timer.NowMs - m_RoundStart) / 1000;
     profile->GameStats->Add({ map->Identifier, map->MapName, { .Times = { .InNetwork = seconds } } });
     profile->GameStats->MergeAddedStatsAndRefresh();
-    // Saves the profile, and also what a mode keeps for all players. It is done at once, because the program may end at
-    // any time.
+    // Saves the profile at once, because the program may end at any time. What a mode keeps for all players is saved,
+    // too.
     if (App) App->SaveCurrentProfile();
 }
 
@@ -339,8 +339,8 @@ void CGameCtnNetwork::OnVoteEnded(bool hasPassed)
             hasPassed ? u"$0F0" + Translated(u"Vote passed.") : u"$F00" + Translated(u"Vote failed."), true);
 }
 
-// Shows the line about the open vote when its text has changed: with the votes, the time that is left, or the player's
-// own seat.
+// Shows the line about the open vote when its text has changed. The text depends on the votes, the time that is left,
+// and the player's own seat.
 void CGameCtnNetwork::ShowVoteLine()
 {
     if (!NetPlayground) return;

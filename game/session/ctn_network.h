@@ -28,14 +28,14 @@ struct SKeptSettings;
 
 // Networked games on maps: everybody gets the same map and the files for it, round after round.
 //
-//   start.h          how the application begins and ends it
+//   start.h          how the application starts and ends the session
 //   ctn_players.cpp  who may join, and what happens then
 //   rounds/          from the menus through the rounds and back:
 //     menus.cpp        hosting, or finding a server
 //     joining.h        asking the server and the player before a game begins
 //     prepare.cpp      the next map, on all machines
 //     map_list.h       which maps are played
-//     map_file.h       their files
+//     map_file.h       the file of the map that is played
 //     map_content.h    what else maps need, and which skins players wear
 //     seats.h          who plays, who watches, and in which team
 //     in_game_menu.h   what players choose while they play
@@ -59,7 +59,8 @@ class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
     CMwRoutineOf<SSetUp> MainLoop_SetUp() override;
     CMwRoutineOf<ENext> MainLoop_RoundPrepare(bool isFirst) override;
     CMwRoutineOf<ENext> MainLoop_RoundEnd() override;
-    // Each kind of game overrides these two, which begin and end what players see of a round.
+    // Each kind of game overrides StartRoundPlayground and EndRoundPlayground, which begin and end what players see of
+    // a round.
     virtual CMwRoutine StartRoundPlayground() { return {}; }
     // returns Leave if the application is ending
     virtual CMwRoutineOf<ENext> EndRoundPlayground() { return {}; }
@@ -117,7 +118,7 @@ class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
     bool AcceptFormFromPeer(const CGameNetForm& form) const override;
     bool ShouldRelayForm(const CGameNetForm& form) const override;
 
-    // Votes, and the commands that run after them. The host can also run these without a vote: rounds/votes.h
+    // Votes, and the commands that run after them. The host can also run such commands without a vote: rounds/votes.h
     void OnVoteEnded(bool hasPassed) override;
     bool RunVotableCommand(const CFastString& name, const std::vector<CFastString>& parameters) override;
     void CastVote(bool isYes);
@@ -130,7 +131,8 @@ class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
     CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override;
     const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const override;
 
-    // Adds a server to the player's favourites, or removes it. Returns false on failure. Null without `NetMenus`.
+    // Adds a server to the player's favourites, or removes it. Returns false on failure. ChangeFavourite is null
+    // without `NetMenus`.
     std::function<CMwRoutineOf<bool>(CFastString server, bool adds)> ChangeFavourite;
 
     // The menus and the playground around this session, or null. The code that sets them must also reset them.
@@ -141,7 +143,7 @@ class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
 
     const std::unique_ptr<CGameMapList> Maps;
     // Returns what replaces the mods and the music of maps: null or empty if nothing does. If this machine hosts the
-    // game, its tools have set it, else the server has told it.
+    // game, its tools have set the replacements, otherwise the server has sent them.
     const SGameCtnMapOverrides* GetMapOverrides() const override;
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMapAsGuest() const override;
     // what replaces the maps' mods and music: `OwnMapOverrides` while this machine hosts the game, else
@@ -182,6 +184,6 @@ private:
     std::pmr::unordered_map<CFastString, CMwNodRef<CGamePlayerInfo>> m_KeptPlayers{ &m_KeptPlayersMemory };
 };
 
-// The session of an application, and its downloads. Null if it has none.
+// Return the session of an application, and the downloads of that session. Either may be null.
 CGameCtnNetwork* GetSession(const CGameApp& app);
 CMwNodRef<CGameDownloads> GetDownloads(const CGameApp& app);

@@ -89,7 +89,8 @@ CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::MainLoop_PlayRound()
     return IsHosting && !m_Rules ? CMwRoutineOf<ENext>() : PlayModeRound(this, m_Rules.get());
 }
 
-// While joining takes a while, the player may open the same link again. Such a link is forgotten after the game.
+// Joining takes a while, and meanwhile the player may open the same link again. The repeated link is forgotten after
+// the game.
 static void ForgetRepeatedLinks(CGameCtnApp& app)
 {
     constexpr auto kJoin = SGamePendingAction::Join;

@@ -35,9 +35,9 @@ void CGameNetFileTransfer::MakePlayerStranger(u8 playerId)
 
 static u32 Less(u32 all, u32 taken) { return all - std::min(all, taken); }
 
-// Returns how much of `upload` files may take. While the player is in another host's game, the game comes first: when
-// the ping is much worse than the best one so far, files get only little for a while. They still get some, because the
-// other players wait for this player's skin.
+// Returns the part of the rate `upload` that files may use. While the player is in another host's game, the game comes
+// first: when the ping is much worse than the best one so far, files get only little for a while. They still get some,
+// because the other players wait for this player's skin.
 u32 CGameNetFileTransfer::LimitForGame(u32 upload)
 {
     // For a while after the ping was bad, files get an eighth of `upload`, but at least 2000 bytes a second.

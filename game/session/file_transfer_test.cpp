@@ -78,8 +78,8 @@ TEST_F(GameTransfers, HostSendsFilesThatAGuestLacks)
     EXPECT_TRUE(Guest.Files.Disk.Read("user/Cache/" + ToLatin1(wanted.GetFid()->FileName)) == content);
 }
 
-// A player with a bad ping still sends skins, because nobody else has them: slowly, so that the game's messages come
-// first. This goes on after the program has stood still for 3 s.
+// A player with a bad ping still sends skins, because nobody else has them. The skins are sent slowly, so that the
+// game's messages come first. The next skin is still sent after the program has stood still for 3 s.
 TEST_F(GameTransfers, PlayersWithABadPingStillSendSkins)
 {
     const std::string skins[] = { "red", std::string(50'000, 'b') };

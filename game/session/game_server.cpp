@@ -119,7 +119,7 @@ bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestD
     else if (IsOlderBuild(player.ExeBuild, kOldestClientBuild) ||
              IsOlderBuild(player.ExeBuild, g_GameNetTuning.MinClientBuild))
         *answer = "Please upgrade: your exe version does not match the server version.";
-    else if (!IsLoginOfPlayer(player.Login)) // the player's record could turn such a login into that of somebody else
+    else if (!IsLoginOfPlayer(player.Login)) // the player's record could turn a bad login into that of somebody else
         *answer = kCorruptedLogin;
     else
         *answer = m_Session.CheckJoinRequest(*connection.ClientInfo, player);
@@ -148,8 +148,8 @@ static std::string_view AsText(const std::vector<u8>& bytes)
     return { reinterpret_cast<const char*>(bytes.data()), bytes.size() };
 }
 
-// A login is proven if the master server has signed that the key belongs to it, and if the player has just used that
-// key.
+// A player's login is proven if the master server has signed that a key belongs to the login, and if the player has
+// just used that key.
 static bool IsLoginProven(const SGameRequestData& request, const std::vector<u8>& response,
                           const std::vector<u8>& challenge, const CGameMasterServer* masterServer)
 {
@@ -171,7 +171,7 @@ void CGameNetServer::OnChallengeResponse(CNetRequestData& request, CNetConnectRe
     const auto& player = static_cast<const SGameRequestData&>(request);
     const auto& answer = static_cast<const SGameResponseData&>(response);
     const CFastString refusal = kCorruptedLogin;
-    const std::vector<u8> challenge = std::move(InfoOf(client).Challenge); // removed: it can be answered only once
+    const std::vector<u8> challenge = std::move(InfoOf(client).Challenge); // a challenge can be answered only once
     const bool isProven = IsLoginProven(player, answer.Response, challenge, m_Session.MasterServer.Get());
     Answer(player, client, isProven ? nullptr : &refusal);
 }
@@ -267,7 +267,7 @@ void CGameNetServer::LimitNonPlayerConnections(SNetServerConnection& client)
 void CGameNetServer::OnConnected(SNetServerConnection& client)
 {
     if (InfoOf(client).PlayerId == SNetPlayerIdPool::kNone) return LimitNonPlayerConnections(client);
-    // after this time, the connection ends, unless the player's record has come
+    // after HandshakeTimeout, the connection ends, unless the player's record has come
     client.Connection->DisconnectDeadline = GetNow() + g_NetSettings.HandshakeTimeout;
     if (m_Session.IsServer) ++m_Session.Statistics.Connections;
     const auto& all = GetClients();

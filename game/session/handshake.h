@@ -27,7 +27,7 @@ struct SGameAnswerData : CNetAnswerData {
 };
 
 // The server sends bytes that nobody can know beforehand, and the player signs them with a key of their own. The bytes
-// also name the server. Without that, another server could pass them on to its players, and use their signatures to
+// also name the server. Otherwise, another server could pass the bytes on to its players, and use their signatures to
 // join here in their names.
 struct SGameSignatureChallenge : CNetConnectChallengeData {
     static constexpr u8 kKind = 1; // the Kind of these challenges, and of the responses to them

@@ -27,10 +27,10 @@ bool CKnownLogins::CanUseLogin(const SNetServerConnection& player, u32 transferK
     const SGameConnectionInfo& info = InfoOf(player);
     const SLogin* const other = FindOtherOwner(info.Login, player.TcpAddress);
     if (const CGameNetPlayerInfo* const here = FindPlayerInfoByLogin(m_Session, info.Login)) {
-        // A player with this login is here already. It may be the same one, who comes back after the connection was
-        // lost: then the transfer key is the same, too. Another key may be that of another player, at a copy of the
-        // whole computer. But a player who has started the program again has another key, too. So another key is
-        // accepted if the old connection has been silent for `kSilence`, and not because a map is being loaded there.
+        // A player with this login is here already. The newcomer may be the same player, whose connection was lost. The
+        // transfer key is then the same, too, unless the player has started the program again. But a newcomer with
+        // another key may also be another player, at a copy of the whole computer. So another key is accepted if the
+        // old connection has been silent for `kSilence`, and not because a map is being loaded there.
         constexpr u32 kSilence = 15000; // ms
         const SNetServerConnectionRef former = m_Session.Server->FindPlayer(here->GetPlayerId());
         if (!former) return false; // a login without a connection here, such as the host's, cannot be taken over
@@ -40,8 +40,8 @@ bool CKnownLogins::CanUseLogin(const SNetServerConnection& player, u32 transferK
         return !other && isSamePlayer;
     }
     // A login becomes free if its owner was away for half a day, because many players get another address each day, and
-    // servers run for weeks. Logins on the guest list need no password. Such a login only goes to somebody who joins as
-    // a player, not as a spectator, and so has shown the players' password, if there is one.
+    // servers run for weeks. A login on the guest list needs no password. It becomes free only for somebody who joins
+    // as a player, not as a spectator, and so has shown the players' password, if there is one.
     const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || info.Role == EGameRole::Player;
     return !other || (isFree && m_Session.Server->GetNow() - other->LastSeen > kHalfDay);
 }

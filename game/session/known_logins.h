@@ -34,8 +34,8 @@ private:
         u32 Ip = 0;
         u32 LastSeen = 0; // in ms: when a player with this login last came or left
     };
-    // Returns the owner of a login if that has another address than `address`, otherwise null. On the Internet it is
-    // always null, because players prove their logins there.
+    // Returns the owner of a login if the owner has another address than `address`, otherwise null. Always returns null
+    // on the Internet, because players prove their logins there.
     const SLogin* FindOtherOwner(const CFastString& login, const SSockAddr& address) const;
 
     const CGameNetwork& m_Session;

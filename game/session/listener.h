@@ -6,7 +6,7 @@ class CGameNetPlayerInfo;
 class CGameNetwork;
 struct SPlayerPageAnswer;
 
-// Is told what happens in a session. Code that runs or watches a server can derive from this class.
+// An object that is told what happens in a session. Code that runs or watches a server can derive from this class.
 class CGameRemoteControlListener {
 public:
     virtual void OnPlayerConnect(const CFastString& /*login*/, bool /*isSpectator*/) {}

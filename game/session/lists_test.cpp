@@ -51,8 +51,8 @@ TEST(GameServerLists, LoadingAnotherListLeavesTheDefaultFileAlone)
     EXPECT_TRUE(lists.Black.Has("foe"));
 }
 
-// The owner of a server also plays on the same computer. Both programs save their lists to the same file, and no change
-// may be lost.
+// The owner of a server also plays on the same computer. The server and the game save their lists to the same file, and
+// no change may be lost.
 TEST(GameServerLists, SavingKeepsChangesOfAnotherProgram)
 {
     CInstallation program;

@@ -96,7 +96,7 @@ TEST(GameMainLoop, DestroyedLoopStillEndsRoundAndCleansUp)
     }
 }
 
-// A player joins, and both play. Whenever the game ends, no dialog stays on the player's screen.
+// A guest joins the host, and both play. Whenever the game ends, no dialog stays on the guest's screen.
 TEST_F(GameMainLoopScreen, ShowsNoDialogAfterTheLoopIsDestroyed)
 {
     CLogCapture log;
@@ -267,7 +267,7 @@ TEST(GameMainLoop, LeavingAServerRestoresOwnSettingsAndClearsTheChat)
     EXPECT_FALSE(own.CallVoteEnabled);
     const auto getTime = [&] { return game.Guest.Do([] { return CMwCmdBufferCore::s_Instance->GetGameTime(); }); };
     // A player's clock follows that of the server, but not if both run in one program, as here. So the test itself sets
-    // it to the time of another server.
+    // the player's clock to the time of another server.
     game.Guest.Do([&] { CMwCmdBufferCore::s_Instance->InitSimulationSchedule(3600000); });
     game.Guest->Chat.Draft = u"What I wanted to s";
 
@@ -446,7 +446,7 @@ TEST(GameMainLoop, FallsBackToTcpWhileDatagramsAreLost)
     EXPECT_EQ(game.Guest->LocalPlayer->State, kNetPlaying);
 }
 
-// The vote begins while the slow guest still plays the former map. It stays open when the guest comes to the next one.
+// The vote begins while the slow guest still plays the former map, and stays open when the guest comes to the next map.
 TEST(GameMainLoop, VoteStaysOpenWhenASlowGuestReachesTheNextMap)
 {
     SHostAndGuest game;

@@ -35,7 +35,7 @@
 #include <algorithm>
 #include <cmath>
 
-// Values of one side, client or server. SumOfSides adds up those of both.
+// Values of one side, client or server. SumOfSides adds up the values of both sides.
 static constexpr auto kSent = [](const CNetEndpoint& side) { return side.GetSendingRate(); };
 static constexpr auto kReceived = [](const CNetEndpoint& side) { return side.GetReceivingRate(); };
 template <ENetChannel C>
@@ -117,7 +117,7 @@ struct SGameSessionForMasterServer final : CGameMasterServerSession {
         return logins;
     }
     void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) override { Session.OnPlayerOnlineInfos(infos); }
-    // The master server sends each letter only once. So the profile is saved before the player hears of new ones.
+    // The master server sends each letter only once, so the profile is saved before the player hears of new letters.
     void OnNewMessages() override
     {
         if (CGamePlayerProfile* const profile = GetSignedInOrCurrentProfile()) SavePlayerProfile(*profile);
@@ -232,7 +232,7 @@ void CGameNetwork::ApplyNetworkTuning(const SGameNetTuning& tuning)
     g_NetSettings = tuning.Network;
     g_NetTransferParams = tuning.Transfers;
     CNetHttpClient::s_Timeout = tuning.WebStallTime;
-    // MinClientBuild and MinServerBuild stay as the first call that names them has set them.
+    // MinClientBuild and MinServerBuild do not change any more once they are set.
     if (!former.MinClientBuild.empty()) g_GameNetTuning.MinClientBuild = former.MinClientBuild;
     if (!former.MinServerBuild.empty()) g_GameNetTuning.MinServerBuild = former.MinServerBuild;
 }
@@ -295,7 +295,7 @@ void CGameNetwork::FindServers()
     m_Search->Start();
 }
 
-// Returns 0 also if VoteRules.DefaultRatio is below 0. Such a ratio disables all votes that have no ratio of their own.
+// Returns 0 also for a negative VoteRules.DefaultRatio, which disables all votes that have no ratio of their own.
 u32 CGameNetwork::GetCallVotePercent() const
 {
     return u32(std::floor(std::max(VoteRules.DefaultRatio, 0.f) * 100 + 0.5f));

@@ -47,8 +47,8 @@ struct SGameServerLists;
 struct SRpcUser;
 enum class EServerInfoUpdate : u8;
 
-// A session: networked games, from the menus through their rounds and back. There is one for as long as the application
-// runs: a CGameDrovaSphereNetwork, which derives from this class.
+// A session: networked games, from the menus through their rounds and back. One session exists for as long as the
+// application runs: a CGameDrovaSphereNetwork, which derives from this class.
 //
 //   role.h          hosting, joining, and what the session is at the moment
 //   players.h       who is in the game, and who has to go
@@ -103,7 +103,7 @@ class CGameNetwork : public CMwNod {
 
     std::optional<SMenuChoice> PendingJoin; // the chosen server, while the application changes to its title
 
-    virtual void Tick(); // once a frame, while networking is enabled
+    virtual void Tick(); // called once a frame, while networking is enabled
 
     // The records of players and servers.
     virtual CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() = 0;
@@ -127,7 +127,7 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlayerBanned(CGameNetPlayerInfo&) {}
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos&) {}
     virtual void UpdatePlayingPlayers(CGameNetPlayerInfo& player);
-    // the player now takes part in the game; may be called again
+    // called when a player begins to take part in the game, perhaps several times for the same player
     virtual void OnParticipantAdded(CGameNetPlayerInfo&) {}
     virtual void OnParticipantRemoved(CGameNetPlayerInfo&) {}
 
@@ -150,7 +150,7 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
     // Called when a vote (tools/votes.h) or the guest list changes. OnVoteChanged means that a vote has begun or was
-    // cancelled, that the local player has voted, or that the server has told how many have.
+    // cancelled, that the local player has voted, or that the server has told how many players have voted.
     virtual void OnVoteChanged() {}
     virtual void OnGuestsChanged() {} // the guest list has changed, and with it the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
@@ -164,7 +164,8 @@ class CGameNetwork : public CMwNod {
     CMwNodLink<CGameCtnApp> App;
     CGameRemoteControlListener* EventListener = nullptr;
     std::unique_ptr<CSystemFile> ServerLog; // null unless a program that runs a server has opened it: server_log.h
-    CFastStringInt ToolFilesFolder; // the folder in which tools may write files, ended by '\\'; empty: they may not
+    // the folder in which tools may write files, ended by '\\'; empty if tools may not write files
+    CFastStringInt ToolFilesFolder;
     // only programs with the same name and version can play together
     CFastString GameName = "TavokGame", GameVersion = "0.0";
     SNetSessionConfig Config;
@@ -187,7 +188,7 @@ class CGameNetwork : public CMwNod {
     // the public address of this machine, if the settings name one: a number or a host name
     struct SForcedPublicAddress {
         CNetAddressLookup Lookup;
-        SSockAddr Address; // what a lookup has last found
+        SSockAddr Address; // what `Lookup` has last found
     } ForcedPublicAddress;
     u32 LastLocalAddressCheck = 0;             // in ms
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
@@ -208,7 +209,7 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CGamePlaygroundUIConfigMgr> UIConfigMgr; // what the players' screens show: play/players_ui.h
     SGameCallVote CallVote;
     SGameVoteRules VoteRules;
-    const std::unique_ptr<CGameTunnel> Tunnel; // for programs beside the game, whose messages it carries
+    const std::unique_ptr<CGameTunnel> Tunnel; // carries the messages of programs beside the game
     const std::unique_ptr<CGameBills> Bills;
     std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server, or is joining one
     struct SChat {                                // the lines of the chat: play/chat.h
@@ -222,10 +223,10 @@ class CGameNetwork : public CMwNod {
     } Chat;
 
     // The present state
-    bool IsServer = false;          // hosts a game, or relays one
-    bool IsHosting = false;         // hosts a networked game, and does not relay one
-    bool IsRelay = false;           // relays a game, or is going to
-    bool IsInNetworkGame = false;   // hosts a networked game, is in one, or is joining one
+    bool IsServer = false;          // this machine hosts a game, or relays one
+    bool IsHosting = false;         // this machine hosts a networked game, and does not relay one
+    bool IsRelay = false;           // this machine relays a game, or is going to
+    bool IsInNetworkGame = false;   // this machine hosts a networked game, is in one, or is joining one
     bool HasGameSetUpBegun = false; // from the set-up of a game until the player is back in the menus
     bool IsRoundRunning = false;
     bool IsPlayingOrWatchingGuest = false; // another server has let the player take part

@@ -110,8 +110,9 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     } else
         player->NetArchive(archive, level);
     ApplyRole(*player, info);
-    // Other players download files from this address, so a player must not be able to name somebody else's. But a
-    // player on this computer knows its address better than the connection, which shows only the loopback address.
+    // Other players download files from a player's address, so a player must not be able to name somebody else's. But a
+    // player on this computer knows the computer's address better than the connection, which shows only the loopback
+    // address.
     const bool hasAddress = player->Address.Ip >> 24 != 0 && player->Address.Ip != 0xFFFFFFFF;
     if (!hasAddress || !SockAddrIsLoopback(client.TcpAddress)) player->Address.Ip = client.TcpAddress.Ip;
     player->MarkChanged();

@@ -14,9 +14,9 @@ struct SNetServerConnection;
 // What a session knows about a player besides the player's record.
 struct SGameNetMember {
     enum ESync : u8 { Unknown, Admitted, Synchronised } Sync = Unknown;
-    bool IsPending = false;     // waits until ProcessPendingPlayers lets the player take part
+    bool IsPending = false;     // ProcessPendingPlayers has yet to let the player take part
     u32 JoinTime = 0;           // in ms: when a player at another machine has joined
-    bool HearsOfBuddies = true; // is told when buddies come online
+    bool HearsOfBuddies = true; // the player is told when buddies come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
     bool IsArrivalShown = false; // the message that this player has joined is not shown again
 };
@@ -26,7 +26,7 @@ struct SGameNetMembers {
 };
 SGameNetMember& MemberOf(CGameNetwork& session, const CGameNetPlayerInfo& player);
 
-// Null if there is no such player, and for the ids that mean the server or all players.
+// Finds a player. Returns null if nobody has the id or the login, and for the ids that mean the server or all players.
 CGameNetPlayerInfo* FindPlayerInfoById(const CGameNetwork& session, u8 id);
 CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFastString& login);
 
@@ -37,7 +37,7 @@ void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayer
 void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // `LocalPlayer` stays set, and can come back
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);
 
-// Players at other machines join and leave through these.
+// Players at other machines join through AddNetPlayer, and leave through RemovePlayer.
 void AddNetPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player, u8 id);
 void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // does nothing if `player` is the local one
 
@@ -45,12 +45,12 @@ void ClearPlayerLists(CGameNetwork& session); // empties `PlayerInfos`, `Playing
 void ProcessPendingPlayers(CGameNetwork& session);
 void OnPlayerConnectionClosed(CGameNetwork& session, u8 id); // called on a server
 
-// The record that a client sends about its own player, and those that the server sends about the others. Damaged
-// records throw.
+// Reads the record that a client sends about its own player, or the records that the server sends about the other
+// players. Damaged records throw.
 void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNetServerConnection& client);
 void ReadPlayerInfos(CGameNetwork& session, CClassicArchive& archive);
 
-bool IsWatching(const CGameNetPlayerInfo& player); // by choice, or because the player has to
+bool IsWatching(const CGameNetPlayerInfo& player); // whether the player watches, by choice or not
 // Forces a player to watch, or no longer does. No effect on players at other machines.
 void SetForcedSpectator(CGameNetPlayerInfo& player, bool isForced);
 
@@ -62,4 +62,4 @@ void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool is
 bool KickPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& detail);
 bool BanPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& reason);
 void DisconnectPlayer(CGameNetwork& session, u8 id);
-void DisconnectAllPlayers(CGameNetwork& session); // also those who were let in, but have not arrived yet
+void DisconnectAllPlayers(CGameNetwork& session); // also disconnects players who were let in, but have not arrived yet

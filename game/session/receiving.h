@@ -8,9 +8,9 @@ class CNetConnection;
 class CNetNod;
 struct SNetServerConnection;
 
-// OnFormFromClient and OnFormFromServer handle messages from other computers. Damaged messages, and some that the
-// sender may not send, throw a CClassicBufferException: server and client then end the connection. They return false
-// for messages that they leave to the network layer.
+// OnFormFromClient and OnFormFromServer handle messages from other computers. They return false for messages that they
+// leave to the network layer. Damaged messages, and some that the sender may not send, throw a CClassicBufferException:
+// server and client then end the connection.
 bool OnFormFromClient(CGameNetwork& session, CNetNod& form, SNetServerConnection& client);
 bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& connection);
 

@@ -251,7 +251,8 @@ void CGameNetwork::OnDisconnected(const CFastString& reason)
     IsConnectionGone = true;
     for (const auto& player : std::vector(PlayerInfos.begin(), PlayerInfos.end()))
         if (player->PlayerType != CGameNetPlayerInfo::EPlayerType::Human) RemovePlayer(*this, *player);
-    RefereeIds.clear(); // the local player may be listed, too, and is not removed above
+    // RefereeIds may still name the local player, whom the loop above does not remove.
+    RefereeIds.clear();
 }
 
 void ApplyNetRates(CGameNetwork& session)
@@ -282,7 +283,7 @@ static void TakeForcedPublicAddress(CGameNetwork& session)
     if (found && found->Ip != 0) session.ForcedPublicAddress.Address = *found;
 }
 
-// The address at which others reach this machine, as far as it knows.
+// Returns the address at which others reach this machine, as far as it is known.
 static SSockAddr FindPublicAddress(const CGameNetwork& session)
 {
     const SSockAddr& own = session.Server->Info->LocalTcp;

@@ -9,9 +9,9 @@ class CMwCmdBufferCore;
 // Which ports the program opens. Routers and other players know the usual ones. A player who plays alone takes any
 // others, and leaves the usual ones to a server on the same computer.
 enum class EPorts { Any, Usual };
-// Starts networking, or ends it. If it is on already, opens the ports again, as before each visit to the network menus.
-// In place of ports that are in use, takes the next free ones. Returns false if the ports cannot be opened. If
-// networking was on before, it then tries to go on with any other ports.
+// Starts networking, or ends it. If networking is on already, opens the ports again, as before each visit to the
+// network menus. In place of ports that are in use, takes the next free ones. Returns false if the ports cannot be
+// opened. Networking that was on before then goes on with any other ports, if possible.
 bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual);
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
@@ -25,7 +25,7 @@ void PublishServerAddress(CGameNetwork& session);
 // when the router forgets the ports.
 void KeepReachable(CGameNetwork& session);
 
-// Sets the state of the local player. On a host, this is also the state of the game. Tells the other machines.
+// Sets the state of the local player, and on a host also the state of the game. Tells the other machines.
 void SetGameState(CGameNetwork& session, u32 localPlayerState, bool isRoundRunning);
 bool IsServerStateIn(const CGameNetwork& session, u32 mask);
 bool IsSyncState(u32 state); // whether this state counts as being on a map or in a game

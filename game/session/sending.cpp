@@ -66,7 +66,7 @@ bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isF
     if (target == CGameNetForm::kToReferees) return SendToReferees(session, form), false;
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
         return session.Server->SendForm(*client, form), false;
-    // A player who is not connected to this relay may be connected to its server.
+    // A player who is not connected to this relay may be connected to the relay's server.
     const bool isElsewhere = IsRelayReady(session) && !g_PlayerIds.IsInRange(target);
     return isElsewhere && form.IsKindOf(ClassIdOf<CGameNetFormTunnel>) && session.Client && session.Client->Send(form);
 }
@@ -188,7 +188,7 @@ void SendChangedPlayerInfos(CGameNetwork& session)
         player->NetLevel = kPlayerState;
         if (player == session.LocalPlayer) session.UpdatePlayingPlayers(*player);
     }
-    // Players do not get their own entries. All who have no entry in a message get the same copy of it.
+    // Players do not get their own entries. All players who have no entry in a message get the same copy of it.
     for (const FEntries& entries : Divide(changed)) {
         std::vector<SNetServerConnectionRef> others(session.Server->Players);
         for (const auto& player : entries) {

@@ -15,8 +15,8 @@ struct SNetServerConnection;
 // Otherwise returns false, even if the message was sent to players.
 bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isFromServer = false);
 bool SendGameFormToServer(CGameNetwork& session, CGameNetForm& form);
-void SendToReferees(CGameNetwork& session, CGameNetForm& form);    // only on a server; `form` keeps its sender
-bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form); // sends it in the name of the server
+void SendToReferees(CGameNetwork& session, CGameNetForm& form);    // called on a server; `form` keeps its sender
+bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form); // sends `form` in the name of the server
 
 bool SendAdminForm(CGameNetwork& session, CGameNetFormAdmin& form); // to the server
 bool SendAdminFormTo(CGameNetwork& session, CGameNetFormAdmin& form, u8 playerId);
@@ -28,7 +28,7 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& dismissalReason,
 void SendLocalPlayerInfo(CGameNetwork& session, u32 level);
 void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client); // sends all records but the client's own
 void SendChangedPlayerInfos(CGameNetwork& session); // called on a server: tells all players what has changed
-// `client`: gets the whole record; all others only get what has changed in it
+// Sends the whole record of the server to `client`, and only what has changed in it to all others.
 void SendServerInfo(CGameNetwork& session, SNetServerConnection* client = nullptr);
 // Converts an EServerInfoUpdate to the number that stands for it in messages, and back.
 constexpr u8 ConvertServerInfoLevel(u8 level) { return level == 2 || level == 3 ? u8(5 - level) : level; }

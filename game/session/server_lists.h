@@ -11,7 +11,7 @@ class CSystemFid;
 // A set of logins. They stay in the order in which they came, until one is removed.
 class CGameLoginList {
 public:
-    bool Add(const CFastString& login); // false if the login is there already
+    bool Add(const CFastString& login); // returns false if the login is there already
     bool Remove(const CFastString& login);
     bool Has(const CFastString& login) const;
     void Clear();
@@ -40,7 +40,8 @@ public:
     void LoadDefault();
     void SaveDefault(); // does nothing if another list is in use, or if the file could not be read
     // Reads or writes, for the kept settings of a server, a list that came from another file than the usual one: the
-    // name of that file, and the present logins. So changes to the list are kept without writing to either file.
+    // name of that file, and the present logins. The settings thus keep changes to the list, and neither of the two
+    // files is written.
     void ArchiveUnlessDefault(CClassicArchive& archive);
 
 private:

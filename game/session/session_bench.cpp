@@ -45,8 +45,8 @@ static void ReadBlackList(benchmark::State& state)
         state.counters["growth"] = many / few;
     }
 }
-// Returns the processor time for finding players among `count` records. A server also keeps those of players who have
-// left.
+// Returns the processor time for finding players among `count` records. A server also keeps the records of players who
+// have left.
 static double FindKeptPlayers(u32 count)
 {
     CNetMachine<> host("host");

@@ -275,7 +275,7 @@ TEST(GameSessions, ServersWriteTheirLog)
     EXPECT_TRUE(log.ends_with("] <chat> [host (host)] hi\n")) << log;
 }
 
-// The records of many players may change at once. The others get all of them, in several messages.
+// The records of many players may change at once. The other players get all changed records, in several messages.
 TEST_F(GameSession, ManyChangedPlayerRecordsReachAllPlayers)
 {
     CMachine &ada = Join("ada"), &bob = Join("bob");
@@ -498,8 +498,8 @@ TEST(GameSessions, LanSearchListsEachServerOnce)
         for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
     EXPECT_TRUE(chosen->QuickInfoReceived);
 
-    // A server on this computer is listed once, even if it answers at several of the computer's addresses. Servers at
-    // other addresses are listed each, even if their computers have the same name.
+    // A server on this computer is listed once, even if it answers at several of the computer's addresses. Each server
+    // at another address is listed separately, even if the computers have the same name.
     seeker.Do([&] {
         const auto countWith = [&](u32 ip) {
             CNetServerInfo answer;

@@ -83,8 +83,7 @@ TEST(NetworkStart, UsesTheConfiguredPortsOnlyForNetworkGames)
     config->NetworkServerPort = 0;
     app->SetConfig(config.Get());
     StartNetwork(*app);
-    // The rest of the test needs a free port as the usual one. It takes the port of this first session, which
-    // EndNetwork closes.
+    // The rest of the test configures a port that is free: that of this first session, which EndNetwork closes.
     config->NetworkServerPort = getPort();
     EndNetwork(*app);
 

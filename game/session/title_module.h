@@ -17,7 +17,7 @@ public:
     virtual void SendLocalRecord(u32 now) = 0;
     virtual u32 GetRecordSize() const = 0;
     virtual u32 GetCaptureSize() const = 0;
-    // if false, the session relays the inputs, and of these functions only calls GetRecordSize and GetCaptureSize
+    // if false, the session relays the inputs itself, and only calls GetRecordSize and GetCaptureSize for that
     bool HasOwnInputRelay = false;
 
 protected:

@@ -30,7 +30,7 @@ CGameVisit::~CGameVisit()
     CClassicBufferMemory own(std::move(m_OwnServerState));
     CClassicArchive archive(own, CClassicArchive::Reads);
     m_Session.ServerInfo->ArchiveState(archive, EServerInfoUpdate::All);
-    // takes back the id that the server has given to the player
+    // removes the id that the other server has given to the player
     if (!m_Session.IsServer) m_Session.LocalPlayer->SetPlayerId(0);
     if (!m_OwnLogin.empty() && m_Session.LocalPlayer->GetLogin() == m_LoginThere)
         m_Session.LocalPlayer->SetLogin(m_OwnLogin);
@@ -58,9 +58,9 @@ bool CGameVisit::TakeSubstituteLogin()
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     CGameNetPlayerInfo& player = *m_Session.LocalPlayer;
     if (m_OwnLogin.empty()) m_OwnLogin = player.GetLogin();
-    // The other login is computed from the player's own one and the address of this machine, so that servers know a
-    // player who comes back. Behind a router, a server may see another address than last time, and refuse this login.
-    // Then the next one is random.
+    // The substitute login is computed from the player's own one and the address of this machine, so that servers know
+    // a player who comes back. Behind a router, a server may see another address than last time, and refuse this login.
+    // The next substitute is then random.
     SSha256 suffix = HmacSha256(account.Logins->LoginSuffixKey,
                                 m_OwnLogin + '\n' + SockAddrToString(m_LocalAddressOnConnection, false));
     if (++m_SubstituteLoginCount > 1) RandomBytes(suffix);

@@ -39,8 +39,8 @@ inline CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFF
 // the player has done so, or if the connection is lost.
 CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> isDone);
 
-// Shows a message and waits until the player has confirmed it. On a dedicated server, or if a tool leads the game, it
-// logs the message, too, and does not wait.
+// Shows a message and waits until the player has confirmed it. On a dedicated server, or if a tool leads the game, the
+// message is also logged, and the function does not wait.
 CMwRoutine ShowMessageAndWait(const CGameNetwork& session, CFastStringInt text);
 
 // Tells when something has made no progress for so long that nobody should wait for it any more.

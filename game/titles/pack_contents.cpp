@@ -60,8 +60,8 @@ static constexpr struct {
     { &SDrovaTitleDesc::Mod, &CGameDrovaTitle::ModFid },
 };
 
-// Adds the files that the title uses. Those in the title's own folder, except for its maps, stand beside its descriptor
-// in the pack, because the title looks for them there first.
+// Adds the files that the title uses. The files in the title's own folder, except for its maps, stand beside the
+// descriptor in the pack, because the title looks for them there first.
 static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor, STitleContents* into)
 {
     CPackContents* const contents = &into->OfTitle;
@@ -70,7 +70,7 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
         const bool isOwn = file && file->Folder && own->IsAncestorOrSelfOf(*file->Folder);
         contents->AddIfAllowed(file, isSeenWithoutPack, isVisible, isOwn ? own : elsewhere);
     };
-    // Others see the descriptor, the pictures on the box and the logos before they have the pack.
+    // Other players see the descriptor, the pictures on the box and the logos before they have the pack.
     CSystemFids* const images = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kImagesFolder);
     add(&descriptor, true, true, own);
     if (title.SkinnedBoxCase)
@@ -79,8 +79,7 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
     for (const auto& [name, member] : kNamedFiles) {
         CSystemFid* const file = (title.*member).Fid.Get();
         add(file, false, false, nullptr);
-        // Notes the name of a file that was not found. `file` is then null, or the file of the title on which this one
-        // is based.
+        // Notes the name of a file that was not found. `file` is then null, or a file of the base title.
         const CFastStringInt& named = title.Descriptor.*name;
         if (!named.empty() && !(file && EqualsNoCase(file->FileName, PathGetFileName(named))))
             into->Missing.push_back(named);
@@ -88,7 +87,7 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
     if (const auto& campaign = title.GeneratedCampaign)
         for (u32 i = 0; i < campaign->GetMapCount(); ++i)
             if (const CGameCtnChallengeInfo* const map = campaign->GetMapByGlobalIndex(i))
-                // no `baseFolder`: it would shorten the map's path, by which the campaign finds the map
+                // passes no `baseFolder`, which would shorten the path by which the campaign finds the map
                 contents->AddIfAllowed(map->GetFid(), false, false);
     for (const auto& music : title.MusicFids) add(music.Fid.Get(), false, true, nullptr);
 }

@@ -44,8 +44,8 @@ struct STitleContents {
     CPackContents OfTitle, Extra;
     // files that the descriptor names, but that were not found; a missing cover or logo is not noted
     std::vector<CFastStringInt> Missing;
-    // The campaign that the game made from the title's folder of maps, and the file whose name it gets in the pack.
-    // Both are null if the title has a campaign file already, or no folder of maps.
+    // The campaign that the game made from the title's folder of maps, and the file whose name the campaign gets in the
+    // pack. Both are null if the title has a campaign file already, or no folder of maps.
     CMwNodRef<CGameCtnCampaign> GeneratedCampaign;
     CMwNodRef<CSystemFid> GeneratedCampaignFile;
 };

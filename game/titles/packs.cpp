@@ -91,7 +91,7 @@ void CGamePacks::ScanAndInstall()
         if (pack->Header.TitleId.empty() || best[pack->Header.TitleId] == pack.Get()) InstallFiles(pack);
 }
 
-// Returns null for a file on the disk, and for one of the open title.
+// Returns null for a file on the disk, and for a file of the open title.
 const CPlugFilePack* CGamePacks::FindInstalledPackHolding(const CSystemFid& file) const
 {
     const CSystemFid* const container = file.HasBytesElsewhere() ? file.GetLoader()->GetFidWithBytes() : nullptr;
@@ -173,8 +173,8 @@ bool CGamePacks::IsInstalled(const CSystemFid& file) const { return std::ranges:
 
 bool CGamePacks::Uninstall(const CSystemFid& file)
 {
-    // If `file` is the open title's own pack, closes the title. If it is only the pack of a title on which the open one
-    // is based, it stays open until the open title is closed.
+    // If `file` is the open title's own pack, closes the title. The pack of a title on which the open one is based
+    // stays open until the open title is closed.
     if (!m_OpenTitlePacks.empty() && IsOf(file)(m_OpenTitlePacks.front())) CloseTitle();
     return std::erase_if(m_InstalledPacks, IsOf(file)) != 0;
 }

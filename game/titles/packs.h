@@ -16,16 +16,16 @@ public:
     CGamePacks(const CGamePacks&) = delete;
     ~CGamePacks() { UninstallAll(); }
 
-    // Replaces all installed packs by those in the folders for packs. Of several packs of one title only the newest is
+    // Replaces all installed packs by those in the folders for packs. If a title has several packs, only the newest is
     // installed. A stub, which holds only the title's description and pictures (kIsTitleStub), is installed only if the
-    // title has no other pack. If several packs hold the same file, that of the newest pack counts.
+    // title has no other pack. If several packs hold the same file, the file of the newest pack counts.
     void ScanAndInstall();
-    static FPack Read(CSystemFid& file); // returns null if the file is no pack, or one of the game's own data
+    static FPack Read(CSystemFid& file); // returns null if the file is no pack, or a pack of the game's own data
     CPlugFilePack* Install(CSystemFid& file, FPack pack); // `pack`: what `Read` has returned for `file`
     bool IsInstalled(const CSystemFid& file) const;
     bool Uninstall(const CSystemFid& file); // returns false if the pack was not installed
     void UninstallAll();
-    const std::vector<FPack>& Get() const { return m_InstalledPacks; } // the last one installed comes last
+    const std::vector<FPack>& Get() const { return m_InstalledPacks; } // in the order of installation
 
     using FIsOwnLogin = std::function<bool(const CFastString& login)>;
     // Opens a title and closes the former one. `files` are the title's own pack, then those of the titles that it is
@@ -55,7 +55,7 @@ public:
     CGameTitleData() = default;
     CGameTitleData(const CGameTitleData&) = delete;
 
-    // Returns the files that it has installed. Files that were there before stay, and are not among these.
+    // Returns the files that this call has installed. Files that were there before stay, and are not returned.
     std::vector<CSystemFid*> Install(std::string_view title, std::span<CSystemFids* const> folders);
     void Uninstall() { m_Containers.clear(); }
 

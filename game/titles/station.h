@@ -10,13 +10,13 @@ class CGameStation : public CGameNod {
 
     void InitFromDesc(std::shared_ptr<SGameStationDesc> desc);
     bool HasTitle() const { return ProfileRecord && ProfileRecord->TitleId.IsAssigned(); }
-    // The user cannot unload the title of such a station.
+    // Returns whether the user cannot unload the title of this station.
     bool HasFixedTitle() const { return ProfileRecord && ProfileRecord->State == 1; }
     CFastStringInt GetTitleDisplayText(CGameDrovaTitle::List titles) const;
 
     std::shared_ptr<SGameStationDesc> ProfileRecord;
-    // true if the newer pack of the title did not come, or the player has cancelled it: next time, the title is played
-    // as it is here
+    // true if the download of the title's newer pack has failed or was cancelled: next time, the title is played from
+    // the pack on this computer
     bool PlaysLocalPackNextTime = false;
     u32 EventsUnread = 0;
     u32 TotalInstalls = 0, TotalCurrentPlayers = 0, CurMedals = 0, TotalMedals = 0;

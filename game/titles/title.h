@@ -11,7 +11,7 @@
 class CGameCtnCampaign;
 
 // A complete game: menus, maps, modes and music under one name. It has a file of its own, or is made from the
-// descriptor in a folder. Most of what the descriptor leaves open is taken from the title that it is based on.
+// descriptor in a folder. Most of what the descriptor leaves open is taken from the title on which this one is based.
 class CGameDrovaTitle : public CGameNod {
     MW_CLASS(CGameDrovaTitle, CGameNod)
 
@@ -30,7 +30,7 @@ class CGameDrovaTitle : public CGameNod {
     };
     // `known`: the titles that this one may be based on.
     void SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSystemFids* folder, List known);
-    // finds the files that the descriptor names, except for the cover and the logos; to be called when those of the
+    // finds the files that the descriptor names, except for the cover and the logos; to be called when the files of the
     // title's pack are installed
     void ResolveDescFiles();
 

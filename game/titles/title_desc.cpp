@@ -12,15 +12,15 @@ namespace {
 // the name of the first element; old packs have kPackRoot
 constexpr char kTitleRoot[] = "drovasphere_title", kPackRoot[] = "drovaspherepack";
 
-// Reads a path. This program writes valid UTF-8; others wrote a character in each byte.
+// Reads a path. This program writes valid UTF-8; other programs wrote a character in each byte.
 CFastStringInt ReadPath(const TiXmlElement* element, const char* attribute, u32 flags)
 {
     const char* const text = element ? element->Attribute(attribute) : nullptr;
     return text && *text ? PathSanitize(FromUtf8OrLatin1(text), flags | kPathSeparators) : CFastStringInt();
 }
 
-// An element whose children hold fields. The same calls read or write them, so that one list of fields serves for both.
-// Reading a missing child clears its field.
+// An element whose children hold fields. The same calls read or write these fields, so that one list of fields serves
+// for both. Reading a missing child clears its field.
 class CDescElement {
 public:
     CDescElement(TiXmlElement* element, bool isReading) : m_Element(element), m_IsReading(isReading) {}

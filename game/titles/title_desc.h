@@ -6,8 +6,8 @@
 
 class CSystemFid;
 
-// What the author of a title wrote about it. Its paths are looked up in several folders, such as that of the title: see
-// `Resolve` in title.cpp.
+// What the author of a title wrote about it. The paths in this description are looked up in several folders, such as
+// that of the title: see `Resolve` in title.cpp.
 struct SDrovaTitleDesc {
     CMwId Id;
     CFastStringInt Name, Desc;
@@ -32,7 +32,7 @@ struct SDrovaTitleDesc {
     bool operator==(const SDrovaTitleDesc&) const = default;
 };
 
-// A file or folder that the author of a title adds to its pack. Its path counts from the user's folder.
+// A file or folder that the author of a title adds to its pack. `Path` counts from the user's folder.
 struct STitlePackItem {
     CFastStringInt Path;
     bool IsSeenWithoutPack = false, IsInternal = false;

@@ -51,8 +51,8 @@ bool HasRoomFor(size_t blockCount, SHmsAtlasSize atlas)
            blockCount <= u64(atlas.Width / kSmallestSide) * (atlas.Height / kSmallestSide);
 }
 
-// Returns an atlas of at most `texelCount` texels, whose number is a power of two. The atlas is square, or twice as
-// high as wide. It is larger only if `blockCount` blocks of the smallest size would not fit otherwise.
+// Returns the size of an atlas that is square, or twice as high as wide. Its number of texels is a power of two, and
+// larger than `texelCount` only if `blockCount` blocks of the smallest size would not fit otherwise.
 SHmsAtlasSize GetAtlasFor(float texelCount, size_t blockCount)
 {
     const u32 side = std::clamp(WholeTexels(std::sqrt(texelCount)), 1u, kLargestSide);
@@ -68,8 +68,8 @@ u32 GetAttemptLimit(EHmsLightMapQuality quality)
     return kLimits[u32(quality <= EHmsLightMapQuality::Ultra ? quality : EHmsLightMapQuality::Default)];
 }
 
-// Returns the side of a block, an even number of texels. `withOwed` is `wanted` and what the blocks before have lost by
-// rounding. The side is rounded up if `withOwed` is large enough for that, otherwise down.
+// Returns the side of a block, an even number of texels. `withOwed` is `wanted` plus what the blocks before have lost
+// by rounding. The side is rounded up if `withOwed` is large enough for that, otherwise down.
 u32 GetSide(float wanted, float withOwed)
 {
     u32 side = WholeTexels(wanted);
@@ -93,8 +93,8 @@ struct SSurfaces {
         Order = LargestFirst(sorter);
     }
 
-    // Returns by what to multiply `density` (in texels per square metre), so that the largest block fits into the
-    // atlas. Returns 1 if it fits already.
+    // Returns the factor by which `density` (in texels per square metre) must be multiplied so that the largest block
+    // fits into the atlas. Returns 1 if the block fits already.
     float GetHighestShare(float density, SHmsAtlasSize atlas) const
     {
         const GmVec2 texels = Extents[Order[0]] * std::sqrt(density);
@@ -185,8 +185,8 @@ CMwRoutine CHmsLightMapAllocT3::AllocateWithScale(SBlocks blocks, CFastRadixSort
         Size = GetAtlasFor(TotalLmSurfaceMeter * (WantedTexelByMeter * WantedTexelByMeter), blocks.size());
     if (!HasRoomFor(blocks.size(), Size)) co_return;
 
-    // So many texels per square metre would fill the atlas without a gap. The search below tries fractions of this
-    // density.
+    // The density, in texels per square metre, that would fill the atlas without a gap. The search below tries
+    // fractions of this density.
     float gapless = float(Size.Width) * float(Size.Height) / TotalLmSurfaceMeter;
     if (!IsRealValid(gapless)) gapless = 0;
     float low = surfaces.GetHighestShare(gapless, Size), high = low;

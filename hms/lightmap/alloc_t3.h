@@ -8,7 +8,7 @@
 // A receiver that asks for a rectangle of an atlas.
 struct SHmsLightMapBlock : SHmsLightMapReceiver {
     u8 Density = 255;        // the block gets `Density` / 255 of the atlas's texels per metre
-    u64 SolidImportTime = 0; // when its solid was imported
+    u64 SolidImportTime = 0; // when the block's solid was imported
 };
 
 // Packs blocks of different sizes into one atlas, and writes the place of each into its `Constants`. The order in which
@@ -28,8 +28,8 @@ public:
         float WantedTexelByMeter = 8;
     };
 
-    // The `Constants` of the blocks are written only at the very end. They, `slice` and the allocator must live as long
-    // as the routine.
+    // The `Constants` of the blocks are written only at the very end. The `Constants`, `slice` and the allocator must
+    // live as long as the routine.
     CMwRoutine AllocateBlocks(std::vector<SHmsLightMapBlock> blocks, SRequest request, SHmsYieldOnTimeOut& slice);
     bool AllocateBlocksSync(std::vector<SHmsLightMapBlock> blocks, const SRequest& request); // returns `IsAllocated`
 

@@ -112,7 +112,7 @@ TEST(LightMapGrid, HasAnAlignedCellForEachBlock)
 }
 
 // A block of 10 x 10 metres in an atlas of 64 x 64 texels: the first attempt aims at 90 % of the texels, and each
-// further one adds half of those that are left.
+// further attempt adds half of the texels that are left.
 TEST(LightMapAtlas, HigherQualityFillsMoreOfTheAtlas)
 {
     const std::pair<EHmsLightMapQuality, float> cases[] = {
@@ -132,7 +132,7 @@ TEST(LightMapAtlas, HigherQualityFillsMoreOfTheAtlas)
 }
 
 // Each block wants 15.2 x 15.2 texels. The last block is placed first, and gets 14 x 14, including its border of one
-// texel. What it loses goes to the next block.
+// texel. The texels that this block loses go to the next block.
 TEST(LightMapAtlas, TexelsLostByRoundingGoToTheNextBlock)
 {
     SScene scene;

@@ -31,5 +31,5 @@ struct SHmsToneMapping {
 };
 CMwNodRef<CPlugFileImg> ToneMapToRgb8(const CPlugFileImg& image, const SHmsToneMapping& mapping);
 
-// The mean light of several pictures of one size. Null when one of them cannot be read or has another size.
+// Returns the mean light of several pictures of one size, or null if one of them cannot be read or has another size.
 CMwNodRef<CPlugFileImg> AverageColors(std::span<const CMwNodRef<CPlugFileImg>> images);

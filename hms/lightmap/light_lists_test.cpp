@@ -17,8 +17,8 @@ CMwNodRef<CPlugFileImg> Strengths(u32 width, u32 height, const std::vector<u32>&
     return image;
 }
 
-// Reads a list as a shader does. The lights ascend until the last one, which is lower than the one before it, or
-// repeats that.
+// Reads a list as a shader does. The numbers of the lights ascend until the last one, which is no higher than the
+// number before it.
 SLights Decode(const CHmsLightLists::SResult& lists, u32 x, u32 y)
 {
     const u32 place = lists.Places->GetPixel(x, y) & 0xFFFF;

@@ -12,7 +12,8 @@ class CHmsLightMapContainer;
 struct SHmsLightMapCacheSmall;
 
 // The baked light of one scene: the parameters and the resources of the passes that compute it, and the corpora that
-// receive it. Its file holds no results, because those go into caches. The passes themselves need a renderer.
+// receive it. The file of a light map holds no results, because those go into caches. The passes themselves need a
+// renderer.
 class CHmsLightMap : public CHmsVPackerLightMap {
     MW_CLASS(CHmsLightMap, CMwNod)
 
@@ -109,8 +110,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // only Harmonics need no `description`
     bool SaveCacheIfReady(); // stores the shown light under `MapKey` if nothing is stored there yet
     bool LoadCache(bool checksSolidTimes);
-    // Also updates the values for renderers. Only needed after a computation whose light map could not be saved,
-    // because otherwise SaveCache has done it.
+    // Also updates the values for renderers. This call is only needed after a computation whose light map could not be
+    // saved, because otherwise SaveCache has done the same.
     void CopyShownLightToScratchImage();
     static CFastString GetCacheFileName(u32 index, bool isCompact);
 
@@ -135,8 +136,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // The small cache, which the map carries in its own file.
     bool IsSmallCacheValid(bool checksSolidTimes, EHmsLightMapQuality quality, u64 time = 0) const;
     bool RestoreFromSmallCache(bool checksSolidTimes, u64 time = 0);
-    // Fills the small cache from the stored light map. Leaves it as it is if that is missing, outdated or of the
-    // quality VeryFast, or if a codec is missing.
+    // Fills the small cache from the stored light map. Leaves the small cache as it is if the stored light map is
+    // missing, outdated or of the quality VeryFast, or if a codec is missing.
     void BuildSmallCache();
     // For developers who choose the codecs of small caches.
     void RefreshFromCache(); // shows the full cache in place of the small one, or the other way round
@@ -144,11 +145,12 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // Selects the variant (size, codec and quality) that lies `diffuseCodecStep` places after the selected one, and
     // shows the mean light as this variant leaves it.
     bool StepDebugView(s32 diffuseCodecStep);
-    // The shares of the three directions have variants of their own. Selects the one that lies `bumpCodecStep` places
-    // after the selected one, and shows the shares as it leaves them.
+    // The shares of the three directions have variants of their own. Selects the variant that lies `bumpCodecStep`
+    // places after the selected one, and shows the shares as this variant leaves them.
     bool StepDebugViewAlt(s32 bumpCodecStep);
 
-    // With `SavesEachBounce`, a computation also stores the light as it is after each bounce. ShowBounce shows it.
+    // With `SavesEachBounce`, a computation also stores the light as it is after each bounce. ShowBounce shows this
+    // light.
     bool SavesEachBounce = false;
     void SaveLightAfterBounces(u32 bounceCount, std::span<const CMwNodRef<CPlugFileImg>> images,
                                const CPlugFileImg* sprites);
@@ -179,7 +181,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     u32 ShCoefCount = 0; // 0 unless harmonics are being computed
     SHmsYieldOnTimeOut YieldOnTimeOut;
 
-    // `Receivers` get blocks in the atlas. `ReceiversFlagged` are those of them whose light is also computed as
+    // `Receivers` get blocks in the atlas. `ReceiversFlagged` are the receivers whose light is also computed as
     // spherical harmonics. `ReceiversSecond` have sprites.
     CHmsLightMapReceivers Receivers, ReceiversFlagged, ReceiversSecond;
     ELightingChanged LightingChanged = ELightingChanged::NotYet;
@@ -206,11 +208,11 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNodRef<CPlugBitmapArray> DirTargets;
     CMwNodRef<CPlugFileImg> CompactAvgImage, CompactIntensImage;
     BitmapRef ProbeInput;               // the places of the zone's probes, for which indirect light is computed
-    BitmapRef ShadowMap, ShadowMap2;    // the second one is a cube
+    BitmapRef ShadowMap, ShadowMap2;    // ShadowMap2 is a cube
     BitmapRef ExtraTarget, ColorPeeled; // the two targets of depth peeling
     SPassBitmaps PassBitmaps;
     std::array<BitmapRef, 6> LightIndexMaps;
-    std::array<FileRef, 2> SourceBitmapFiles; // the second one is for passes with kPassWithAccumulation
+    std::array<FileRef, 2> SourceBitmapFiles; // the second file is for passes with kPassWithAccumulation
 
     // What the passes draw with.
     std::array<FileRef, 10> PassShaders; // one for each kind of pass
@@ -219,7 +221,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     std::array<FileRef, 3> ResourceFiles; // two shaders for spherical harmonics; no code uses the third file
     FileRef SharedFile0, SharedFile1;
     CMwNodRef<CMwNod> PassResource0, PassResource1, PassResource2;
-    CMwNodRef<CPlugPointsInSphereOpt> PointsInSphere; // evenly spread directions, from which those of samples are taken
+    // evenly spread directions, from which the directions of samples are taken
+    CMwNodRef<CPlugPointsInSphereOpt> PointsInSphere;
 
 private:
     void PreparePasses();

@@ -261,7 +261,7 @@ bool CHmsLightMap::SaveHarmonics()
     writer.AddDescription(*description);
     for (size_t i = 0; const BitmapRef& target : PassBitmaps.ShTargets->Bitmaps) {
         const CPlugFileImg* const image = ImageOf(target);
-        // The first image may hold all coefficients. Then there are no others.
+        // The first image may hold all coefficients. Then there are no other images.
         if (i != 0 && !(image && image->IsInSystemMemory())) break;
         writer.AddImage(GetShName(i++), image);
     }

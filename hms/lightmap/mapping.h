@@ -32,7 +32,7 @@ struct SHmsLightMapMapping {
     bool IsUsable() const { return Atlas.Width != 0 && Atlas.Height != 0 && !Entries.empty(); }
     void Build(std::span<const SHmsLightMapReceiver> receivers, SHmsAtlasSize atlas);
     // Gives the receivers their rectangles. Receivers that are new or have moved may get rectangles that are left over
-    // nearby. Returns false if there are such receivers, or none at all.
+    // nearby. Returns false if a receiver is new or has moved, or if there are no receivers.
     bool Apply(std::span<const SHmsLightMapReceiver> receivers, EHmsLightMapSet set = EHmsLightMapSet::First) const;
     void Archive(CClassicArchive& archive);
 

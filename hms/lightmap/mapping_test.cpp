@@ -124,7 +124,7 @@ TEST(LightMapMapping, ReceiversWithoutARectangleGetNoLight)
 {
     SMappedScene scene({ { 0, 0, 0 }, { 7, 0, 0 } });
     const SHmsLightMapMapping mapping = scene.BuildAndForget();
-    // this is 65536 steps from the first position, which must not count as 0 steps in 16 bits
+    // this position is 65536 steps from the first one; the distance must not count as 0 steps in 16 bits
     scene.Receivers[1].Position.x = 8;
     scene.Receivers[0].Position.x = 100;
     CHmsSolidVisCst_Static added;

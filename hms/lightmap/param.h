@@ -11,8 +11,8 @@ class CHmsLightMapParam : public CMwNod {
 
     enum EOnlyIndirectDir0Mode : s32 { kNever, kByDay, kAlways };
 
-    // Chooses switches and sample counts by the load parameters in `source`, and notes in `used` which of them it has
-    // read.
+    // Chooses switches and sample counts by the load parameters in `source`, and notes in `used` which load parameters
+    // it has read.
     void SetFromLoadParameters(const CSystemFidParameters& source, CSystemFidParameters& used, bool hasThreeDirTargets,
                                bool hasLightIndexMaps);
     bool IsOnlyIndirectDir0() const; // whether surfaces get the first directional light only by reflection
@@ -29,9 +29,9 @@ class CHmsLightMapParam : public CMwNod {
     // atlas.
     std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite;
 
-    // The samples of light. Unless UsePeeledIndirect() is true, LAmbQ is the number for the ambient light; lower
-    // qualities take fewer. LDirQ and LPntQ, for directional and point lights, set no numbers: stored light may be
-    // refused if it was made with lower values.
+    // The samples of light. Unless UsePeeledIndirect() is true, LAmbQ is the number of samples for the ambient light;
+    // lower qualities take fewer. LDirQ and LPntQ, for directional and point lights, set no numbers of samples: stored
+    // light may be refused if it was made with lower values.
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25;
     u32 SsaaFactor = 3; // samples of a texel along each axis; no code uses it
     // Directions for the sky's light that point down are mirrored upwards, unless UsePeeledIndirect() is true.

@@ -12,7 +12,8 @@ using SLevel = CHmsLightProbePartition::SLevel;
 
 constexpr u32 kNoProbeCell = CHmsLightProbePartition::kHoldsKind | CHmsLightProbePartition::kNoProbe;
 constexpr u32 kOpenCell = CHmsLightProbePartition::kHoldsKind | CHmsLightProbePartition::kOpen;
-constexpr u32 kMaxCells = 255; // along an axis, because a probe holds its corner and its size in one byte each
+// there are at most so many cells along an axis, because a probe holds its corner and its size in one byte each
+constexpr u32 kMaxCells = 255;
 constexpr u32 kAllFaces = 0x3F;
 
 u32 GetFace(u32 axis, s32 direction) { return direction == 0 ? 0 : 1 << (2 * axis + (direction < 0)); }

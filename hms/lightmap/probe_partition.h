@@ -7,8 +7,8 @@
 
 class CHmsZone;
 
-// Spreads light probes over a zone. Each cell of a grid gets one, unless its kind is kNoProbe. Open cells that fill a
-// cell of a coarser level share one.
+// Spreads light probes over a zone. Each cell of a grid gets a probe, unless its kind is kNoProbe. Open cells that fill
+// a cell of a coarser level share one probe.
 class CHmsLightProbePartition : public CMwNod {
     MW_CLASS(CHmsLightProbePartition, CMwNod)
 
@@ -16,8 +16,8 @@ class CHmsLightProbePartition : public CMwNod {
         GmNat3 CellCounts;
         GmVec3 CellSize, Origin;
     };
-    // The kinds of cells. The probe of a raised cell lies above the middle of the cell. A cell with any number beyond
-    // these gets a probe of its own, in its middle.
+    // The kinds of cells. The probe of a raised cell lies above the middle of the cell. A cell whose kind is a number
+    // above kRaised gets a probe of its own, in its middle.
     enum EKind : u8 { kNoProbe, kOpen, kRaised };
     // A cell holds the index of its probe or, as long as it has none, kHoldsKind and its kind.
     static constexpr u32 kHoldsKind = 0x80000000;
@@ -44,7 +44,8 @@ class CHmsLightProbePartition : public CMwNod {
 
     explicit CHmsLightProbePartition(CHmsZone& zone) : Zone(zone) {}
 
-    bool Setup(const SDescription& description); // returns false, and has no cells, unless each count is from 1 to 255
+    // Returns false, and leaves `Levels` empty, unless each cell count is from 1 to 255.
+    bool Setup(const SDescription& description);
     // `cellKinds` has the kind of each cell, with x running fastest. Returns false unless there is one kind for each
     // cell.
     bool BuildProbes(std::span<const u8> cellKinds);

@@ -29,7 +29,8 @@ static double Empty(u32 listCount, u32 receiversEach)
 }
 
 // "growth" is how many times as long a list of 50,000 receivers takes as one of 5,000, which fits into the processor's
-// caches. "uncached" compares with the average of ten such lists, which together do not fit there either.
+// caches. "uncached" compares the long list with the average of ten lists of 5,000, which together do not fit into the
+// caches either.
 static void EmptyLightMapReceivers(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -7,7 +7,7 @@ class CHmsLightMapReceivers;
 class CPlugBitmap;
 
 // Fills `positions` with the places in the world where the texels of the sprites' atlas gather their light. The fourth
-// value is the size of a sprite, or the negative radius of a box. `inverseHalfExtents` gets the reciprocals of the half
-// extents of the boxes. `boxes`, if given, gets the boxes themselves.
+// value of a position is the size of a sprite, or the negative radius of a box. `inverseHalfExtents` gets the
+// reciprocals of the half extents of the boxes. `boxes`, if given, gets the boxes themselves.
 void BuildSpritePointMaps(SHmsAtlasSize atlas, const CHmsLightMapReceivers& receivers, CPlugBitmap& positions,
                           CPlugBitmap& inverseHalfExtents, std::vector<GmBoxAligned>* boxes = nullptr);

@@ -4,8 +4,8 @@
 
 #include <array>
 
-// Several samples make a texel smooth. Returns where the sample of `cell` lies in a `grid` of them, from the middle of
-// the texel, in texels.
+// Several samples make a texel smooth. Returns where the sample of `cell` lies in a `grid` of samples, from the middle
+// of the texel, in texels.
 inline GmVec2 SubSampleOffset(std::array<u32, 2> cell, std::array<u32, 2> grid)
 {
     const auto along = [&](u32 axis) { return (float(cell[axis]) - float(grid[axis] - 1) / 2) / float(grid[axis]); };

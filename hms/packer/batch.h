@@ -16,7 +16,8 @@ public:
     // sets the shader with which all objects are drawn
     void SetShader(CPlugShader& shader);
 
-    // Returns all objects of the batch. Last come those of nodes with levels of detail, which the batch does not draw.
+    // Returns all objects of the batch. The objects of nodes with levels of detail come last: the batch does not draw
+    // them.
     std::vector<SHmsVPackerObject*> GetEntries() const;
     u32 GetDrawnEntryCount() const { return u32(m_Drawn.size()); }
     bool IsEmpty() const { return m_Drawn.empty() && m_OfLodNodes.empty(); }

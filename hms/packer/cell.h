@@ -3,7 +3,7 @@
 #include "gx/light_spot.h"
 #include "hms/packer/batch.h"
 
-// What lies in one cell of the packer's octree. Each of its objects is in a batch, or single.
+// What lies in one cell of the packer's octree. Each object of the cell is in a batch, or single.
 struct CHmsVPackerCell : GmOctreeCell {
     struct SLightBallLoc {
         CHmsCorpusLight* Corpus;
@@ -18,9 +18,9 @@ struct CHmsVPackerCell : GmOctreeCell {
 
     bool IsInUse() const override;
 
-    // Puts the object into the first batch that takes it. If none does, makes a new batch of it and the first single
-    // object that it can merge with. If there is none, if the object cannot be packed, or if it lies outside the grid,
-    // it becomes single.
+    // Puts the object into the first batch that takes it. If no batch does, makes a new batch of the object and the
+    // first single object that it can merge with. If there is no such single object, if the object cannot be packed, or
+    // if it lies outside the grid, the object becomes single.
     void Pack(SHmsVPackerObject& object);
     void Unpack(SHmsVPackerObject& object);
     void AddLodNode(SHmsVPackerLodNode& node);

@@ -17,13 +17,12 @@ public:
     // Is called for a node whose corpus has no place in the light map, but whose shader would read it at the texture
     // coordinates of layer `layer`.
     virtual void OnUnlitNode(CPlugTree& node, const GmIso4& location, u32 layer) = 0;
-    // While light is computed, the zone's clock stands still. Then returns true, and sets `sceneTimeMs` to the time
-    // that the clock shows.
+    // While light is computed, returns true, and sets `sceneTimeMs` to the time at which the zone's clock stands still.
     virtual bool GetComputeTime(u32* /*sceneTimeMs*/) const { return false; }
     // Returns the colour of the light map at `uv` as 0xAARRGGBB, in sRGB, or nothing if there is no image to read.
     virtual std::optional<u32> SampleImage(GmVec2 uv) const = 0;
 
     CHmsZoneVPacker* ZoneVPacker = nullptr;
-    // Applied to the colours that GetLightMapColorAt() reads from the image.
+    // GetLightMapColorAt() applies these values to the colours that it reads from the image.
     static inline float s_SampledSaturation = 32, s_SampledBrightness = 1;
 };

@@ -8,7 +8,7 @@
 class SHmsVPackerBatch;
 
 // A node with levels of detail. It is drawn by itself, not by a batch. The objects of its coarsest level can be in
-// batches, too, but these do not draw them.
+// batches, too, but the batches do not draw these objects.
 struct SHmsVPackerLodNode {
     CMwNodRef<CPlugTreeVisualMip> Tree;
     CHmsCorpus* Corpus = nullptr;
@@ -39,8 +39,9 @@ struct SHmsVPackerObject {
     u32 VertexCount = 0;
     bool HasLightMapCoords = false;
     bool IsVisible = true;
-    // A function moves or changes the object, so it is never merged. Location is the one at the time of packing.
+    // A function moves or changes the object, so it is never merged. Location is the object's place at the time of
+    // packing.
     bool IsMoving = false;
-    SHmsVPackerLodNode* LodNode = nullptr; // the node whose coarsest level it belongs to, if any
+    SHmsVPackerLodNode* LodNode = nullptr; // the node to whose coarsest level the object belongs, if any
     SHmsVPackerBatch* Batch = nullptr;     // null if the object is in no batch
 };

@@ -12,8 +12,8 @@ struct SHit {
     GmVec2 Weights = {}; // the weights of the triangle's second and third corner
 };
 
-// Returns the weights of a point on the triangle's plane, or nothing if it lies outside the triangle. Solved in the two
-// axes in which the triangle is widest.
+// Returns the weights of a point on the triangle's plane, or nothing if the point lies outside the triangle. The
+// calculation uses only the two axes in which the triangle is widest.
 std::optional<GmVec2> FindWeights(const CPlugSolid_HmsData& mesh, const SPlugSolidHmsTriangle& triangle, GmVec3 point)
 {
     constexpr float kLargestWeight = 100000, kTolerance = 0.0001f;

@@ -7,8 +7,8 @@
 // Finds the place in the light map that lights the scenery near a point.
 class CHmsVPackerSurfaces {
 public:
-    // Finds the nearest of the triangles that the point lies straight in front of or behind. Returns false if none is
-    // nearer than `maxDistance`.
+    // Finds the nearest triangle that has the point straight in front of it or behind it. Returns false if no such
+    // triangle is nearer than `maxDistance`.
     bool FindNearestSurface(GmVec2* uv, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
     // Calls FindNearestSurface for each point. If that returns false, the point gets (-1, -1), and its position stays
     // as it is.

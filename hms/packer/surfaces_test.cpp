@@ -52,8 +52,8 @@ struct SExact {
     double x, y, z;
 };
 
-// Returns the distance to the nearest triangle that the point lies straight in front of or behind, or `limit` if none
-// is nearer than that. The triangles are made larger by `margin`, a share of their size.
+// Returns the distance to the nearest triangle that has the point straight in front of it or behind it, or `limit` if
+// no such triangle is nearer than that. The triangles are made larger by `margin`, a share of their size.
 double ExactDistance(std::span<const GmVec3> corners, SExact point, double limit, double margin)
 {
     for (size_t i = 0; i < corners.size(); i += 3) {

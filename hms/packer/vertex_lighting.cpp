@@ -108,7 +108,7 @@ void CHmsVPackerVertexLighting::ApplyVertexLitShader(CPlugTree& node)
 {
     CPlugShader* const shader = node.GetShader();
     CPlugShader* const lit = shader ? &GetVertexLitShader(*shader) : nullptr;
-    // A node whose shader stays the same gets none of its own, so that it still follows its material.
+    // A node whose shader stays the same gets no shader of its own, so that it still follows its material.
     if (lit != shader) node.Shader = lit;
 }
 

@@ -10,15 +10,15 @@
 // Modulated lighting is combined with the colours that the vertices had, Plain lighting is not.
 enum class EHmsVertexLighting : u32 { None, Modulated, Plain };
 
-// Scenery may carry its light in its vertices: baked, or because it shines by itself. Its nodes then get a variant of
-// their shader that reads those colours, and a visual with a stream that holds them.
+// Scenery may carry its light as colours in its vertices: baked light, or light that the scenery gives off by itself.
+// The nodes then get a variant of their shader that reads these colours, and a visual with a stream that holds them.
 class CHmsVPackerVertexLighting {
 public:
     struct SShaderCacheEntry {
         CMwNodRef<CPlugShader> Source, Substitute;
         bool HasAmbient = true;
-        // For baked light that the vertex program of `Substitute` reads by DKvzVDefinedPC3_Prelight_Tech4: 2 if the
-        // program needs Color0, Color1 and Color2, otherwise 1. In all other cases 0.
+        // 0 unless the vertex program of `Substitute` reads baked light by DKvzVDefinedPC3_Prelight_Tech4. If it does:
+        // 2 if the program needs Color0, Color1 and Color2, otherwise 1.
         u32 Tech4ColorMode = 0;
         u32 Format = 0; // the vertex data that `Substitute` requires
     };

@@ -9,7 +9,8 @@
 
 #include <unordered_set>
 
-// The trees that queries found to draw, each of them once. They are valid until the packer changes.
+// A list of trees to draw, which queries fill. Each tree is in the list only once. The list is valid until the packer
+// changes.
 class CHmsVPackerOutput {
 public:
     struct SRecord {
@@ -72,16 +73,17 @@ public:
     SHmsVPackerUsageStats GetUsageStats() const;
 
     // Call UpdateLightMapUVs() when baked light has moved to another place in the light map, and
-    // FillObjectIndexStream() when the SplitIndex of objects has changed. They update the merged meshes that show
-    // `solid`, or all of them.
+    // FillObjectIndexStream() when the SplitIndex of objects has changed. Both functions update the merged meshes that
+    // show `solid`, or all merged meshes if `solid` is null.
     void UpdateLightMapUVs(const CPlugSolid* solid = nullptr);
     void FillObjectIndexStream(const CPlugSolid* solid = nullptr);
     // Sets the shader parameter ProbeSH_Order, which tells how the baked light of sprites is read: 1 if only its mean
     // is known (`hasOnlyMeanLight`), else 0.
     void SetProbeShOrder(bool hasOnlyMeanLight);
 
-    // The queries add trees to `output`, and make `bounds` larger by them. QueryAll() clears both first, the others
-    // only do so if `clearsOutput` is set. `filter` applies to the shaders.
+    // The queries add trees to `output`, and enlarge `bounds` so that it contains these trees. QueryAll() clears
+    // `output` and `bounds` first, the other queries only do so if `clearsOutput` is set. `filter` applies to the
+    // shaders.
     void QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, GmBoxAligned* bounds = nullptr);
     void QueryBox(bool clearsOutput, CHmsVPackerOutput& output, const GmBoxAligned& box, SHmsVIdFilter filter,
                   GmBoxAligned* bounds = nullptr);
@@ -137,7 +139,7 @@ private:
     class CCollector;
     struct SQuery;
 
-    // Hidden from callers, because these functions of the octree know nothing of batches.
+    // Hides these functions of the octree from callers, because the functions know nothing of batches.
     using GmLooseOctree::Clear, GmLooseOctree::Remove;
     std::unique_ptr<GmOctreeCell> NewCell() const override { return std::make_unique<CHmsVPackerCell>(); }
     void OnCellCreated(GmOctreeCell& coarseCell) override;

@@ -16,8 +16,8 @@ std::optional<u32> GetLightMapLayer(const CPlugShader* shader)
     return sampler->TexCoordIndex;
 }
 
-// If `shader` was loaded without the sampler of its light map, loads it again with it, and returns the layer of texture
-// coordinates that the sampler uses.
+// If `shader` was loaded without the sampler of its light map, loads the shader again with this sampler, and returns
+// the layer of texture coordinates that the sampler uses.
 std::optional<u32> GetSkippedLightMapLayer(const CPlugShader& shader)
 {
     const CMwId name("PreLightGen");
@@ -126,7 +126,7 @@ void CHmsZoneVPacker::CCollector::AddLodNode(CPlugTreeVisualMip& node, const GmI
     if (m_Packed.Objects.size() == objectCount) return;
     lodNode->Box = node.BBox.IsEmpty() ? lodNode->CoarsestBox : GmBoxAligned(node.BBox).Transform(parent);
     const auto moves = [](const CPlugTree* tree) { return bool(tree->FuncTree); };
-    // True also if only a tree within one of the levels moves.
+    // IsMoving is also true if only a tree within one of the levels moves.
     lodNode->IsMoving = m_Mover || std::ranges::any_of(node.GetHierarchy(), moves);
     if (lodNode->IsMoving) AddMovingNode(node, parent);
     m_Packed.LodNodes.push_back(std::move(lodNode));

@@ -51,7 +51,7 @@ struct CHmsZoneVPacker::SQuery {
     // it.
     bool CollectCell(const CHmsVPackerCell& cell)
     {
-        // Makes the sphere around the cell larger by this factor, because the spheres around objects in the cell can
+        // The sphere around the cell is scaled by the root of 2, because the spheres around objects in the cell can
         // reach so far.
         if (!cell.Box.IsEmpty() && !Meets(cell.Box, std::numbers::sqrt2_v<float>)) return false;
         for (const auto& batch : cell.Batches)
@@ -85,8 +85,8 @@ void CHmsZoneVPacker::QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, 
     QueryMovingNodes(query);
 }
 
-// Adds the moving nodes that the query admits. It tests them at their present place, because they may have left their
-// cell.
+// Adds the moving nodes that the query admits. The nodes are tested at their present place, because they may have left
+// their cell.
 void CHmsZoneVPacker::QueryMovingNodes(SQuery& query) const
 {
     for (const auto& [corpus, packed] : m_MovingCorpora)
@@ -154,7 +154,7 @@ struct SPickListWriter {
         Records.push_back(record);
     }
 
-    // Adds what is visible of a tree. Of levels of detail it adds only the finest.
+    // Adds what is visible of a tree. If a tree has levels of detail, only the finest level is added.
     void AddTree(CHmsCorpus* corpus, CPlugTree& tree, GmIso4 location)
     {
         if (!tree.Flags.IsVisible) return;

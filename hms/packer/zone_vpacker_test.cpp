@@ -53,7 +53,7 @@ void CheckBatch(SHmsVPackerBatch& batch)
     ASSERT_EQ(index, mesh.GetIndexCount());
 }
 
-// Lists the trees that have a visual. Of levels of detail, only the coarsest counts.
+// Lists the trees that have a visual. If a tree has levels of detail, only the coarsest level counts.
 void ListShown(const CPlugTree& tree, Trees& trees)
 {
     if (tree.Visual) trees.insert(&tree);

@@ -43,7 +43,7 @@ void CHmsZoneVPacker::SetProbeShOrder(bool hasOnlyMeanLight)
     const auto update = [&](CPlugTree& tree) {
         CPlugShader* const shader = tree.GetShader();
         if (CPlugShader* const variant = shader ? &getVariant(*shader) : nullptr; variant != shader)
-            // A tree whose shader stays the same gets none of its own, so that it still follows its material.
+            // A tree whose shader stays the same gets no shader of its own, so that it still follows its material.
             tree.Shader = variant;
     };
     for (auto& [corpus, packed] : m_Corpora) {

@@ -10,13 +10,13 @@ struct SHmsDynaItem;
 enum class EHmsCollCategory : u8 {
     Static,
     Continuous, // objects that move during a step, from PrevLocation to Location
-    Discrete,   // jumps from place to place
+    Discrete,   // objects that jump from place to place
 };
 
-// One simple surface of an item, placed in the world. It lasts until its category is updated.
+// One simple surface of an item, placed in the world. A leaf lasts until the zone updates the items of its category.
 struct SHmsCollLeaf : SGmSurfPlaced {
     static constexpr u32 kNoPart = 0xFFFFFFFF;
-    // Returns `placed` as a leaf. It must be one, as all surfaces are that a collision zone finds.
+    // Casts `placed`, which must be a leaf. All surfaces that a collision zone finds are leaves.
     static const SHmsCollLeaf* CastUnchecked(const SGmSurfPlaced* placed)
     {
         return static_cast<const SHmsCollLeaf*>(placed);
@@ -35,15 +35,15 @@ struct SHmsCollContactInfo {
     u8 SurfaceId = 0, OtherSurfaceId = 0;
     GmVec3 Normal;           // points towards this item
     GmVec3 PointA, PointB;   // PointA lies on the body whose step found the contact, PointB on what it touches
-    GmVec3 RelativeVelocity; // of this item, as seen from the other one: opposite to the normal while they approach
+    GmVec3 RelativeVelocity; // of this item, seen from the other one: opposite to the normal while the items approach
     // The callback may change PushOut, which moves the item out of the other one, and may clear Accept, so that no body
-    // gets an impulse. Both only count if the rule for the two groups pushes bodies apart. PushOut only counts for the
-    // body whose step found the contact.
+    // gets an impulse. Both members only count if the rule for the two groups pushes bodies apart. PushOut only counts
+    // for the body whose step found the contact.
     GmVec3 PushOut;
     bool Accept = false;
 };
 
-// A surface at a place in a collision zone, which owns the item.
+// An item of a collision zone: a surface at a place. The zone owns the item.
 struct SHmsCollItem {
     // Queries that lie wholly inside the zone's WarpExclusionBox do not find items of this kind.
     static constexpr u32 kSurroundingsKind = 19;
@@ -63,9 +63,9 @@ struct SHmsCollItem {
     void* UserData = nullptr;
     SHmsDynaItem* DynaItem = nullptr; // the body that moves this item
     bool IsFlaggedForDisplay = false; // CSceneHelperMgrCollision can show only items with this flag; no code sets it
-    bool FeelsSlightEdges = false;    // also feels edges between faces that are nearly in one plane
-    // Called when the item touches another one, if the rule for their groups says so. It must neither add nor remove
-    // items or bodies, nor call the zone's Update functions.
+    bool FeelsSlightEdges = false;    // the item also feels edges between faces that are nearly in one plane
+    // Called when the item touches another one, if the rule for their groups says so. The callback must neither add nor
+    // remove items or bodies, nor call the zone's Update functions.
     std::function<void(u64 timeNs, float dt, SHmsCollContactInfo& contact)> ContactCallback;
 
 private:

@@ -125,7 +125,7 @@ template <class F> static void Flatten(const GmSurf* surf, const GmIso4& locatio
     }
 }
 
-// Returns an empty box if the place is not finite, because that would spoil the boxes of the whole tree.
+// Returns an empty box if the place is not finite, because such a place would spoil the boxes of the whole tree.
 static GmBoxAligned BoxOf(const SGmSurfPlaced& placed)
 {
     const GmBoxAligned box = placed.Surf->GetBox(placed.Location);

@@ -26,7 +26,7 @@ struct SHmsCollZonePartSize {
     size_t Count, UsedBytes, ReservedBytes;
 };
 
-// The first hit of a query. If there is none, Time lies just beyond the end.
+// The first hit of a query. If there is no hit, Time lies just beyond the end of the ray or the step.
 struct SHmsCollHit : SGmSurfHit {
     explicit operator bool() const { return Surf; }
     SHmsCollItem* GetItem() const { return Surf ? SHmsCollLeaf::CastUnchecked(Surf)->Item : nullptr; }
@@ -37,7 +37,7 @@ struct SHmsCollProximity {
     const SHmsCollLeaf* Leaf;
 };
 
-// A beam from one rectangle at Origin to another one at Origin + Displacement. Both lie across Displacement.
+// A beam from one rectangle at Origin to another one at Origin + Displacement. Both rectangles lie across Displacement.
 struct SHmsSightBeam {
     struct SLine {
         GmVec3 Start, End;
@@ -47,9 +47,8 @@ struct SHmsSightBeam {
     GmRect AtStart, AtEnd;
 };
 
-// The collision world of a scene. It flattens its items into leaves, picks those that a query may meet by their boxes,
-// and leaves the exact tests to the surfaces. Queries only find new items, and the new places of moved ones, after an
-// update.
+// The collision world of a scene. It flattens its items into leaves. A query picks leaves by their boxes, then the
+// surfaces do the exact tests. Queries only find new items, and the new places of moved ones, after an update.
 class CHmsCollZone : public CMwNod {
     MW_CLASS(CHmsCollZone, CMwNod)
 
@@ -138,6 +137,6 @@ private:
     SList m_Lists[kListCount];
     // The item that was added to the list kSurroundings last; only this one has leaves.
     SHmsCollItem* m_SurroundingsItem = nullptr;
-    size_t m_KnownStaticCount = 0;  // so many static items are in the list of leaves; those after them were added later
-    u32 m_NewStaticUpdateCount = 0; // since the tree was built
+    size_t m_KnownStaticCount = 0;  // how many static items are in the list of leaves; the items behind them are new
+    u32 m_NewStaticUpdateCount = 0; // calls of UpdateNewStatic() since the tree was built
 };

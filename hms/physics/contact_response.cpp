@@ -95,7 +95,7 @@ void ApplyImpulseToFirst(const SGmSurfContact& contact, const SHmsContactMateria
     body->ApplyImpulseAtPoint(dir * impulse, contact.PointOnSecond);
 }
 
-// Adds a push to the sum. The part that points the same way in both counts only once.
+// Adds a push to the sum. The part that the push and the sum have in common counts only once.
 void AddPush(GmVec3& sum, const GmVec3& push)
 {
     const float common = Dot(push, sum), squared = SquaredLength(sum);
@@ -103,7 +103,7 @@ void AddPush(GmVec3& sum, const GmVec3& push)
     sum += push;
 }
 
-// One contact between the item of the body that is being moved, which is the first, and another item.
+// One contact. The first of its two items belongs to the body that is being moved.
 class CContactResponse {
 public:
     CContactResponse(const SGmSurfContact& contact, const SGroupRule& rule, u64 timeNs, float dt)

@@ -33,7 +33,7 @@ struct SHmsDynaItem : SHmsDynaState {
     void ApplyLinearImpulse(const GmVec3& impulse) { LinearVelocity += impulse / Params->Mass; }
     void ApplyImpulseAtPoint(const GmVec3& impulse, const GmVec3& point);
     GmVec3 GetPointVelocity(const GmVec3& point) const { return LinearVelocity + Cross(AngularVelocity, ArmTo(point)); }
-    // How much faster `point` moves along `dir` after an impulse of 1.
+    // Returns how much faster `point` moves along `dir` after an impulse of 1.
     float GetInverseMassAlong(const GmVec3& dir, const GmVec3& point) const;
 
     void AddLocalForce(const GmVec3& force) { Force += ToWorld(force); }
@@ -60,8 +60,8 @@ struct SHmsDynaItem : SHmsDynaState {
     SHmsCollItem *CollItem1, *CollItem2;
     u32 UserValue1 = 0, UserValue2 = 0;
 
-    // Called in each sub-step, PreCollide and PostCollide only if the body can collide. They must neither add nor
-    // remove items or bodies.
+    // The zone calls these functions in each sub-step, but PreCollide and PostCollide only if the body can collide. The
+    // functions must neither add nor remove items or bodies.
     std::function<void(u64 timeNs, float dt, u32 stepTimeMs, SHmsDynaItem& body)> ApplyForces;
     std::function<void()> PreCollide, PostCollide;
 

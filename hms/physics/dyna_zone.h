@@ -12,7 +12,7 @@ class CHmsDynaZone : public CMwNod {
     void Init(CHmsCollZone& collZone, u32 capacity); // before this call, bodies pass through everything
     SHmsDynaItem* AddBody(const SHmsDynaParams& params, SHmsCollItem* item1, SHmsCollItem* item2,
                           const GmIso4& location);
-    void RemoveBody(SHmsDynaItem* body); // destroys the body; the last one takes its place in the order
+    void RemoveBody(SHmsDynaItem* body); // destroys the body; the last body takes its place in the order
     void Step(u32 timeMs, float dt);
 
     GmVec3 Gravity{ 0, -10, 0 };

@@ -8,7 +8,7 @@
 #include <benchmark/benchmark.h>
 
 // Returns the processor time, in seconds, that `count` cars take to roll about for one second. Each car has a body and
-// four wheels. The cars are as close to each other whatever their number, so that a few always touch.
+// four wheels. The area grows with the number of cars, so that the cars are always equally dense, and a few touch.
 static double DriveCars(u32 count)
 {
     u32 seed = 1;
@@ -38,7 +38,7 @@ static double DriveCars(u32 count)
     });
 }
 
-// "times" is how many times as long 1,000 cars take as 100.
+// "times" is the time of 1,000 cars divided by that of 100 cars.
 static void Drive1000Cars(benchmark::State& state)
 {
     for (auto _ : state) {

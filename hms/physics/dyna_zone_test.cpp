@@ -108,7 +108,8 @@ TEST_F(DynaZone, ABallBouncesRestsAndCanBeThrownUp)
 {
     AddStatic(Floor(50));
     SHmsDynaItem& ball = AddBall(At(9, 17, 0));
-    GetHighest(ball, 900, 0.002f); // runs until just after the first bounce, which leaves a quarter of the speed
+    // The 900 steps end just after the first bounce, which leaves the ball a quarter of its speed.
+    GetHighest(ball, 900, 0.002f);
     EXPECT_NEAR(GetHighest(ball, 400, 0.002f), 1 + 16.f / 16, 0.03f);
     GetHighest(ball, 200);
     EXPECT_NEAR(ball.Location.Transl.y, 1, Dyna.ReplacementEpsilon);

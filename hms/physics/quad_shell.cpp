@@ -25,8 +25,8 @@ u32 GetDominantAxis(const GmVec3& normal)
     return size.z > std::max(size.x, size.y) ? 2 : size.x < size.y ? 1 : 0;
 }
 
-// Returns the box of a quad. Its corners move along their own normals, so that the boxes of neighbours meet, and far
-// enough that its faces lie at the distances `inner` and `outer`.
+// Returns the box of a quad. The corners of the box lie on the normals of the quad's corners, so that the boxes of
+// neighbours meet. Two faces of the box lie at the distances `inner` and `outer` from the quad.
 SBoxVertices Extrude(std::span<const SPlugVisual3DVertex> corners, const GmVec3& normal, float inner, float outer)
 {
     SBoxVertices box;

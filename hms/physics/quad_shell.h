@@ -3,7 +3,7 @@
 #include "core/gm/gm_box_tree.h"
 #include "core/nod.h"
 
-// Gives quads a thickness: each becomes a closed box, sorted by the axis that it faces most.
+// Gives quads a thickness: each quad becomes a closed box. The boxes are sorted by the axis that their quad faces most.
 struct SHmsQuadShell {
     // The limit for each axis: indices can name 65,536 vertices, and the box of a quad has 8.
     static constexpr u32 kMaxDrawnQuadsPerAxis = 8192;

@@ -15,7 +15,8 @@ template <class... Vec3> bool AreNear(const Vec3&... v)
     return ((Length(v) < kFar) && ...);
 }
 
-// Reads the fields of one record from a buffer. If some of them are missing, it goes back to the start of the record.
+// Reads the fields of one record from a buffer. If some fields are missing, Finish() goes back to the start of the
+// record.
 class CRecordReader {
 public:
     explicit CRecordReader(CClassicBufferMemory& buffer) : m_Buffer(buffer), m_Start(buffer.GetPosition()) {}

@@ -159,6 +159,6 @@ TEST_F(VehicleStateTrack, ExtrapolatesAReversalAlongAParabola)
     EXPECT_NEAR(ahead.Position.y, 8 - 32 * 0.36f, 1e-3f);
     EXPECT_NEAR(ahead.Velocity.y, -64 * 0.6f, 1e-3f);
     EXPECT_NEAR(ahead.Position.x, 210, 1e-3f);
-    EXPECT_NEAR(between.Position.y, 3.136f, 1e-3f); // on the cubic curve that begins at 16 m/s and ends at -32
+    EXPECT_NEAR(between.Position.y, 3.136f, 1e-3f); // on a cubic curve that begins at 16 m/s and ends at -32 m/s
     EXPECT_NEAR(between.Velocity.y, -30.08f, 1e-3f);
 }

@@ -5,8 +5,9 @@
 
 #include <optional>
 
-// The states received of another player's vehicle, and what to show of it at any time: between two states, ahead of
-// the newest one, or on the way from such a guess to what has arrived since. Times are in milliseconds and may wrap.
+// The states received of another player's vehicle, and what to show of it at any time: a state between two others, a
+// guess ahead of the newest one, or the way from such a guess to the states that have arrived since. Times are in
+// milliseconds and may wrap.
 class SVehicleStateTrack {
 public:
     struct SShown {

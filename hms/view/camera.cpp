@@ -194,7 +194,7 @@ void CHmsCamera::SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce)
     SetFov(desc.Fov);
     DofFocusZ = desc.DofFocusZ;
     DofLensSize = desc.DofLensSize;
-    StereoScreenDist = desc.StereoScreenDist; // taken over even if negative, which stands for the usual distance
+    StereoScreenDist = desc.StereoScreenDist; // a negative value counts, too: it stands for the usual distance
     if (desc.FarZ != -1) SetFarZ(desc.FarZ);
     if (desc.NearZ != -1) SetNearZ(desc.NearZ);
 }
@@ -239,7 +239,7 @@ void CHmsCamera::UpdateTargetFpsZClip(float ratio)
     if (ZClipValue < TargetFpsZClipMinValue)
         ZClipValue = TargetFpsZClipMinValue;
     else if (ZClipValue > kLastZClip * GetFarZ())
-        // Clearly beyond the far plane, so that small changes do not switch ZClipEnable on and off.
+        // The new value lies clearly beyond the far plane, so that small changes do not switch ZClipEnable on and off.
         ZClipValue = 1.01f * GetFarZ();
     ZClipEnable = ZClipValue < kLastZClip * GetFarZ();
 }

@@ -66,7 +66,7 @@ class CHmsCamera : public CHmsPoc {
     void SetRatioXY(float ratio) { Projection.SetAspectFromY(ratio); }
     void UpdateAspect(float viewportAspect);
 
-    void SetScissorRect(const GmRect& partOfDrawRect); // keeps only what lies between -1 and 1
+    void SetScissorRect(const GmRect& partOfDrawRect); // keeps only the part between -1 and 1
 
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce);
@@ -84,8 +84,9 @@ class CHmsCamera : public CHmsPoc {
 
     GmIso4 NextLocation;
     GmIso4 ViewIso; // turns points of the zone into points of the view
-    // ViewIso in the last frame, for motion blur. If s_AsyncPrevDeltaTimeMax is above 0, it is from at most so many
-    // seconds ago. In PrevViewRotIso, the turn since then is scaled by s_AsyncPrevDeltaRotationScale.
+    // PrevViewIso is the ViewIso of the last frame, for motion blur. If s_AsyncPrevDeltaTimeMax is above 0, PrevViewIso
+    // is at most that many seconds old. In PrevViewRotIso, the turn since then is scaled by
+    // s_AsyncPrevDeltaRotationScale.
     GmIso4 PrevViewIso, PrevViewRotIso;
     static inline float s_AsyncPrevDeltaTimeMax = 0.02f, s_AsyncPrevDeltaRotationScale = 1;
 

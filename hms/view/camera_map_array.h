@@ -8,7 +8,7 @@ struct SHmsCameraMap {
     GmIso4 Location;
     GmFrustum Frustum;
     CMwNodRef<CPlugBitmap> Bitmap;
-    const void* Owner = nullptr;  // tells the code that added the view which one is its own
+    const void* Owner = nullptr;  // identifies the object that added the view
     CMwNodRef<CMwNod> RenderData; // belongs to the renderer
 };
 

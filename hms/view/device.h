@@ -2,7 +2,7 @@
 
 #include "hms/view/view_rect.h"
 
-// How a renderer is asked to draw. It may replace a setting by one that its device can do.
+// How a renderer is asked to draw. The renderer may replace a setting by one that its device can do.
 struct SHmsDeviceSettings {
     enum EDeviceKind : u32 { PC0, PC1, PC2, PC3 };
     enum class EQuality : u32 { VeryLow, Low, Medium, High, VeryHigh };

@@ -5,7 +5,7 @@
 class CHmsSolidVisCst_Dynamic;
 
 // What the skin painter needs from a renderer. A renderer that offers this derives its viewport from this class, too.
-// The pixels of bitmaps that are drawn into lie in surfaces on the device.
+// Bitmaps that are drawn into have their pixels in surfaces on the device.
 class CHmsPaintDevice {
 public:
     // Gives the bitmap a surface if it has none yet. Returns false if there is no room.

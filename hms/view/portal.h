@@ -12,15 +12,15 @@ struct SHmsViewTransform {
     bool IsMirrored = false;
 };
 
-// A flat opening in an item, through which the zone of Target is seen. Each corpus of the item places it: the "holder"
-// below is that corpus.
+// A flat opening in an item, through which the zone of Target is seen. Each corpus of the item places the opening in a
+// zone. `holderToView` leads from the space of one such corpus to the view.
 class CHmsPortal : public CMwNod {
     MW_CLASS(CHmsPortal, CMwNod)
 
     enum EVisibility { kNotVisible, kVisible, kEyeInside }; // kEyeInside: the eye is in the opening and looks through
 
-    // The rectangle around the mesh, whose tree must have no location of its own. The z of its frame points to the side
-    // it is seen from.
+    // The rectangle around the mesh. The tree of the mesh must have no location of its own. The z axis of `Frame`
+    // points to the side from which the opening is seen.
     struct SOpening {
         GmIso4 Frame;
         float HalfWidth = 0, HalfHeight = 0;

@@ -32,7 +32,8 @@ TEST(HmsPortal, FindsTheRectangleAroundItsMesh)
         std::vector<GmVec3> Points;
         std::optional<CHmsPortal::SOpening> Opening;
     } cases[] = {
-        // The opening stands upright whichever edge comes first. Double points, and a third one in a line, are skipped.
+        // The opening stands upright whichever edge comes first. Double points, and a third point on the same line, are
+        // skipped.
         { { { 1, 0, 5 }, { 1, 0, 5 }, { 3, 1, 5 }, { 5, 2, 5 }, { 1, 6, 5 } }, { { { {}, { 3, 3, 5 } }, 2, 3 } } },
         { { { 0, 2, 0 }, { 0, 2, 4 }, { 2, 2, 4 } }, // a horizontal opening, such as a hatch
           { { { GmMat3().SetFromAxes({ 0, 0, 1 }, { 1, 0, 0 }, { 0, 1, 0 }), { 1, 2, 2 } }, 2, 1 } } },

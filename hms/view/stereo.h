@@ -15,10 +15,10 @@ public:
     float GetScreenDiagonal(SHmsNat2 size) const { return GetEyeSeparationTimesDiagonal(size) / EyeSeparation; }
 
     void SetStereoStrength(float strength) { m_Strength = std::clamp(strength, 0.f, 1.f); } // as the player wants it
-    // At this distance in the scene, things appear to lie on the screen, unless a clip or the camera gives another one.
+    // Things at this distance appear to lie on the screen, unless a clip or the camera gives another distance.
     void SetDefaultConvergence(float distance) { m_DefaultConvergence = std::max(distance, 1e-7f); }
     void SetStereoSeparation(bool isForced, float scale) { m_ForcedScale = isForced ? std::max(scale, 1e-5f) : -1; }
-    // Replaces the strength and the screen distance that the player wants, until ResetStereo(). Clips use it.
+    // For clips: replaces the strength and the screen distance that the player wants, until ResetStereo().
     void ForceStereo(float strength, float convergence)
     {
         m_ForcedStrength = std::clamp(strength, 0.f, 1.f);

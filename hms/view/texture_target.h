@@ -36,8 +36,8 @@ struct SHmsOcclusionParams {
     GmVec2 Offset;         // the offset of the sample in its pixel
 };
 
-// A renderer's texture, for a camera whose picture goes through effects before it is shown. Effects draw with its
-// functions. The first bitmap of a function is the one that it draws into, where null means the screen.
+// A renderer's texture, for a camera whose picture goes through effects before it is shown. Effects draw with the
+// functions of this class. A function draws into the first bitmap that it gets; null stands for the screen.
 class CHmsTextureTarget {
 public:
     // kFromTop: the renderer takes the origin of the sampled bitmap to be at its top. kDefault only means something to
@@ -112,7 +112,7 @@ public:
     std::vector<SBitmapRequest> BitmapRequests;
     bool NextShowsSameMoment = false;
     u32 EyePass = 0;
-    std::optional<GmIso4> ZoneToEye; // for one eye of a stereoscopic picture: leads from the zone into its view
+    std::optional<GmIso4> ZoneToEye; // from the zone into the view of one eye of a stereoscopic picture
     float DofLensScale = 1, InputMax = 0;
     bool LacksSamples = false;
     float LightDivisor = 1; // in a sample of supersampling, the renderer divides all lights by this factor

@@ -2,7 +2,8 @@
 
 #include "core/gm/gm_2d.h"
 
-// The whole screen. Its x grows to the left and its y upwards, both in the opposite direction to those of pixels.
+// The whole screen. In this rectangle, x grows to the left and y upwards. In pixels, x grows to the right and y
+// downwards.
 inline constexpr GmRect kWholeScreen{ -1, -1, 1, 1 };
 
 // Two whole numbers, such as a size in pixels or the place of a tile among others.

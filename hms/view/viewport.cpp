@@ -248,7 +248,7 @@ void CHmsViewport::MakeScreenShotName(const CSystemFids& folder, ECapture kind)
     if (kind < ECapture::Bmp || kind > ECapture::Png) return;
     constexpr const char* kExtensions[] = { "bmp", "dds", "jpg", "png" };
     const std::string_view extension = kExtensions[u32(kind) - u32(ECapture::Bmp)];
-    // Each tile gets a file, so the first one tells whether a number is taken.
+    // Each tile gets a file of its own, so the file of the first tile tells whether a number is taken.
     const std::string_view suffix = GetScreenShotTiles().GetArea() > 1 ? "_0_0" : "";
     CFastStringInt name = folder.MakeNumberedFileName("ScreenShot", extension, suffix);
     name.erase(name.rfind(u'.') - suffix.size(), suffix.size());

@@ -50,12 +50,13 @@ class CHmsViewport : public CMwNod {
     // In the order of drawing, the last camera takes the place of the removed one.
     bool RemoveCamera(CHmsCamera& camera);
     void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // the zone comes behind those of a higher priority
-    bool RemoveOverlayZone(const CHmsZoneOverlay& zone); // also removes it from sets that PushLayerSet has put aside
+    // Also removes the zone from sets that PushLayerSet() has put aside.
+    bool RemoveOverlayZone(const CHmsZoneOverlay& zone);
     const SHmsLayerSet* FindOverlayZone(const CHmsZoneOverlay& zone) const;
-    // Returns true if no overlay in front of this one takes the pointer. Returns false while a layer set is pushed.
+    // Returns true if no overlay in front of `zone` takes the pointer. Returns false while a layer set is pushed.
     bool IsOverlayOnTop(const CHmsZoneOverlay& zone) const;
 
-    // Shows the layers of `set` in place of the current ones, until it is popped.
+    // Shows the layers of `set` in place of the current ones, until `set` is popped.
     void PushLayerSet(SHmsLayerSet& set);
     void PopLayerSet(SHmsLayerSet& set);
 
@@ -91,8 +92,8 @@ class CHmsViewport : public CMwNod {
     virtual void RequestCapture(ECapture kind) = 0; // captures the next frame
     virtual void ShaderConstantLogBindedValues() = 0;
 
-    // For code that has bitmaps and shaders of its own, such as post effects. What is not created beforehand is created
-    // when it is first drawn. To create something twice does no harm.
+    // For code that has bitmaps and shaders of its own, such as post effects. Bitmaps and shaders that are not created
+    // beforehand are created when they are first drawn. Creating them twice does no harm.
     virtual std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera& camera) = 0;
     // Makes a bitmap for drawing. With a `sizeRatio` of { 1, 4 } its sides are a quarter of the screen's. With zeros it
     // keeps the size of its image.
@@ -248,7 +249,7 @@ private:
     std::array<u64, 20> m_LastFrameDurations = {}; // in ticks
     u32 m_FrameRingIndex = 0;
 
-    // s_LodCoarseness as it was before SetQualityOverride(); only set while that is on.
+    // s_LodCoarseness as it was before SetQualityOverride(); only set while the override is on.
     std::optional<float> m_UsualLodCoarseness;
     std::optional<SHmsDeviceSettings> m_UsualSettings;
 };

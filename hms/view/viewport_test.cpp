@@ -12,7 +12,8 @@
 
 namespace {
 
-// A camera in a room, with a door 8 before it that leads into a yard once it is opened.
+// A camera in a room. There is a door at a distance of 8 in front of the camera. Once the door is opened, it leads into
+// a yard.
 struct HmsViewport : testing::Test {
     HmsViewport()
     {

@@ -35,8 +35,8 @@ void CHmsViewport::WalkChildZone(CHmsCorpus& corpus)
     WalkZone(*child);
 }
 
-// Draws what is seen through the portals of the zone. Returns false if the eye stands in the opening of one that leads
-// to another zone, because only that zone is to be seen then.
+// Draws what is seen through the portals of the zone. Returns false if the eye stands in the opening of a portal to
+// another zone, because only that zone is to be seen then.
 bool CHmsViewport::WalkPortalsAndCheckEyeOutside(CHmsZone& zone)
 {
     if (m_Current.PortalDepth >= PortalMaxRecur) return true;

@@ -24,8 +24,9 @@ CMwNodRef<CPlugMaterial> LoadMaterial(std::string_view path)
     return file ? LoadNodRefFromFid<CPlugMaterial>(*file) : nullptr;
 }
 
-// Makes a new material that looks like `model`. Its base is `model` or, because a base must not have a base itself, the
-// base of `model`. In that case, it also copies what `model` changes about this base.
+// Makes a new material that looks like `model`. The base of the new material is `model` or, because a base must not
+// have a base itself, the base of `model`. In the second case, the new material also copies what `model` changes about
+// this base.
 CMwNodRef<CPlugMaterial> MakeMaterialLike(CPlugMaterial& model)
 {
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial;
@@ -42,7 +43,7 @@ template <class List> auto FindNamed(List& list, std::string_view name)
 }
 
 // Returns the place for the texture of a sampler, and adds it if `material` has none yet. Returns nothing if the
-// shaders of its base have no sampler of that name.
+// shaders of the material's base have no sampler of that name.
 std::optional<u32> FindBitmapSlot(CPlugMaterial& material, std::string_view name)
 {
     auto& slots = material.GetCustom()->Bitmaps;

@@ -17,7 +17,7 @@ struct SImportedMaterialFolders {  // each path is empty, or ended by a separato
 struct SImportedTextureParams {
     bool IsCheckTexAddress = false; // also sets TexAddress for textures that exist already
     EPlugTexAddress TexAddress = EPlugTexAddress::Wrap;
-    // If given, the TexAddress of the images in it is not checked again, and new images are added.
+    // If this set is given, the TexAddress of its images is not checked again, and new images are added to the set.
     std::set<CFastStringInt>* ImagesWithCheckedTexAddress = nullptr;
 };
 

@@ -273,7 +273,7 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
     const bool isMirrored = movement.IsMirroring();
     u32 count = 0;
     for (u32 face = 0; face < object.Faces.size(); ++face) {
-        // read only once, because another program may write the file meanwhile
+        // The face is read only once, because another program may write the file meanwhile.
         const auto [a, b, c, flags] = object.Faces[face];
         const auto isSound = [&](u32 vertex) { return vertex < vertexCount && isVertexUsable[vertex]; };
         if (!isSound(a) || !isSound(b) || !isSound(c)) continue;

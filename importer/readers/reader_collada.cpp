@@ -21,7 +21,7 @@ constexpr std::string_view kBadCorners = "Faile to read p";
 [[noreturn]] void Fail(CFastStringInt reason) { throw CClassicBufferException{ 0, std::move(reason) }; }
 [[noreturn]] void Fail(std::string_view reason) { Fail(WidenLatin1(reason)); }
 
-// Calls `call` for each child element of that name. If `name` is null, for all of them.
+// Calls `call` for each child element called `name`, or for all child elements if `name` is null.
 template <class Do> void ForEach(const TiXmlElement* parent, const char* name, Do call)
 {
     for (const TiXmlElement* child = name ? parent->FirstChildElement(name) : parent->FirstChildElement(); child;
@@ -147,7 +147,8 @@ private:
     SPrimitives ReadInputs(const TiXmlElement* element, const SVertexRange& vertices);
     SVertexRange AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh);
     void ReadCornerCounts(SPrimitives& primitives);
-    // `place` is how many corners of triangles were written to the mesh so far. The function adds its own.
+    // `place` is how many corners of triangles were written to the mesh so far. The function adds the corners that it
+    // writes.
     void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place);
     CMwNodRef<CPlugModelTree> ReadScene(const TiXmlElement* scene);
     CMwNodRef<CPlugModelTree> ReadNode(const TiXmlElement* element);

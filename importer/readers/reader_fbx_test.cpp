@@ -108,7 +108,7 @@ TEST(ReaderFbx, InheritsScalesInThreeWays)
         double Type;
         GmVec3 AxisX, AxisY;
     } cases[] = {
-        { 0, { 0, 6, 0 }, { -3, 0, 0 } }, // stretched along the child's own x axis
+        { 0, { 0, 6, 0 }, { -3, 0, 0 } }, // the child is stretched along its own x axis
         { 1, { 0, 3, 0 }, { -6, 0, 0 } },
         { 2, { 0, 3, 0 }, { -3, 0, 0 } },
     };

@@ -58,7 +58,7 @@ class CInputDeviceDx8Pad : public CInputDevice {
     CInputDeviceDx8Pad(CInputPort& port, const SSdl& sdl) : CInputDevice(port), m_Sdl(sdl) {}
     ~CInputDeviceDx8Pad() override { Attach(nullptr, false); }
 
-    // Gives the pad the joystick that was plugged in, or null when that was unplugged.
+    // Gives the pad the joystick that was plugged in, or null if the pad's joystick was unplugged.
     void Attach(SDL_Joystick* joystick, bool enableRumble);
     void EnableRumble(bool isEnabled);
     bool IsPluggedIn() const override { return m_Joystick && m_Sdl.JoystickGetAttached(m_Joystick); }

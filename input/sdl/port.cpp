@@ -14,7 +14,7 @@
 
 MW_CLASS_TABLE(CInputPortDx8) = { .ClassId = 0x13002000, .Factory = MwNew<CInputPortDx8> };
 
-// The same values hold for all axes of all controllers.
+// ShapeAxis uses these values for all axes of all controllers.
 static float s_DeadZone = 0, s_Saturation = 32767, s_Scale = 1.0f / 32767;
 
 static constexpr u32 kSubSystems = SDL_INIT_VIDEO | SDL_INIT_JOYSTICK;
@@ -36,7 +36,7 @@ bool CInputPortDx8::Init(CInputWindow* window)
     sdl->SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     // Pads also send events while the window is in the background: the port itself decides whether it takes them.
     sdl->SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
-    // In pixels: clicks that are farther apart make no double click, because small things lie close to each other.
+    // Clicks that are more than a few pixels apart make no double click, because small things lie close to each other.
     sdl->SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "4");
     sdl->SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1"); // the desktop shows the text that is being composed
     sdl->SetHint(SDL_HINT_IME_SHOW_UI, "1");          // the desktop shows the characters that can be chosen

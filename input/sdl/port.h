@@ -8,8 +8,8 @@
 
 class CInputDeviceDx8Pad;
 
-// The input port of a program with a window, over SDL. The name is older than that, and stays because tools know the
-// class by it.
+// The input port of a program with a window, over SDL. The name CInputPortDx8 is older than the use of SDL, and stays
+// because tools know the class by it.
 class CInputPortDx8 : public CInputPort {
     MW_CLASS(CInputPortDx8, CInputPort)
 

@@ -121,8 +121,8 @@ void CInputPortDx8::ForgetReadEvents()
                   [this](const SDispatched& told) { return told.Frame + 1 < m_Frame || told.Frame > m_Frame; });
 }
 
-// Called before other readers get the events. If an event has caused this change, all events after it are kept for the
-// new readers, except for the text that the same key has written.
+// Called before the action map or the mode changes. If an event has caused the change, all events after it are kept for
+// the new readers, except for the text that the same key has written.
 void CInputPortDx8::KeepUnreadEvents()
 {
     ForgetReadEvents();
@@ -298,7 +298,7 @@ bool CInputPortDx8::IsForPreviousListener(const SDL_MouseButtonEvent& event)
 }
 
 // Adds the clicks of the pointer. The second press of a double click with the left button is added as _MouseDoubleClick
-// instead of _MouseButLeft, because the two together would run a control's action twice.
+// instead of _MouseButLeft, because a control that got both inputs would run its action twice.
 void CInputPortDx8::OnPointerButton(const SDL_MouseButtonEvent& event)
 {
     if (!CurrentActionMap || !CurrentActionMap->MousePointer || InputsMode == EInputsMode::Config) return;

@@ -33,8 +33,8 @@ private:
 class CMotionEmitterLeaves : public CMotionManaged {
     MW_CLASS(CMotionEmitterLeaves, CMotionManaged)
 
-    // Leaves the scene here, because the mobil that draws the leaves knows this object as a CMotionEmitterLeaves. In
-    // the destructor of the base class, it is none any more.
+    // The emitter is removed from the scene here, because the mobil that draws the leaves knows this object as a
+    // CMotionEmitterLeaves. In the destructor of the base class, the object is no CMotionEmitterLeaves any more.
     ~CMotionEmitterLeaves() override { OnRemovedFromScene(); }
 
     void SetManagerModel(CMotionManagerLeaves* model);

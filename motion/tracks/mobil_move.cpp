@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CMotionTrackMobilMove) = {
 };
 // clang-format on
 
-// Returns a step that is repeated `times` times. Below 0 it leads back.
+// Returns `step`, repeated `times` times. If `times` is negative, the steps lead back.
 static GmIso4 Repeat(GmIso4 step, s32 times)
 {
     if (times < 0) step.Invert();

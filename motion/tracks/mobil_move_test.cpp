@@ -87,7 +87,7 @@ TEST_F(MotionMove, FacesAlongThePathIfKeysHaveNoRotation)
 {
     Play(new CFuncKeysTrans, { { 0, 0, 0 }, { 2, 0, 0 } });
     EXPECT_NEARLY(After(2500), GmVec3({ 5, 0, 0 }));
-    // on the first key, where the way has no direction, so the object keeps its own
+    // the mobil is on the first key, where the way has no direction, so the mobil keeps its own direction
     EXPECT_NEARLY(After(500), GmVec3({ 6, 0, 0 }));
     EXPECT_NEARLY(Mobil.GetLocation().GetAxisZ(), GmVec3({ 1, 0, 0 }));
 }

@@ -2,7 +2,8 @@
 
 #include "motion/tracks/track.h"
 
-// Turns its owner, from the rotation that it has, by as much as the value has changed.
+// Turns its owner by LoopAngle while the value of the time base goes from 0 to 1. The turn begins at whatever rotation
+// the owner has.
 class CMotionTrackMobilRotate : public CMotionTrack {
     MW_CLASS(CMotionTrackMobilRotate, CMotionTrack)
 

@@ -19,7 +19,7 @@ class CMotionTeamActionInfo : public CMotionTrack {
     MW_CLASS(CMotionTeamActionInfo, CMotionTrack)
 
     enum ENameIndex : u32 { kNoName = 0xFFFFFFFF }; // the index of a name in a list, see SChoice
-    // One of a list of names. Files hold the name itself, tools see its index in the list.
+    // A name from a list. Files hold the name itself, tools see its index in the list.
     struct SChoice {
         ENameIndex Index = {};
         CFastString Name = "None";

@@ -6,8 +6,8 @@
 
 #include <optional>
 
-// Changes one thing of an object in each frame, by the value of its player's time base. While something that it needs
-// is missing, it does nothing.
+// Changes one thing of an object in each frame, by the value of its player's time base. Does nothing while something
+// that the track needs is missing.
 class CMotionTrack : public CMwCmdContainer {
     MW_CLASS(CMotionTrack, CMwCmdContainer)
 

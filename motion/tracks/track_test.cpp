@@ -147,7 +147,7 @@ TEST_F(MotionTracks, DriveAMemberThroughSavedPaths)
 TEST_F(MotionTracks, MakeObjectsFloatOnTheSea)
 {
     auto* const hull = new CPlugVisualQuads;
-    hull->SetVertexCount(8); // only the first four get positions of their own; the others stay at the origin
+    hull->SetVertexCount(8); // only the first four vertices get positions of their own; the others stay at the origin
     for (u32 i = 0; i < 4; ++i) hull->GetVertexArray()[i].Pos = { i & 1 ? 1.f : -1.f, 0, i & 2 ? 3.f : -3.f };
     Mobil.AddTree("Assiette").Visual = hull;
     auto* const track = new CMotionTrackMobilPitchin;

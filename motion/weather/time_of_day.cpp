@@ -6,7 +6,7 @@
 
 using enum EMotionDayPeriod;
 
-// As fractions of the day.
+// The times of sunrise and sunset, and the lengths of daylight and night, as fractions of the day.
 constexpr float kSunRise = 0.25f, kSunSet = 0.75f;
 constexpr float kDaylight = kSunSet - kSunRise, kNight = 1 - kDaylight;
 constexpr float kTransition = 1.f / 24; // dawn takes this share of the daylight, and dusk takes as much again

@@ -6,7 +6,7 @@
 #include <optional>
 
 // Shows the current weather on its object. On a sky dome or a sea, the trees that show a material of any weather get
-// that of the current one. A cloud layer gets the clouds.
+// the material of the current weather. A cloud layer gets the clouds.
 class CMotionWeather : public CMotionManaged {
     MW_CLASS(CMotionWeather, CMotionManaged)
 

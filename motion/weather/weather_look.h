@@ -28,7 +28,7 @@ struct SMotionWeatherLook {
     static inline float s_FogDistanceScale = 1; // factor for how far one sees through the fog, as the player has set it
     float FogDistanceScale = s_FogDistanceScale; // the value of s_FogDistanceScale when this look was made
 
-    // For the shader of the sea.
+    // Values for the shader of the sea.
     GmColor WaterColor;
     float ReflecIntens, ReflecIntensMid, ReflecIntensTM, ReflecIntensTMmid;
 

@@ -107,8 +107,8 @@ TEST_F(MotionWind, FieldsAreBlendedByTheGlobalDirection)
     Meteo.SetBaseDirection(1);
     SetTime(1000);
     ExpectMembers(Meteo, "WindGlobalDirection=0");
-    // HasVariations makes the wind follow the base direction. It still does not vary, because VariationsTimeFactor is
-    // 0.
+    // HasVariations makes the wind follow the base direction. The wind still does not vary, because
+    // VariationsTimeFactor is 0.
     Meteo.HasVariations = true;
     const struct {
         float Global, Intensity, Direction;

@@ -20,8 +20,8 @@ bool SplitJid(std::string_view fullJid, SNetXmppJid* parts)
     return at != fullJid.npos && slash < fullJid.size();
 }
 
-// Converts to UTF-8 without control characters other than tab and line ends, because servers close the connection when
-// they get invalid text.
+// Converts a text to UTF-8 without control characters other than tab and line ends, because servers close the
+// connection when they get invalid text.
 static CFastString ToCleanUtf8(std::u16string_view text) { return ToUtf8(FilterText(text)); }
 static CFastString ToCleanUtf8(const CFastString& text) { return ToCleanUtf8(FromUtf8(text)); }
 
@@ -172,7 +172,7 @@ void CNetXmppSession::Read()
 {
     constexpr size_t kMaxStanza = 1 << 20;
     if (!m_HasNewInput) {
-        // Reported only when all input has been read, because the last stanza may give the reason.
+        // A lost connection is reported only when all input has been read, because the last stanza may give the reason.
         if (m_IsConnectionLost) SetError("Connection closed unexpectedly.");
         return;
     }

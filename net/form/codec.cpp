@@ -12,7 +12,8 @@
 #include <lzo/lzo1x.h>
 
 static constexpr SNetFormType kBasicTypes[] = {
-    // class, function that creates it, number; whether it has a checksum, is sequenced, may be split, may be packed
+    // class, function that creates a message, number; whether messages have a checksum, are sequenced, may be split,
+    // may be packed
     { &CNetFormQuerrySessions::ClassInfo, MwNew<CNetFormQuerrySessions>, 0, false, false, false },
     { &CNetFormEnumSessions::ClassInfo, MwNew<CNetFormEnumSessions>, 1, false, false, false },
     { &CNetFormPing::ClassInfo, MwNew<CNetFormPing>, 2, true, true, false },

@@ -27,7 +27,8 @@ struct SNetEncodedForm {
 };
 
 struct CNetForm {
-    // Returns null if no peer could read the message. The log then says why, unless `config` does not know its class.
+    // Returns null if no peer could read the message. The log then says why, unless `config` does not know the class of
+    // the message.
     static std::unique_ptr<SNetEncodedForm> Encode(CNetNod& form, const SNetSessionConfig& config);
     // Returns one packet, or several datagrams if the message must be split, or none if it is too long even for that.
     // Each packet begins with `headRoom` bytes that the caller may fill.

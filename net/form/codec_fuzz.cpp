@@ -30,9 +30,9 @@ static void TryPacket(FNetPacket& packet, const SNetSessionConfig& config, SNetM
     if (!again || Encode(*again, config) != first) std::abort();
 }
 
-// Reads arbitrary bytes as frames of TCP and as a datagram. Either they give nothing, or a message that is still the
-// same after it was sent on. Nothing may be written to the log. Some inputs go without checksums, because hardly any
-// changed byte would pass them.
+// Reads arbitrary bytes as frames of TCP and as a datagram. The bytes must give either nothing, or a message that is
+// still the same after it was sent on. Nothing may be written to the log. Some inputs go without checksums, because
+// hardly any changed byte would pass them.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static const SNetSessionConfig s_Config = TestMessageConfig();

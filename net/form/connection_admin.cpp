@@ -48,8 +48,8 @@ void DoData(std::shared_ptr<T>& data, FNetHandshakeArchiver<T> function, SNetFor
     function(data, kind, fields, version);
 }
 
-// Writes or reads a test that is nearly as long as a datagram can be, because short ones may pass where long ones do
-// not.
+// Writes or reads a test that is nearly as long as a datagram can be, because short datagrams may pass where long ones
+// do not.
 void DoTestBytes(SNetFormCursor& fields)
 {
     u8 bytes[1383], expected[sizeof bytes];

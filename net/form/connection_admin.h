@@ -14,7 +14,8 @@ struct CNetRequestData {
 struct CNetAnswerData {
     virtual ~CNetAnswerData() = default;
 
-    // Decides which fields are sent. Usually the Kind of the request; kAnonymous if the client has another version.
+    // The kind of the answer, which decides which fields are sent. Usually the Kind of the request; kAnonymous if the
+    // client has another version.
     u8 Kind = 0;
     bool Accepted = false;
     CFastString Message;

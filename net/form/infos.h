@@ -35,8 +35,8 @@ class CNetClientInfo : public CNetNod {
     bool IsReliable() const override { return true; }
 
     CFastString GameID, GameVersion, HostName;
-    // On the server, `Remote` is the address that the client's datagrams come from. Until the first one, it is that of
-    // the TCP connection.
+    // On the server, `Remote` is the address that the client's datagrams come from. Until the first datagram arrives,
+    // `Remote` is the address of the TCP connection.
     SSockAddr Local, Remote;
 
 private:

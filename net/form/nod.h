@@ -13,6 +13,6 @@ class CNetNod : public CMwNod {
 
     virtual bool IsReliable() const = 0; // true if the message needs TCP; false if it may go as a datagram
     virtual bool IsCompressed() const { return false; }
-    virtual bool IsHandledAtOnce() const { return false; } // servers handle it when it arrives, not later in the frame
+    virtual bool IsHandledAtOnce() const { return false; } // servers handle the message at once, not later in the frame
     virtual u32 GetSendPriority() const { return 0; }      // messages with smaller numbers are sent first
 };

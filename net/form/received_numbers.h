@@ -4,8 +4,9 @@
 
 #include <vector>
 
-// Remembers which of a peer's message numbers have come. After 65535 follows 0. Datagrams whose number is repeated or
-// far from the others are refused. Messages by TCP need no such check: they are new, however long they were held up.
+// Remembers which of a peer's message numbers have come. The number after 65535 is 0. Datagrams whose number is
+// repeated or far from the others are refused. Messages by TCP need no such check: they are new, however long they were
+// held up.
 class CNetReceivedNumbers {
 public:
     explicit CNetReceivedNumbers(u16 window);
@@ -20,5 +21,5 @@ private:
     std::vector<bool>::reference MarkOf(u16 number) { return m_Marks[number % m_Marks.size()]; }
 
     const u16 m_Window;
-    std::vector<bool> m_Marks; // their count is a power of two, so that number 0 can follow 65535
+    std::vector<bool> m_Marks; // the count of marks is a power of two, so that number 0 can follow 65535
 };

@@ -14,7 +14,7 @@ struct SNetFormType {
     bool HasChecksum;        // so that damage is noticed
     bool IsSequenced;        // has a number, so that repeated and late messages are noticed
     bool IsSplittable;       // may be split into several datagrams
-    bool IsPackable = false; // whether some of its messages may be packed; otherwise packed ones are refused
+    bool IsPackable = false; // whether messages of this class may be packed; otherwise packed ones are refused
 };
 extern const std::span<const SNetFormType> kNetBasicFormTypes; // the types that sessions themselves need
 

@@ -28,7 +28,8 @@ MW_CLASS_TABLE(CNetHttpClient) = {
 // Error numbers. Players see them, and scripts can read them.
 constexpr u32 kTimedOut = 12002, kHeaderNotFound = 12150, kInvalidAnswer = 12152, kNotAllowed = 12156,
               kNotDecoded = 12175;
-// In bytes. A packed answer is kept whole until it is complete, and only then unpacked.
+// The greatest size of a packed answer in bytes, also after unpacking. Such an answer is kept whole until it is
+// complete, and only then unpacked.
 constexpr u32 kMaxPacked = 64 << 20;
 
 CNetHttpClient::CNetHttpClient()

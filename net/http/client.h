@@ -67,9 +67,9 @@ private:
     CMwNodRef<CMwCmdFastCall> m_PollCommand, m_RateCommand;
 };
 
-// Returns the limits for a web address whose author may be anybody: a player, a server, a page or a file. It may only
-// be a private address with `mayBePrivate`, which is for authors in the player's own network. Public servers must not
-// redirect to private addresses. With `isAuthorsHost`, cookies are sent, and redirects must stay on that host.
+// Returns the limits for a web address whose author may be anybody: a player, a server, a page or a file. The address
+// may only be a private one with `mayBePrivate`, which is for authors in the player's own network. Public servers must
+// not redirect to private addresses. With `isAuthorsHost`, cookies are sent, and redirects must stay on the same host.
 constexpr SWebRestrictions GetUntrustedUrlRestrictions(bool mayBePrivate, bool isAuthorsHost = false)
 {
     return { .NoCookies = !isAuthorsHost,

@@ -297,7 +297,7 @@ TEST_F(NetHttp, ScriptsMakeRequests)
     EXPECT_EQ(room.Ptr, missing);
 }
 
-// Each of the answers stays within its own limit, but together they exceed the memory that all scripts may use. Those
+// Each of the answers stays within its own limit, but together they exceed the memory that all scripts may use. Answers
 // that find no room any more are broken off.
 TEST_F(NetHttp, ArrivingAnswersCountTowardsTheScriptMemoryLimit)
 {

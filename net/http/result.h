@@ -14,7 +14,8 @@ class CNetHttpResult : public CMwNod {
     MW_CLASS(CNetHttpResult, CMwNod)
 
     enum class EKind : u32 { Download, Upload, Head };
-    // The owner of a request can end it. When it is Stopped, what has come so far stays valid, unless it is packed.
+    // The owner of a request can end it. If a request is Stopped, the part of the answer that has come stays valid,
+    // unless the answer is packed.
     enum class EStatus : u32 { Connecting, Request, Downloading, Done, Error, Stopped, Cancelled };
 
     CNetHttpResult();
@@ -32,7 +33,7 @@ class CNetHttpResult : public CMwNod {
     EKind Kind = EKind::Download;
     EStatus Status = EStatus::Error;
     // The number of an error in the connection or in the answer. 0 does not mean success: an answer can also break off,
-    // or be ended by its owner. Only Status tells that.
+    // or be ended by its owner. Only Status tells whether the request has succeeded.
     u32 HttpError = 0;
     CFastString Body;
     // The limit for RangeStart and Body together, also after unpacking, because an answer might never end.

@@ -36,7 +36,7 @@ CNetScriptHttpRequest::~CNetScriptHttpRequest()
 }
 
 // Makes `result` the answer that this request waits for. Packed answers grow when they are unpacked at their end, and
-// many can end in one frame. So each is counted against the script's memory as soon as it ends.
+// many can end in one frame. So each answer is counted against the script's memory as soon as it ends.
 void CNetScriptHttpRequest::SetPendingHttpResult(CNetHttpResult* result)
 {
     PendingHttpResult = result;

@@ -88,7 +88,7 @@ bool CNetUPnP::Init()
     return m_HasGatewayLibrary;
 }
 
-// Removes the port's mapping first, because one of an earlier session may lead to another machine.
+// Removes the port's mapping first, because a mapping of an earlier session may lead to another machine.
 bool CNetUPnP::SetPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description)
 {
     RemovePortMapping(protocol, port);

@@ -6,8 +6,9 @@
 
 class CHostGateway;
 
-// Asks the router to forward ports to this machine, so that players from elsewhere reach its server. Routers are slow,
-// and many networks have none that can do it. So a thread does all this beside the game, one step after the other.
+// Asks the router to forward ports to this machine, so that players from elsewhere reach its server. A thread does this
+// beside the game, one step after the other, because routers are slow, and many networks have none that can forward
+// ports.
 class CNetUPnP : public CMwNod {
     MW_CLASS(CNetUPnP, CMwNod)
 

@@ -11,7 +11,7 @@ struct SAccountFieldLimits {
 inline SAccountFieldLimits AccountFieldLimits;
 
 // Returns a login as the master server knows it: in lower case, and cut to the greatest length. `hasPassword` is for a
-// login that goes with a password: characters that such a login cannot have become '_'.
+// login that goes with a password: '_' then replaces the characters that such a login cannot have.
 CFastString NormalizeLogin(std::string_view login, bool hasPassword);
 u32 GetLongestLogin(bool hasPassword);
 // Replaces control characters, and those that have a meaning in web pages or in styled texts, by '_'.

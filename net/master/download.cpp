@@ -74,8 +74,8 @@ CNetHttpResult* CNetMasterServerDownload::Send(CNetHttpClient& client)
     return result;
 }
 
-// Gives the owner what has come so far, and removes it from the running `result`, as if only the rest had been
-// requested.
+// Gives the owner the part that has come so far, and removes this part from the running `result`, as if only the rest
+// had been requested.
 void CNetMasterServerDownload::HandOver(CNetHttpResult& result)
 {
     const u32 size = u32(result.Body.size());

@@ -11,7 +11,7 @@ struct SNetDownloadOptions {
     bool StopOnError = false;   // most errors end the download as if it had been stopped: what has come is kept
     bool Resumable = true;      // false: a download that was stopped cannot go on
     bool HandOverParts = false; // the callback gets the file in parts of some MB, as they arrive
-    u32 MaxSize = 64 << 20;     // bytes of the whole file; the download of a larger one fails
+    u32 MaxSize = 64 << 20;     // the download fails if the whole file has more bytes
     SWebRestrictions Restrictions = {};
 };
 

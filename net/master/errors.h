@@ -4,8 +4,8 @@
 
 class CNetHttpResult;
 
-// The game's own error codes. Most others are HTTP status codes, error numbers of web connections, or error numbers
-// that the master server answers.
+// The game's own error codes. Most other codes are HTTP status codes, error numbers of web connections, or error
+// numbers that the master server answers.
 enum ENetMasterError : s32 {
     kNetBadReply = -1,
     kNetServerError = -2,

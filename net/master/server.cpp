@@ -43,7 +43,7 @@ CNetMasterServer::~CNetMasterServer() { CNetMasterServer::Shutdown(); }
 void CNetMasterServer::Shutdown()
 {
     m_DefaultHandler = nullptr;
-    // Destroys the old object. By this, callbacks notice that their transfers were ended.
+    // Destroys the old object, so that callbacks notice that their transfers were ended.
     m_LifeUntilShutdown = std::make_shared<char>();
     m_Downloads.ClearWithoutCallbacks();
     m_Checks.ClearWithoutCallbacks();
@@ -122,7 +122,7 @@ CNetHttpClient* CNetMasterServer::GetHttpClient(const CFastString& server, u32 p
     return client.Get();
 }
 
-// Starts a transfer. `*owner` is set before that, because the callback for a local file is called at once.
+// Starts a transfer. `*owner` is set first, because the callback for a local file is called at once.
 template <class T>
 static bool Start(CNetMasterTransferQueue& queue, CMwNodRef<T>* owner, T* transfer, const CFastString& url,
                   bool mayBeLocal = true)

@@ -63,8 +63,9 @@ class CNetMasterServer : public CMwNod {
     void SetLogin(const CFastString& login) { Login = m_AccountLogin = login; }
     const CFastString& GetLogin() const { return m_AccountLogin; }
 
-    // A token is a checksum of 256 bits that the master server has signed. DecryptToken() reads it, any number of
-    // times, until its key expires. It refuses the tokens that the master server has banned: the "used" ones.
+    // A token is a checksum of 256 bits that the master server has signed. DecryptToken() can read a token any number
+    // of times, until the key for it expires. The tokens that the master server has banned, the "used" ones, are
+    // refused.
     void AddKey(CRsaKey key, u32 expiry, u8 id); // `expiry` is an engine time in ms
     const CRsaKey* FindKey(u8 id) const;
     void ClearKeys() { m_VerificationKeys.clear(); }

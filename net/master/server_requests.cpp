@@ -36,8 +36,8 @@ void SetCheck(TiXmlElement& request, bool onlyCheck)
         request.InsertEndChild(element);
 }
 
-// Writes all attachments as "2;Put;2;3;abc;0;;": their number, then for each request that has some its name, the
-// number of its attachments, and each attachment behind its length.
+// Writes all attachments as "2;Put;2;3;abc;0;;". The number of all attachments comes first. Each request that has
+// attachments then adds its name, their number, and each of them behind its length.
 CFastString PrintAttachments(std::span<const SNetMasterSubRequest> requests)
 {
     size_t count = 0;
@@ -51,8 +51,8 @@ CFastString PrintAttachments(std::span<const SNetMasterSubRequest> requests)
     return count == 0 ? CFastString() : std::to_string(count) + ';' + text;
 }
 
-// Reads attachments such as ";2;3;abc;4;wxyz;": their number, then the length and the text of each. Empty ones are left
-// out. Returns false if the text breaks off.
+// Reads attachments such as ";2;3;abc;4;wxyz;": their number, then the length and the text of each. Empty attachments
+// are left out. Returns false if the text breaks off.
 bool ReadAttachments(std::string_view text, std::vector<CFastString>* attachments)
 {
     const auto takeNumber = [&](u32 number) { // returns `number` if `text` does not begin with a number
@@ -237,7 +237,7 @@ void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpRe
 void CNetMasterServer::DispatchResponse(CNetMasterServerRequest& request)
 {
     const std::weak_ptr<const void> life = GetLifeUntilShutdown();
-    // Held, because the handler may send the request again and wait for its new answer.
+    // The response is held, because the handler may send the request again and wait for its new answer.
     const auto document = request.Response;
     const auto handler = request.Handler;
     if (!handler) return;

@@ -57,7 +57,8 @@ void CNetMasterTransferQueue::StartWaitingTransfers()
         if (next == m_Transfers.end()) return;
         const CMwNodRef<CNetMasterTransfer> transfer = *next;
         u32 running = 0;
-        // The least urgent transfer that may be interrupted. Of several, it is the one that was started last.
+        // The least urgent transfer that may be interrupted. If several are equally urgent, it is the one that was
+        // started last.
         CNetMasterTransfer* last = nullptr;
         for (const auto& each : m_Transfers) {
             if (!each->IsRunning()) continue;
@@ -119,8 +120,8 @@ void CNetMasterTransferQueue::Finish(CNetMasterTransfer& transfer)
     transfer.RunCallback();
 }
 
-// Stops a running transfer, so that another can run. Unless it proves to be complete or faulty, it waits again, and its
-// owner is not told.
+// Stops a running transfer, so that another can run. The stopped transfer waits again, and its owner is not told,
+// unless the transfer proves to be complete or faulty.
 void CNetMasterTransferQueue::Interrupt(CNetMasterTransfer& transfer)
 {
     transfer.m_IsInterrupted = true;

@@ -17,7 +17,7 @@ public:
     CFastString Server, Path; // for a local file, Path is the whole address
     u32 Port = 80;
     bool IsSecure = false;
-    u32 Priority = 0; // smaller ones run first
+    u32 Priority = 0; // transfers with smaller values run first
     bool AllowRedirect = false, RefuseText = false;
     SWebRestrictions Restrictions;
     s32 ErrorCode = 0;
@@ -31,8 +31,8 @@ protected:
     virtual bool IsInterruptible() const { return false; } // whether more urgent transfers may interrupt it
     virtual bool IsResumableAfterStop() const { return false; }
     virtual CNetHttpResult* Send(CNetHttpClient& client) = 0;
-    virtual bool
-    TakeResultAndCheckFinished(CNetHttpResult& result) = 0; // false if a missing part can still be requested
+    // false if a missing part can still be requested
+    virtual bool TakeResultAndCheckFinished(CNetHttpResult& result) = 0;
     virtual bool TakeLocalFile(const CSystemFid& file) = 0;
     virtual void RunCallback() = 0;
 
@@ -78,6 +78,6 @@ private:
 
     CNetMasterServer& m_Server;
     const u32& m_MaxRunning;
-    FTransfers m_Transfers; // waiting, running and stopped, by priority
+    FTransfers m_Transfers; // the waiting, running and stopped transfers, by priority
     u32 m_StartCount = 0;
 };

@@ -8,8 +8,8 @@
 // Joins the bytes that come from a tool to messages. Each message is a size, a handle and a text.
 class CRemoteMessageReader {
 public:
-    // Takes what it needs from the front of `bytes`. Returns true if that completes a message; the next call then
-    // begins another one.
+    // Takes the next part of a message from the front of `bytes`. Returns true if the message is then complete; the
+    // next call begins another one.
     bool Read(std::span<const u8>* bytes, u32 maxSize);
 
     u32 GetHandle() const { return m_Header[1]; }
@@ -39,7 +39,7 @@ public:
         u32 Handle;
         CFastString Text;
     };
-    // Calls of the tool that wait: the first one cannot run yet, and the others have to run after it.
+    // The waiting calls of the tool: the first one cannot run yet, and the others have to run after it.
     std::deque<SCall> Calls;
 
 private:

@@ -52,7 +52,7 @@ bool CNetIPC::Listen(const SSockAddr& allowedOtherMachine, u16 port, SSockAddr b
     return true;
 }
 
-// Calls `action` for a connection. If that fails, it closes this connection and no other.
+// Calls `action` for a connection. If `action` fails, this connection is closed, and no other.
 template <class F> void CNetIPC::Try(const FConnection& connection, F action)
 {
     try {
@@ -145,9 +145,9 @@ void CNetIPC::Handle(CRemoteConnection& connection, u32 handle, CFastString text
     if (connection.Calls.size() == 1) RunCalls(connection);
 }
 
-// Runs the waiting calls of a tool. All tools of a machine share its address, so after a wrong password from one
-// of them the others must wait to log in, too. The one that used it then moves behind the others, so that they go
-// first.
+// Runs the waiting calls of a tool. All tools of a machine share its address, so after a wrong password from one of
+// them the others must wait to log in, too. The tool with the wrong password then moves behind the others, so that they
+// go first.
 void CNetIPC::RunCalls(CRemoteConnection& connection)
 {
     auto& calls = connection.Calls;

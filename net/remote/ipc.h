@@ -24,7 +24,7 @@ class CNetIPC : public CMwNod {
     u32 MaxPacketSize = 0;
 
 private:
-    // Shared, because a loop may still hold a connection that was closed meanwhile.
+    // The connections are shared, because a loop may still hold one that was closed meanwhile.
     using FConnection = std::shared_ptr<CRemoteConnection>;
 
     void Tick();

@@ -21,7 +21,7 @@ bool IsSafeMessage(std::string_view xml)
         std::string_view Begin, End;
     } kSkipped[] = { { "<!--", "-->" }, { "<![CDATA[", "]]>" }, { "<?", "?>" }, { "</", ">" } };
 
-    if (xml.find('\0') != xml.npos) return false; // 16-bit text, which the checks below would not understand
+    if (xml.find('\0') != xml.npos) return false; // refuses 16-bit text, which the checks below would not understand
     int depth = 0, members[kMaxDepth + 1] = {}; // how many <member> elements the open element of each level has so far
     for (size_t at = 0; (at = xml.find('<', at)) != xml.npos;) {
         const std::string_view tag = xml.substr(at);

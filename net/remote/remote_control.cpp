@@ -27,9 +27,10 @@ struct SRpcServer {
     ~SRpcServer() { std::ranges::for_each(Registries, xmlrpc_registry_free); }
 };
 
-std::shared_ptr<SRpcServer> s_Server; // a method may end the server, so each call holds it until it returns
+std::shared_ptr<SRpcServer> s_Server; // a method may end the server, so each call holds the server while it runs
 
-// The limits of one request. It may hold many calls, and each may have a long answer, which takes the game's time.
+// The limits of one request. A request may hold many calls, and each call may have a long answer, which takes the
+// game's time.
 class CRpcRequest {
 public:
     explicit CRpcRequest(const SRpcUser& caller) : m_Caller(caller) {}

@@ -25,8 +25,8 @@ struct SRpcUser {
     CFastString Origin = "the program";
 };
 
-// The password of "User", unless the owner's settings have another one. With this one, every tool is logged in as
-// "User" as soon as it connects.
+// The password of "User", unless the owner's settings have another one. While kRpcOpenPassword is valid, every tool is
+// logged in as "User" as soon as it connects.
 inline constexpr const char* kRpcOpenPassword = "User";
 // The passwords from the owner's settings, to be set before RpcInit. Administrators without one get a password that
 // nobody can guess.
@@ -35,7 +35,7 @@ struct SRpcPasswords {
 };
 inline SRpcPasswords g_RpcOwnersPasswords;
 
-// Set by an application that calls tools, or has several versions of its methods.
+// Functions that are set by an application that calls tools, or has several versions of its methods.
 struct SRpcHooks {
     std::function<bool(bool isEnabled, SRpcUser& caller)> EnableCallbacks;         // returns false if this is refused
     std::function<int(const CFastString& version, SRpcUser& caller)> FindApiIndex; // returns -1 for an unknown version

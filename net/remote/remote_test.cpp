@@ -38,7 +38,7 @@ struct SMessage {
     CFastString Text;
 };
 
-// A tool that connects to the game by TCP. The frames of the game run while it waits.
+// A tool that connects to the game by TCP. The frames of the game run while the tool waits.
 class CTool {
 public:
     CTool(CMwCmdBufferCore& core, const CNetIPC& ipc) : m_Core(core)
@@ -199,7 +199,7 @@ TEST_F(Remote, WrongPasswordDelaysLoginsFromTheSameAddress)
     EXPECT_TRUE(logsInLater(next, right)) << "who connects anew is no other";
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1);
 
-    // One tool still has an old password, and never stops trying. The others of its machine log in all the same.
+    // One tool still has an old password, and never stops trying. The other tools of its machine log in all the same.
     const CFastString wrong = Framed(kCall, Call("Authenticate", { "Admin", "old" }));
     for (int i = 0; i < 3; ++i) {
         tool.Send(wrong + wrong);
@@ -428,8 +428,8 @@ TEST(RpcText, ReadsManyCharacterReferencesQuickly)
     EXPECT_LT(GetThreadProcessorNs() - start, 2'000'000'000u) << "it used to take 20 s";
 }
 
-// A tool that stops reading is disconnected when the queue of messages to it overflows. The call of another tool may
-// make it overflow, and is answered all the same.
+// A tool that stops reading is disconnected when the queue of messages to it overflows. If the call of another tool
+// makes the queue overflow, this call is answered all the same.
 TEST_F(Remote, ToolsThatStopReadingAreDisconnected)
 {
     AllowCallbacks();

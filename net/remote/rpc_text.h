@@ -5,8 +5,8 @@
 
 // Returns a text that the XML-RPC library can send. Characters above U+FFFD, such as a player's emoji, become U+FFFD,
 // and control characters other than tab and line ends are dropped. The library refuses a whole message because of one
-// such character, or of a text that is no UTF-8. So one player's emoji would keep tools from reading what all others
-// write. Control characters it sends, but nobody can read them.
+// character above U+FFFD, or of a text that is no UTF-8. So one player's emoji would keep tools from reading what all
+// others write. The library does send control characters, but nobody can read them.
 CFastString ToRpcText(std::string_view utf8);
 // Replaces characters above U+FFFD in a whole XML message, also those that are written as numbers, because the XML-RPC
 // library refuses them.

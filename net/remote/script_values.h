@@ -21,6 +21,6 @@ struct SScriptNamedValue {
     CScriptSetting::SValue Value;
 };
 std::vector<SScriptNamedValue> ReadScriptSettingValues(xmlrpc_env* env, xmlrpc_value* values);
-// Applies `values` one by one, up to the first whose setting is unknown or has another type: this sets a fault. If one
-// of `values` cannot be read, sets a fault and applies none.
+// Applies `values` one by one. Stops with a fault at the first value whose setting is unknown or has another type. If
+// one of `values` cannot be read, sets a fault and applies none.
 void ApplyScriptSettingValues(xmlrpc_env* env, const CScriptSettings& settings, xmlrpc_value* values);

@@ -59,7 +59,7 @@ TEST(RemoteScriptValues, SettingsAreDescribedReadAndSet)
     EXPECT_EQ(apply("{s:d}", "TimeLimit", 300.), "-1000 Wrong setting type.");
     EXPECT_EQ(apply("{s:i}", "Timelimit", 1), "-1000 Unknown setting.");
     EXPECT_EQ(apply("{s:i,s:()}", "TimeLimit", 1, "Title"), "-1000 Unsupported type.");
-    // This number would be infinite as a 32-bit real.
+    // 1e39 would be infinite as a 32-bit real.
     EXPECT_EQ(apply("{s:d}", "Speed", 1e39), "-1000 Unsupported type.");
     EXPECT_NE(apply("i", 1), "");
     EXPECT_EQ(Shown(read), "{ TimeLimit:<i4>300</i4> Title:'ü' Speed:<double>0.5</double> Fast:<boolean>1</boolean> }");

@@ -26,7 +26,7 @@ std::vector<CFastString> s_Targets; // calls go to the last one, or to "kvz://se
 // into the first of them.
 std::vector<CFastString*> s_Stringifiers;
 
-// the number of the last call; each has its own, so that a late answer does not reach the next call
+// the number of the last call; each call has its own number, so that a late answer does not reach the next call
 u32 s_LastHandle = 0;
 
 // The call that is being made. It lives in the routine of RpcCall.
@@ -74,7 +74,7 @@ void CPendingCall::Send(const CFastString& method, xmlrpc_value* parameters)
         RpcDeliverAnswer(m_Handle, false, "No working delivery method");
 }
 
-// `text` is the response, which may hold a fault. If `isAnswered` is false, it can also be the bare reason, such as
+// `text` is the response, which may hold a fault. If `isAnswered` is false, `text` can also be the bare reason, such as
 // "Timeout".
 void CPendingCall::Complete(bool isAnswered, const CFastString& text)
 {

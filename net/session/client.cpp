@@ -216,7 +216,7 @@ void CNetClient::QuerySessions(const SSockAddr& address)
     try {
         Udp.SendTo(address, CNetForm::BuildPackets(*encoded, nullptr, false).front());
     } catch (const CNetSystemError&) {
-        return; // not reported: to the caller, it is as if no server answered
+        return; // the error is not reported: to the caller, it is as if no server answered
     }
 }
 
@@ -263,13 +263,13 @@ void CNetClient::Disconnect(CNetConnection* connection, bool reportFailure, cons
         OnDisconnected(*held, message);
     else if (reportFailure && before == CNetConnection::SettingUp)
         OnConnectionFailed(*held, message.empty() ? "Server is unreachable." : message);
-    // Cleared last, because the functions called above may ask whether this was the main connection.
+    // m_Main is cleared last, because the functions called above may ask whether this was the main connection.
     if (held == m_Main) m_Main = nullptr;
 }
 
 void CNetClient::EndMarkedConnection(CNetConnection& connection)
 {
-    // Messages that came before the end are handled first, because they may say why.
+    // Messages that came before the connection ended are handled first, because they may say why it ended.
     const auto isOfIt = [&](const SQueued& message) { return message.Connection.Get() == &connection; };
     if (std::ranges::any_of(m_Queue, isOfIt)) return;
     Disconnect(&connection, true, CFastString(connection.DisconnectReason));

@@ -4,8 +4,8 @@
 #include "net/session/clock_sync.h"
 #include "net/session/connection.h"
 
-// Joins a game. Of its connections, the main one leads to the server that the player plays on. That server sets the
-// game clock and answers remote calls.
+// Joins a game. The main connection leads to the server that the player plays on. This server sets the game clock and
+// answers remote calls.
 class CNetClient : public CNetEndpoint {
     MW_CLASS(CNetClient, CNetEndpoint)
 

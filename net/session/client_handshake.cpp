@@ -28,8 +28,8 @@ void CNetClient::GoOnConnecting(CNetConnection& connection)
     Send(test, &connection);
 }
 
-// Returns whether the client still tests if datagrams work. If they do not, it goes on testing, because the line may
-// only have been dead at that moment.
+// Returns whether the client still tests if datagrams work. After a failed test, the client goes on testing, because
+// the line may only have been dead at that moment.
 bool CNetClient::IsTestingUdp(const CNetConnection& connection) const
 {
     const bool goesOn = connection.State == CNetConnection::Connected && connection.WantsUdpTest && !connection.UdpOk;

@@ -73,8 +73,8 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isS
         Record(float(epsilon), gameTime, realTime, answer.ClockRate);
         if (m_Epsilons.size() < 5 || TryToAdjustClockRate(answer.ClockRate, epsilon, viaTcp)) return;
     }
-    // A later time must be wrong, because a server's program ends before its game clock has used up 32 bits of
-    // milliseconds.
+    // A time of kLatest or later must be wrong, because a server's program ends before its game clock has used up 32
+    // bits of milliseconds.
     constexpr u32 kLatest = 0xFDDAAF00;
     if (answered >= kLatest) return;
     m_JumpTarget = answered + 100;

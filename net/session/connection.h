@@ -5,8 +5,8 @@
 #include "net/session/endpoint.h"
 #include "net/session/frame_reader.h"
 
-// One end of the connection between a server and a client. It sends what must arrive by TCP, and the rest as datagrams
-// through the owner's socket if these get through.
+// One end of the connection between a server and a client. Messages that must arrive are sent by TCP. The others are
+// sent as datagrams through the owner's socket if datagrams get through, and otherwise by TCP, too.
 class CNetConnection : public CMwNod {
     MW_CLASS(CNetConnection, CMwNod)
 
@@ -36,8 +36,8 @@ class CNetConnection : public CMwNod {
     u32 UnhandledBytes = 0;
     // Adds the memory that the latest message takes to UnhandledBytes, and returns this size.
     u32 AddLatestToUnhandledBytes();
-    // About the most bytes that are received from one peer, and unpacked for it, in one pass. So the other peers have
-    // their turn, however much one sends.
+    // About the most bytes that are received from one peer, and unpacked for it, in one pass. With this limit, the
+    // other peers have their turn, however much one sends.
     static constexpr u32 kReceiveBudget = 0x100000;
     // How many bytes the messages of this peer have unpacked while the present call of HandleShareOfQueue handles them.
     u32 UnpackedByForms = 0;

@@ -84,7 +84,7 @@ std::vector<CMwNodRef<CNetConnection>> CNetEndpoint::GetReadableConnections() co
     return connections;
 }
 
-// Lets the connections send. It goes on with the one whose turn is next, because the budget may not last for all.
+// Lets the connections send. Begins with the connection whose turn is next, because the budget may not last for all.
 void CNetEndpoint::SendAll()
 {
     const u32 now = GetNow();

@@ -4,8 +4,8 @@
 
 #include <map>
 
-// Protects passwords from being guessed. After a wrong password, the address that it came from must wait, also for
-// other passwords and with a new connection. The log tells the server's owner about it.
+// Protects passwords from being guessed. After a wrong password, the address that it came from must wait before the
+// next try, also with another password or a new connection. The log tells the server's owner about each wrong password.
 class CNetPasswordThrottle {
 public:
     enum EResult { Right, Wrong, TooEarly };

@@ -61,9 +61,9 @@ bool CNetServer::Start(bool hasFixedPorts, const SNetSessionConfig& config)
     return true;
 }
 
-// Opens the socket for TCP and, if Config.UseUdp is set, the one for datagrams. Without `hasFixedPorts`, both get the
-// same port, which is easier to open at a router. With it, they get the ports of Config, where 0 stands for any free
-// one, or the function fails.
+// Opens the socket for TCP and, if Config.UseUdp is set, the one for datagrams. Without `hasFixedPorts`, both sockets
+// get the same port, which is easier to open at a router. With `hasFixedPorts`, they get the ports of Config, where 0
+// stands for any free port, or the function fails.
 bool CNetServer::OpenSockets(bool hasFixedPorts)
 {
     u16 udpPort = Config.UdpPort, tcpPort = Config.TcpPort;
@@ -233,8 +233,8 @@ void CNetServer::ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender)
 void CNetServer::QueueReceivedForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel)
 {
     const bool isTcp = channel == ENetChannel::Tcp;
-    // Datagrams can overtake the end of the handshake, which goes by TCP. Until then, only those of the handshake
-    // itself are accepted.
+    // Datagrams can overtake the end of the handshake, which goes by TCP. Before the handshake has ended, only its own
+    // datagrams are accepted.
     const bool isEarly = !isTcp && client->Connection->GetStateClass() == CNetConnection::SettingUp;
     if (isEarly && !form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) return;
     if (const auto* const timed = NodAs<CNetFormTimed>(&form);

@@ -24,8 +24,8 @@ struct SNetServerConnection {
 };
 using SNetServerConnectionRef = std::shared_ptr<SNetServerConnection>;
 
-// Accepts the players of a game, and answers clients that look for servers. The game derives its own class, which
-// passes on to this one what it does not handle itself.
+// Accepts the players of a game, and answers clients that look for servers. The game's own class derives from this one,
+// and passes on what it does not handle itself.
 class CNetServer : public CNetEndpoint {
     MW_CLASS(CNetServer, CNetEndpoint)
 
@@ -115,7 +115,8 @@ private:
     bool AcceptConnections = false;
     std::vector<SNetServerConnectionRef> m_Clients;
     std::map<SSockAddr, SNetServerConnectionRef> m_ByUdpAddress; // clients by the address of their datagrams
-    // The first listens at Info->LocalTcp.Port for players, the second at P2PPort for file transfers between players.
+    // The first socket listens at Info->LocalTcp.Port for players, the second one at P2PPort for file transfers between
+    // players.
     std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;
     struct SQueued {
         CMwNodRef<CNetNod> Form;

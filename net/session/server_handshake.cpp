@@ -169,7 +169,7 @@ void CNetServer::HandleRemoteCall(const CNetFormRpcCall& call, SNetServerConnect
     if (OnRemoteCall) {
         answer.Text.clear();
         answer.IsSuccess = OnRemoteCall(client, call.Text, &answer.Text);
-        RemoveControlChars(answer.Text); // messages may not contain them
+        RemoveControlChars(answer.Text); // messages may not contain control characters
     }
     if (answer.Text.size() > CNetFormRpcCall::kMaxText) {
         answer.IsSuccess = false;

@@ -181,8 +181,8 @@ TEST_F(NetSession, BusyClientStillPassesTheUdpTest)
 {
     StartServer();
     const CTestClient& client = Join();
-    // The client may also end the test in the frame in which it begins it, because it receives twice in a long frame.
-    // So Connected counts, too.
+    // The client may also begin and end the test in the same frame, because it receives twice in a long frame. The
+    // state is then Connected.
     const auto hasBegunTest = [&] {
         return StateOf(client) == CNetConnection::Connected ||
                (StateOf(client) == CNetConnection::TestingUdp && client.GetMainConnection()->DisconnectDeadline != 0);

@@ -17,7 +17,7 @@ inline bool IsDottedAddressText(std::string_view text)
     SSockAddr address;
     return ParseDottedAddress(text, &address);
 }
-// `text` may also be the name of a host, which can take a while. Returns only zeros if the name is unknown.
+// `text` may also be the name of a host. Looking up a name can take a while. Returns only zeros if the name is unknown.
 SSockAddr SockAddrFromString(const CFastString& text);
 
 bool SockAddrIsPrivate(const SSockAddr& address);

@@ -16,5 +16,5 @@ public:
 
 private:
     struct SAnswer;
-    std::shared_ptr<SAnswer> m_Answer; // shared with the thread that looks it up
+    std::shared_ptr<SAnswer> m_Answer; // shared with the thread that looks up the address
 };

@@ -14,7 +14,7 @@ u16 CNetSocket::GetLocalPort() const
 bool CNetSocket::Bind(u16* port, const SSockAddr& address)
 {
     u32 error;
-    // Tries the next port while one is taken. After the last one follows 0, which stands for any free port.
+    // Tries the next port while one is taken. The last port is followed by 0, which stands for any free port.
     while ((error = m_Socket.Bind({ address.Ip, *port })) == kSocketAddressInUse) ++*port;
     if (error != 0) return false;
     *port = GetLocalPort();

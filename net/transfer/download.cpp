@@ -151,7 +151,7 @@ void CNetFileTransferDownload::RemoveUrlSources()
 
 void CNetFileTransferDownload::ProcessSources()
 {
-    constexpr u32 kRest = 1000; // ms between the steps of downloads that wait for their turn: there may be very many
+    constexpr u32 kRest = 1000; // ms between the steps of downloads that wait for their turn: very many may wait
     // In ms. After this time, the server is asked even if other players have not answered yet: they may be silent for
     // minutes.
     constexpr u32 kPatience = 10'000;
@@ -194,8 +194,8 @@ void CNetFileTransferDownload::UpdateUrlSources()
     if (source && (MayTransfer || source->URLSourceState == CNetURLSource::EState::Transfer)) source->Step();
 }
 
-// When no web address is left to try, asks the players who have named such an address for the file itself, because they
-// may have it, too.
+// Requests the file from the players who have named a web address, because they may have the file, too. Does nothing
+// while a web address is left to try.
 void CNetFileTransferDownload::AskPeersIfNoUrlIsLeft()
 {
     if (FindNextUrlSource()) return;
@@ -226,7 +226,7 @@ void CNetFileTransferDownload::GetProgress(u32* done, u32* total) const
 bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const
 {
     // In ms. If the whole file has to come from one player, the offers of others are refused until the player who has
-    // begun has sent nothing for this long: that player has to serve others, too.
+    // begun has been silent for this long. The time is long, because that player has to serve others, too.
     constexpr u32 kPatience = 600'000;
     const u32 left = Manager.Receive.Left;
     if (!IsActive || !MayTransfer || !MayUsePeers() || channels == 0 || left == 0) return false;

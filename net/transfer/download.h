@@ -40,7 +40,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void ProcessSources();
     CNetURLSource* FindNextUrlSource() const;
     void UpdateUrlSources();
-    // If no web address is left to try, asks the players who have named one for the file itself.
+    // Requests the file from the players who have named a web address, if no such address is left to try.
     void AskPeersIfNoUrlIsLeft();
     void FinishWriting();
     void VerifyAndStore();

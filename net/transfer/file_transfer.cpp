@@ -230,8 +230,8 @@ CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
     peer->LastContactTime = GetNow();
     hasChanged |= peer->SetPlayer(info.PlayerId, info.GameConnection);
     if (!hasChanged) return peer;
-    // Waits for a random time, so that not all connect at once when many hear of each other. Only the server is asked
-    // at once, if the game waits for a file.
+    // Waits for a random time, so that not all players connect at once when many hear of each other. Only the server is
+    // asked at once, if the game waits for a file.
     const bool isAwaited =
         info.IsServer && std::ranges::any_of(Downloads, [](const auto& each) { return each->IsAwaited; });
     peer->ConnectTimeOut = isAwaited ? 0 : GetNow() + u32(GmRandReal(0, float(g_NetTransferParams.ConnectJitter)));
@@ -409,8 +409,8 @@ void CNetFileTransfer::RemoveDownload(CNetFileTransferDownload& download)
     std::erase(TerminatedDownloads, held);
 }
 
-// Changes the priority of a download. It gets no less urgent if its PriorityFlags tell that the file was needed sooner,
-// or if it has nearly come from a player.
+// Changes the priority of a download. The download gets no less urgent if its PriorityFlags tell that the file was
+// needed sooner, or if the file has nearly come from a player.
 void CNetFileTransfer::SetDownloadPriority(CNetFileTransferDownload& download, u32 priority)
 {
     MarkPriority(download, priority);

@@ -51,7 +51,7 @@ class CNetFileTransfer : public CMwNod {
     void ClearAll();                 // removes all transfers, but keeps the peers
 
     // `priority`: 0 if the file is needed now, 100 if it is needed later, 200 in the background. Returns null if the
-    // file cannot be fetched, or if it is for the background and too many others wait.
+    // file cannot be fetched, or if it is for the background and there are too many downloads already.
     CNetFileTransferDownload* RequestDownload(CSystemPackDesc& desc, u32 priority);
     void CancelDownloadOfPack(CSystemPackDesc& desc);
     void SetDownloadPriority(CNetFileTransferDownload& download, u32 priority);
@@ -75,13 +75,13 @@ class CNetFileTransfer : public CMwNod {
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
     virtual bool HasJoinedLanServer() const { return false; }
 
-    // Returns how urgently this machine's game needs a content. More urgent ones have smaller numbers. Uploads are
-    // sorted by this.
+    // Returns how urgently this machine's game needs a content. Smaller numbers are more urgent. Uploads are sorted by
+    // this number.
     std::function<u32(const SSha256& checksum)> GetUrgencyRank = [](const SSha256&) { return 0; };
 
     // Functions that the transfers use.
     static u32 GetNow();
-    template <class F> static u16 NextId(u16* last, F isUsed) // never 0, which stands for none
+    template <class F> static u16 NextId(u16* last, F isUsed) // never returns 0, which stands for no id
     {
         while (++*last == 0 || isUsed(*last)) {
         }
@@ -114,7 +114,7 @@ class CNetFileTransfer : public CMwNod {
     void CancelUploadsOf(const SSha256& checksum);
 
     struct SChannels {
-        // ToRestore: what uploads have given back; the next update adds it to Left
+        // ToRestore: the channels that uploads have given back; the next update adds them to Left
         u32 Left = 0, ToRestore = 0, Used = 0;
         u32 BandwidthLimit = 0; // bytes a second
         u32 FirstShortage = 0;  // since when there are too few channels; 0: there are enough

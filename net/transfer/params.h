@@ -45,7 +45,7 @@ struct SNetFileTransferParams {
     // DropPriority or less urgent.
     u32 DownloadDropIndex = 200, DownloadDropPriority = 200, UploadDropIndex = 200, UploadDropPriority = 200;
 
-    // Added to the priority with which a file is requested, by the kind of the file.
+    // What the kind of a file adds to the priority with which the file is requested.
     u8 KindPriorityAvatar = 10, KindPriorityMap = 0, KindPriorityMapMod = 40, KindPriorityMapSkin = 20,
        KindPriorityTagSkin = 15, KindPriorityVehicleSkin = 30, KindPriorityUnknown = 50;
 

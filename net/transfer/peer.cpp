@@ -198,8 +198,8 @@ void CNetIPSource::OnConnectFailed()
 }
 
 // Lets this side connect to a player who has not connected to it, unless an attempt has already failed. A server
-// normally waits until its players connect. Older programs may never manage to, because they try another port than the
-// one at which they have joined the server.
+// normally waits until its players connect. Older programs may never manage to connect, because they try another port
+// than the one at which they have joined the server.
 void CNetIPSource::AssumeReachableIfUntried()
 {
     if (!HasConnected && ConnectionAttempt == 0) ConnectionPossible = true;

@@ -39,8 +39,8 @@ private:
     EConnectionDirection m_ConnectionDirection = NotConnected;
 };
 
-// Another player, as far as files are concerned: the address, and the ways to reach it. These are direct connections,
-// and the session, which may pass messages on.
+// Another player, as far as files are concerned: the address and the connections. The player can be reached directly,
+// or through the session, which may pass messages on.
 class CNetIPSource : public CMwNod {
     MW_CLASS(CNetIPSource, CMwNod)
 
@@ -56,8 +56,8 @@ class CNetIPSource : public CMwNod {
     // again.
     bool CanBeAskedToReconnect() const;
     bool IsExpired();
-    // Returns whether a message comes from this player. The key alone proves nothing, because all players know it. So
-    // the connection counts, or the player that the server names.
+    // Returns whether a message comes from this player. The connection tells this, or the player that the server names
+    // as the sender. The key alone proves nothing, because all players know it.
     bool IsSenderOf(const CNetFileTransferForm& form, const CNetConnection& connection) const;
     // Returns true if the player or the connection has changed. Without `gameConnection`, only clears PlayerUId, and
     // returns false.

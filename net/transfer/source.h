@@ -78,6 +78,6 @@ private:
     u32 LastMessageTime = 0; // when the peer sent its latest message, by the peer's clock
     bool ReqSent = false, MustSendRequest = false;
     u32 SourceAttempt = 0;
-    CFastString m_Received; // not yet given to the disk
+    CFastString m_Received; // bytes that are not yet given to the disk
     u32 m_MeasuredSince = 0, m_MeasuredBytes = 0;
 };

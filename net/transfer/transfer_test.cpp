@@ -617,7 +617,7 @@ TEST_F(FileTransfer, FailedDownloadsLeaveNoPartialFile)
     Run(200);
     EXPECT_FALSE(desc.GetFid()) << "newcomers do not switch them on again";
 
-    // After a pause, the player's downloads are enabled again. Then the player cancels this one.
+    // After a pause, the player's downloads are enabled again. Then the player cancels the download of `desc`.
     EXPECT_TRUE(RunUntil([&] { return player.Transfer.IsDownloadEnabled(); }, 4000));
     ASSERT_TRUE(RunUntil([&] { return player.CountCached("p2p") > 0; }));
     player.Transfer.CancelDownloadOfPack(desc);
@@ -692,8 +692,8 @@ TEST_F(FileTransfer, WebAddressIsAskedAgainAfterAServerError)
     EXPECT_EQ(requests, 2);
 }
 
-// The web address of a wanted file gives another file. It is asked only once, because each time it would send that
-// whole file.
+// The web address of a wanted file gives another file. The address is asked only once, because it would send that whole
+// file each time.
 TEST_F(FileTransfer, WebAddressWithAnotherFileIsAskedOnlyOnce)
 {
     CScriptedWebServer web([&](const std::string&) { return WebAnswer("200 OK", "another"); });
@@ -701,7 +701,7 @@ TEST_F(FileTransfer, WebAddressWithAnotherFileIsAskedOnlyOnce)
     SPlayer& player = AddPlayer(&master);
     CSystemPackDesc& desc = *player.Packs->GetOrCreatePackDesc(ComputeSha256(Content), u"Skins\\a.tga");
     desc.Url = web.GetUrl() + "/a.tga";
-    for (int renewal = 0; renewal < 60; ++renewal) { // the game asks again every ten seconds; this is for ten minutes
+    for (int renewal = 0; renewal < 60; ++renewal) { // ten minutes, in which the game asks again every ten seconds
         player.Transfer.RequestDownload(desc, 0);
         Run(100);
     }
@@ -881,7 +881,7 @@ TEST_F(FileTransfer, GreedyOrHangingPlayersDoNotBlockAllUploads)
     }
 }
 
-// The second player is behind a router: nobody can connect to this player, who can connect to the owner, though.
+// The second player is behind a router: this player can connect to the owner, but nobody can connect to this player.
 TEST_F(FileTransfer, PlayerBehindARouterIsServedAfterAShortWait)
 {
     SPlayer &owner = AddPlayer(), &first = AddPlayer(), &second = AddPlayer();
@@ -1152,8 +1152,8 @@ TEST_F(FileTransfer, FileStillBeingDownloadedCanBeRequested)
     EXPECT_TRUE(third.Files.Disk.Read("user/Cache/" + ToLatin1(copy.GetFid()->FileName)) == Content);
 }
 
-// Files that the game waits for come within 5 seconds, where others may wait for half a minute. This is also so after
-// the player has left and joined again.
+// Files that the game waits for come within 5 seconds, also after the player has left and joined again. Other files may
+// wait for half a minute.
 TEST_F(FileTransfer, FilesThatTheGameWaitsForArriveWithinSeconds)
 {
     g_NetTransferParams = {};
@@ -1301,7 +1301,8 @@ TEST_F(FileTransfer, RunsAsFastAsItsChannelsAllow)
         ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
         player.Client.Filter = player.Server.Filter = nullptr;
         time = last - first;
-        // A little less than 10 s, because the first message has already brought data when the measured time begins.
+        // The time is a little less than 10 s, because the first message has already brought data when the measured
+        // time begins.
         EXPECT_GE(time, 9900u);
     }
     EXPECT_LE(time, 11000u);

@@ -84,9 +84,9 @@ static constexpr u32 kTurn = 30'000; // in ms: how long an upload keeps its chan
 
 // Returns the key by which uploads are sorted. Players of this session go before strangers, and what a map needs before
 // skins, because without it nobody can play. Among equals an upload keeps its channels for half a minute, and then
-// until a player waits who has none. So neither slow lines, nor large files, nor players who want a lot at once hold up
-// the others. The priority that a request claims counts last, because anybody may claim anything. But a player who
-// takes nothing, perhaps because the program hangs, comes after all others for a while.
+// until a player without channels waits. So neither slow lines, nor large files, nor players who want a lot at once
+// hold up the others. The priority that a request claims counts last, because anybody may claim anything. But a player
+// who takes nothing, perhaps because the program hangs, comes after all others for a while.
 static auto GetTurn(const CMwNodRef<CNetFileTransferUpload>& upload)
 {
     const u32 now = CNetFileTransfer::GetNow();

@@ -80,6 +80,6 @@ private:
     u32 LastReadTimeOut = 0, LastSentTime = 0, LastDataComplete = 0;
     u32 InstantaneousEfficiency = 0, AverageEfficiency = 0;
     u32 m_BytesSinceAverage = 0;
-    std::deque<SBlock> m_Blocks; // read ahead, in the order of the file
+    std::deque<SBlock> m_Blocks; // blocks that were read ahead, in the order of the file
     std::unique_ptr<CClassicBuffer> m_Unpacked;
 };

@@ -25,7 +25,7 @@ class CPlugFlockModel : public CMwNod {
     u32 UpdateFrequency = 100;
     float Variance = 0.15f;
     // How strongly a bird keeps away from other birds, flies towards them, flies in their direction, and keeps off the
-    // ground. At d metres from the other bird or the ground, each strength depends on (d / v)^k.
+    // ground. At d metres from the other bird or the ground, each strength depends on (d / v)^k, with its own v and k.
     float vAvoidance = 30, kAvoidance = -8;
     float vGrouping = 10, kGrouping = 1;
     float vMatching = 20, kMatching = -1;

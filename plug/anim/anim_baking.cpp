@@ -25,7 +25,7 @@ u32 CPlugAnimFile::AddEditionClip(u32 skel)
     clip.Duration = 1;
     clip.JointWeights.assign(Skels[skel]->GetJointCount(), 1);
     clip.CreateCurves(*Skels[skel]);
-    // Zeros do no harm, because CreateCache gives the baked clip the parameters of the SPlugAnimClip that plays it.
+    // These parameters may be 0, because CreateCache gives the baked clip those of the SPlugAnimClip that plays it.
     clip.Params = { .Looping = false,
                     .MinPlaySpeed = 0,
                     .MaxPlaySpeed = 0,

@@ -58,7 +58,7 @@ struct SPlugAnimJointGroup {
 
     void SetFullSkeleton(const CPlugSkel& skel); // takes all joints, and names the group after the skeleton
     void SetJointsFromMask(std::span<const u32> flagPerJoint);
-    bool AddJointSubtree(const CPlugSkel& skel, const CMwId& joint); // false when there is no such joint
+    bool AddJointSubtree(const CPlugSkel& skel, const CMwId& joint); // returns false if there is no such joint
     void BuildJointToGroup(const CPlugSkel& skel);
     // Writes to `jointsInOther`, for each joint of the group, the joint of `other` that has the same name, or kNoJoint.
     // Writes nothing unless `jointsInOther` has as many places as the group has joints.
@@ -78,7 +78,7 @@ struct SPlugAnimBakedClip {
                                u32* blendedPoseCount = nullptr) const;
     GmVec4 SampleRootMs(u32 ms) const { return BlendRoot(Timing.GetFramePosMs(ms)); }
     GmVec4 SampleRoot(float seconds) const { return BlendRoot(Timing.GetFramePos(seconds)); }
-    // Copies the poses of one frame, without blending. Past the end it is the last frame. Returns the root's record.
+    // Copies the poses of one frame, without blending; past the end, those of the last one. Returns the root's record.
     GmVec4 GetFrame(u32 frame, std::span<const u16> placesInGroup, std::span<GmTransQuat> poses) const;
 
     u32 GetJointCount() const { return Timing.KeyCount ? u32(Frames.size()) / Timing.KeyCount : 0; }
@@ -96,7 +96,7 @@ struct SPlugAnimBakedClip {
     SPlugAnimTiming Timing;
     SPlugAnimClipParams Params;
     std::vector<GmTransQuat> Frames;
-    std::vector<GmVec4> RootRecords; // position and yaw of the whole body in each frame; all 0 if empty
+    std::vector<GmVec4> RootRecords; // position and yaw of the whole body in each frame; an empty list stands for zeros
     CMwId Name;                      // the name of the SPlugAnimClip with this clip, set by BakeAllClips; not saved
 
 private:

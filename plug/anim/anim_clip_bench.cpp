@@ -17,8 +17,8 @@ static void AddClips(CPlugAnimFile& file, u32 count, u32 frameCount)
     }
 }
 
-// Samples a crowd of clips, as one frame of the game does. "ToBlend" is the time that this takes, divided by that of
-// the bare blending of as many frames.
+// Samples a crowd of clips, as one frame of the game does. "ToBlend" is the time of the sampling, divided by the time
+// that blending alone takes for as many frames.
 static void SampleClips(benchmark::State& state)
 {
     using Clock = std::chrono::steady_clock;
@@ -29,7 +29,7 @@ static void SampleClips(benchmark::State& state)
     Clock::duration sampling{}, blending{};
     u32 frame = 0;
     for (auto _ : state) {
-        frame = (frame + 7) % (kFrames - 1); // so that neither loop finds its frames in the cache
+        frame = (frame + 7) % (kFrames - 1); // `frame` changes, so that neither loop finds its frames in the cache
         const Clock::time_point start = Clock::now();
         for (const SPlugAnimBakedClip& clip : file.BakedClips) clip.Sample(float(frame) * 0.04f + 0.01f, poses);
         frame = (frame + 6) % (kFrames - 1);
@@ -45,7 +45,7 @@ static void SampleClips(benchmark::State& state)
 }
 BENCHMARK(SampleClips)->Unit(benchmark::kMillisecond);
 
-// Converts a short and a long clip. Both should reach the same number of frames per second.
+// Converts a short clip and a long one. The number of frames per second should be the same for both.
 static void ConvertClipToEdition(benchmark::State& state)
 {
     CPlugAnimFile file;

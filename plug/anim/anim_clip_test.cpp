@@ -16,8 +16,8 @@ TEST(AnimTiming, FindsTheFramesAroundATime)
         EXPECT_EQ(still.GetFramePosMs(70), SPlugAnimFramePos());
 }
 
-// Three joints in four frames. Each joint stands at x = frame, y = joint. All are turned alike, but in frame 2 the
-// quaternion has the opposite sign.
+// Three joints in four frames. Each joint stands at x = frame, y = joint. All joints are turned alike, but in frame 2
+// their quaternions have the opposite sign.
 TEST(BakedClip, BlendsFramesWithoutAllocating)
 {
     const GmQuat turn{ 0.6f, 0.8f, 0, 0 }, sameTurn{ -0.6f, -0.8f, 0, 0 };

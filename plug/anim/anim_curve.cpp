@@ -36,7 +36,7 @@ template <class V, class Key> void CPlugAnimCurve<V, Key>::Archive(CClassicArchi
 template <class Keys> static auto FindKey(Keys& keys, float time, bool* isThere)
 {
     const auto isBefore = [&](const auto& key) { return time - key.Time >= kAnimKeyTimeTolerance; };
-    const bool isAfterAll = keys.empty() || isBefore(keys.back()); // usual in AddKey, as most keys come in order
+    const bool isAfterAll = keys.empty() || isBefore(keys.back()); // usually true in AddKey, as most keys come in order
     const auto found = isAfterAll ? keys.end() : std::ranges::partition_point(keys, isBefore);
     *isThere = found != keys.end() && found->Time - time < kAnimKeyTimeTolerance;
     return found;
@@ -53,7 +53,7 @@ template <class V, class Key> void CPlugAnimCurve<V, Key>::AddKey(float time, co
 static float Blend(float a, float b, float t) { return a + (b - a) * t; }
 static GmQuat Blend(const GmQuat& a, const GmQuat& b, float t)
 {
-    // otherwise -b is nearer, which is the same rotation
+    // `b` and `-b` are the same rotation; the one that is nearer to `a` is used
     const bool isNear = a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z > 0;
     return GmQuat().SetLerp(a, isNear ? b : GmQuat{ -b.w, -b.x, -b.y, -b.z }, t).Normalize();
 }

@@ -28,8 +28,8 @@ public:
     void Archive(CClassicArchive& archive);
     void AddKey(float time, const V& value); // changes the value if there is a key at that time already
     // The search for the keys begins at `span`, which then gets the place of the keys: pass it again while time goes
-    // on. `offset` is how far a joint moves on in one period. On the way from the last key back to the first one, it is
-    // added to the value of the first. Only curves of numbers use it.
+    // on. `offset` is how far a joint moves on in one period. Curves of floats add it to the value of the first key on
+    // the way from the last key back to the first one; other curves ignore it.
     V Eval(float time, float period, SKeySpan* span, const V& offset = {}) const;
 
     V DefaultValue{}; // the value of a curve without keys

@@ -44,7 +44,7 @@ struct SPlugAnimEditionClip {
     void ClearKeys(ELayer layer);
 
     void Archive(CClassicArchive& archive, u32 version, u32 paramsVersion);
-    // In some old files every joint has an effector. Keeps only those of the hips, the feet and the hands.
+    // Keeps only the effectors of the hips, the feet and the hands, because in some old files every joint has one.
     void KeepHipHandFootEffectors();
 
     u32 Skel = kNoAnimIndex;
@@ -60,8 +60,8 @@ struct SPlugAnimEditionClip {
     SChannels EffectorOffsets{ 1, {} }; // for the hips, the feet and the hands
     SPlugAnimJointTrack RootMotion, Camera, Auxiliary;
     std::optional<CPlugAnimCurveRealTCB> CameraLookRanges[2];
-    // Whether the baked clip is known to match the curves. The functions that add or remove keys clear it; code that
-    // changes a field directly must clear it too.
+    // Whether the baked clip is known to match the curves. The functions that add or remove keys clear this flag; code
+    // that changes a field directly must clear it too.
     bool IsBakingUpToDate = false;
 
 private:

@@ -6,7 +6,7 @@
 
 class CSystemFid;
 
-// Clips that are meant to be played in place of each other. The engine only looks the group up, and never chooses.
+// Clips that are meant to be played in place of each other. The engine only finds the group, and never chooses a clip.
 struct SPlugAnimVariantGroup {
     CMwId Name;
     std::vector<CMwId> ClipNames;
@@ -58,8 +58,8 @@ class CPlugAnimFile : public CMwNod {
     u32 FindPhasedClip(const CMwId& name) const { return FindAnimRecord(PhasedClips, name); }
     u32 FindPhasedClipPhase(u32 clip, u32 phase) const { return FindClip(PhasedClips[clip].ClipNames[phase]); }
 
-    // Adds what an XML file describes, except that its graphs replace those that were there. Returns false if a fault
-    // stops it, but keeps what was read before. `skelToCopy` is the skeleton that elements with the attribute
+    // Adds what an XML file describes, except that its graphs replace all earlier ones. Returns false if a fault stops
+    // the reading, but keeps what was read before. `skelToCopy` is the skeleton that elements with the attribute
     // UseGivenSource copy.
     bool ReadXml(const CSystemFid& fid, const CPlugSkel* skelToCopy, CFastStringInt* log);
     // For tools: `name` is a file of the data folder. ImportFbx only checks that the file is there, and imports
@@ -74,8 +74,8 @@ class CPlugAnimFile : public CMwNod {
     bool ImportFbxClips(std::u16string_view path, u32 skel, const CMwId& initTake, bool addMissingClips,
                         CFastStringInt* log);
 
-    // Copies the parameters of `other`, and its curves if both clips have some. Only with `takeSkel` does it copy the
-    // curves of a different skeleton.
+    // Copies the parameters of `other`, and its curves if both clips have some. Without `takeSkel`, the curves of a
+    // different skeleton are not copied.
     void CopyClipParams(u32 clip, u32 other, bool takeSkel);
     void ConvertClipToEdition(u32 clip); // makes curves from the frames; joints beyond their limits are turned back
     // Makes frames from the curves. With `makeRootRelative`, the poses of the first joint lack the motion of the whole

@@ -22,8 +22,8 @@ struct SPlugAnimGraphState : SPlugAnimStateBase {
         ECondition Kind = ActionIs;
         CMwId Value;
     };
-    // The state can begin when all of these hold. Without conditions, it only begins as DefaultState, or after another
-    // state has finished.
+    // The state can begin when all its conditions hold. Without conditions, it only begins as DefaultState, or after
+    // another state has finished.
     std::vector<SCondition> Conditions;
     CMwId OnFinishSwitchToState;
     bool Restart = false;
@@ -53,7 +53,7 @@ struct SPlugAnimGraph {
     void Archive(CClassicArchive& archive, u32 version);
 };
 
-// Graphs that play at the same time. Each changes the pose that those before it have made.
+// Graphs that play at the same time. Each graph changes the pose that the graphs before it have made.
 struct SPlugAnimGraphStack {
     CMwId Name;
     std::vector<u32> Graphs;

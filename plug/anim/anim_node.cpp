@@ -51,7 +51,7 @@ void CPlugAnimNodeLocoGroup::Archive(CClassicArchive& archive, u32 version)
     DoShortList(archive, &LocoNodes, kMaxCount);
     for (SPlugAnimLocoNode& node : LocoNodes) node.Archive(archive, version);
     if (version != 5 && version != 6) return;
-    std::vector<CPlugAnimNodeClip> turns; // these versions store the clips for turning in a list of their own
+    std::vector<CPlugAnimNodeClip> turns; // versions 5 and 6 store the clips for turning in a list of their own
     DoShortList(archive, &turns, kMaxCount - u32(LocoNodes.size()));
     for (CPlugAnimNodeClip& turn : turns) {
         turn.Archive(archive, version);

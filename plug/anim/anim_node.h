@@ -8,7 +8,7 @@
 #include <variant>
 
 // The nodes that the states of an animation graph play. They name clips and pose grids of the animation file.
-// CreateCache looks up their places, and tells the log which are missing.
+// CreateCache looks up the places of these clips and grids, and tells the log which are missing.
 
 struct SPlugAnimTransition {
     s32 Duration = 0;

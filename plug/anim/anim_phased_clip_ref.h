@@ -6,7 +6,7 @@
 
 class CClassicArchive;
 
-// A spot at a map object, where a character stops and plays a phased clip. It has the shape of a capsule.
+// A spot at a map object, where a character stops and plays a phased clip. The spot has the shape of a capsule.
 struct SPlugAnimPhasedClipRef {
     float Yaw = 0;
     GmVec3 Position; // in the object's space, or in that of the map once the object stands there

@@ -149,7 +149,7 @@ std::vector<bool> CPlugSkel::FindSubtree(const CMwId& name) const
     enum EState : u8 { Unknown, Outside, Inside };
     std::vector<EState> states(GetJointCount());
     for (u32 i = 0; i < GetJointCount(); ++i) {
-        // The first joint on the way from `i` to the root that is called `name`, or whose state is known already.
+        // Goes from `i` towards the root, up to the first joint that is called `name` or whose state is known already.
         u32 end = i;
         while (end != kNoJoint && states[end] == Unknown && JointNames[end] != name) end = JointParentIndexs[end];
         const EState state = end == kNoJoint ? Outside : states[end] == Unknown ? states[end] = Inside : states[end];
@@ -219,14 +219,14 @@ void CPlugSkel::UpdateDerived()
     if (Setup) Setup->UpdateBoneLengths(*this);
 }
 
-// Tools may write any number. A joint whose parent does not exist becomes a root, and so does one joint of each circle.
+// Tools may write any parent. A joint whose parent does not exist becomes a root, and so does one joint of each circle.
 void CPlugSkel::OnParentsSet(const CFastBuffer<u32>&)
 {
     for (u32& parent : JointParentIndexs)
         if (parent >= GetJointCount()) parent = kNoJoint;
-    // Parents may form a circle. Then one of its joints has itself or a later joint as its parent, and becomes a root.
-    // If all parents stood before their children until now, this is the joint whose parent was written. `walks` holds,
-    // for each joint, the joint from which a walk from parent to parent first reached it.
+    // Parents may form a circle. In each circle, a joint that has itself or a later joint as its parent becomes a root.
+    // If all parents stood before their children until now, this root is the joint whose parent was written. `walks`
+    // holds, for each joint, the joint from which a walk from parent to parent first reached it.
     std::vector<u32> walks(GetJointCount(), kNoJoint);
     for (u32 start = 0; start < GetJointCount(); ++start) {
         u32 joint = start;

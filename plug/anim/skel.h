@@ -40,7 +40,7 @@ class CPlugSkel : public CMwNod {
 
     CMwId* GetIdPtr() override { return &Name; }
     u32 GetJointCount() const { return u32(JointNames.size()); }
-    u16 GetJointIndex(const CMwId& name) const; // kNoJoint when there is none
+    u16 GetJointIndex(const CMwId& name) const; // returns kNoJoint if no joint has this name
     // Tries the joint `likely` first, because lists of names mostly follow the order of the joints.
     u16 GetJointIndex(const CMwId& name, u32 likely) const
     {
@@ -57,8 +57,8 @@ class CPlugSkel : public CMwNod {
     void CopyFrom(const CPlugSkel& other);
     u16 AddJoint(const CMwId& name, u16 parent, const GmIso4& refGlobal);
     void UpdateDerived(); // to be called after the joints have changed
-    // Puts each joint before those below it, and siblings in the order of their names. Not possible for the skeletons
-    // of animation files, because their records refer to joints by their places.
+    // Puts each joint before those below it, and siblings in the order of their names. The skeletons of animation files
+    // cannot be sorted, because the records of these files refer to joints by their places.
     EMwParamResult JointsSort();
     void CreateSetup3dsMaxBiped();
     void SetSubtreeLod(const CMwId& jointAbove, u8 lod); // sets the level of detail of all joints below `jointAbove`

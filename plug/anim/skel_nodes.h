@@ -9,7 +9,7 @@ struct SPlugSkelSourceNode {
     GmIso4 Global;
 };
 
-// Creates a skeleton from the nodes. Those with "_End" in their names are left out, because they only show where a bone
-// ends, and those that begin with '#' become sockets of the joints above them. Returns null unless the other nodes have
-// exactly one root. `error` gets a text if they have none, but not if they have several.
+// Creates a skeleton from the nodes. Nodes with "_End" in their names are left out, because they only show where a bone
+// ends. Nodes whose names begin with '#' become sockets of the joints above them. Returns null unless the other nodes
+// have exactly one root. `error` gets a text if there is no root, but not if there are several.
 CMwNodRef<CPlugSkel> CreateSkelFromNodes(std::span<const SPlugSkelSourceNode> nodes, CFastStringInt* error);

@@ -35,7 +35,7 @@ void CPlugSkel::LocalsToGlobals(std::span<const GmTransQuat> locals, std::span<G
     }
 }
 
-// Returns the pose of `joint` in the space of `ancestor`, a joint above it, or of the skeleton if that is kNoJoint.
+// Returns the pose of `joint` relative to `ancestor`, a joint above it, or to the skeleton if `ancestor` is kNoJoint.
 GmTransQuat CPlugSkel::GetPoseBelow(std::span<const GmTransQuat> locals, u32 joint, u32 ancestor) const
 {
     GmTransQuat pose = locals[joint];

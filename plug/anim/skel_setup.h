@@ -23,14 +23,15 @@ struct SPlugSkelJointInfo {
 };
 
 // A joint that turns when the character looks to the side, up or down. The joints in LookIKJoints share the angle, one
-// after the other: each takes what is left of it, and turns by the part between its limits, times YawCoef or PitchCoef.
+// after the other. Each joint turns by the part of the remaining angle that lies between the joint's limits, times
+// YawCoef or PitchCoef.
 struct SPlugSkelLookIKJoint {
     u16 Joint = kNoJoint;
     float YawDistMinDeg = 0, YawDistMaxDeg = 45, YawCoef = 1;
     float PitchDistMinDeg = 0, PitchDistMaxDeg = 30, PitchCoef = 1;
 };
 
-// How feet look for the ground, and how they move below the body if one of them finds none.
+// How feet look for the ground, and how they move below the body if a foot finds no ground.
 struct SPlugSkelFootIKConfig {
     SPlugSkelFootIKConfig() { UpdateSlope(); }
     void UpdateSlope(); // to be called after FootIKSlopeMaxDeg has changed
@@ -49,7 +50,7 @@ struct SPlugSkelFootIKConfig {
 };
 
 // A foot looks for the ground below its heel and its toe, or only below the middle between them if `cCastPerFoot` is
-// less than 2. Both points are in the space of the foot's joint.
+// less than 2. The points of heel and toe are in the space of the foot's joint.
 struct SPlugSkelFoot {
     u32 Chain = 0;
     GmVec3 HeelPoint, ToePoint;
@@ -128,8 +129,8 @@ class CPlugSkelSetup : public CMwNod, public SPlugSkelCopiedSetup {
     void ArchiveWithSkel(const CPlugSkel& skel, CClassicArchive& archive, u32 skelVersion);
     void UpdateBoneLengths(const CPlugSkel& skel);
 
-    // Each returns false if the skeleton lacks the joint. AddFoot and AddHand also do so if no IK chain ends there, or
-    // if there are enough already, and AddFoot if the foot has no toe.
+    // Each of these functions returns false if the skeleton lacks the joint. So do AddFoot and AddHand if no IK chain
+    // ends at the joint, or if there are enough feet or hands already, and AddFoot if the foot has no toe.
     bool AddFoot(const CPlugSkel& skel, const char* joint);
     bool AddHand(const CPlugSkel& skel, const char* joint);
     bool AddHandFingers(const CPlugSkel& skel, bool isLeft);

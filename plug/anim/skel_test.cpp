@@ -48,7 +48,7 @@ TEST(Skel, SavesWhatItLoads)
     EXPECT_EQ(ToHex(Save(loaded)), ToHex(file));
     EXPECT_EQ(loaded.LocalJoints[2].Trans, (GmVec3{ 0, -2, 0 }));
     EXPECT_EQ(loaded.Setup->BoneLengths, (std::vector<float>{ 0, 1, 2, 1.5f, 2 }));
-    ASSERT_EQ(loaded.Setup->Feet.size(), 1u); // derived from the names of the joints, because files hold no feet
+    ASSERT_EQ(loaded.Setup->Feet.size(), 1u); // loading finds the foot by its name, because files hold no feet
     EXPECT_EQ(loaded.Setup->Feet[0].ToePoint, (GmVec3{ 0, -0.5f, 2 }));
     EXPECT_EQ(loaded.GetDebugText(), "5 Joints.\r\n"
                                      "0  Hips                       Upper = False Lod = 0\r\n"
@@ -77,7 +77,7 @@ TEST(Skel, ComputesReferencePosesForOldFiles)
 
 TEST(Skel, RefusesFilesWithInvalidParentJoints)
 {
-    // the joint itself; a joint that is missing; two joints that are each other's parents
+    // a joint is its own parent; a joint's parent is missing; two joints are each other's parents
     for (const char* parent : { "00 00", "02 00", "01 00" }) {
         std::string file = kOldSkel;
         file.replace(file.find("01 00  0000"), 5, parent);
@@ -130,7 +130,7 @@ TEST(Skel, ChangedReferencePoseUpdatesLocalJoints)
     ASSERT_EQ(skel.ParamSetByPath(path, &raised), kParamDone);
     EXPECT_EQ(skel.LocalJoints[0].Trans, raised.Transl);
 
-    // Each joint has an entry in every list. So tools can neither add to a single list nor remove from it.
+    // Tools can neither add to a single list nor remove from it, because each joint has an entry in every list.
     const u32 first = 0;
     for (const char* list : { "JointNames", "JointParentIndexs", "RefGlobalJoints" }) {
         path.SetFromText(skel, list);
@@ -155,8 +155,8 @@ TEST(StdJoints, AreTheSameOnBothSides)
     }
 }
 
-// The tables may only name joints that the skeleton has. This one lacks some of the standard joints, has the others in
-// an order of its own, and has a tail, which is not a standard joint.
+// The tables may only name joints that the skeleton has. The skeleton of this test lacks some of the standard joints,
+// has the others in an order of its own, and has a tail, which is not a standard joint.
 TEST(SkelSetup, TablesNameOnlyJointsOfTheSkeleton)
 {
     CPlugSkel skel;

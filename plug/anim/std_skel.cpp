@@ -42,8 +42,8 @@ void CStdPose::AlignParentsToBones(std::initializer_list<u32> joints, const GmVe
     }
 }
 
-// Gives the hand the axes of its forearm. Each joint of a finger points to the next one, and the last one like the one
-// before it.
+// Gives the hand the axes of its forearm. Each joint of a finger points to the next one. The last joint points in the
+// same direction as the one before it.
 void CStdPose::TurnHand(u32 hand, float thumbSide)
 {
     if (!Has(hand)) return;
@@ -69,8 +69,8 @@ void CStdPose::TurnJoints()
     TurnHand(kStdRightHand, 1);
 }
 
-// Finds the standard joint for each joint of the rig. Returns false if some have none; `error` then names the last of
-// these.
+// Finds the standard joint for each joint of the rig. Returns false if some joints have none; `error` then names the
+// last such joint.
 bool MatchJoints(const CPlugSkel& source, EStdJointNaming naming, std::vector<u32>* matches, CFastString* error)
 {
     const auto column = naming == EStdJointNaming::Biped ? &SPlugStdJoint::BipedName : &SPlugStdJoint::HumanoidName;

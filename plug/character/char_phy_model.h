@@ -9,14 +9,14 @@ enum class EJumpTrigger : u32 { Jump, JumpAngle, JumpStop, JumpStopAniso, MoveOp
 enum class EMoveShapeType : u32 { MultiSphere, Capsule };
 
 // How a character should walk, jump, swim and glide. No code moves characters by these values so far, but some of them
-// give its shapes and its view. Most curves are named after their result, then "From", then their input. Any curve may
-// be missing, see EvaluateCurve.
+// give the character's shapes and view. Most curves are named after their result, then "From", then their input. Any
+// curve may be missing, see EvaluateCurve.
 class CPlugCharPhyModel : public CMwNod {
     MW_CLASS(CPlugCharPhyModel, CMwNod)
 
     CPlugCharPhyModel();
 
-    // Each of these creates one of the character's shapes, with its origin at the feet.
+    // Each of these functions creates one of the character's shapes, with its origin at the feet.
     GmSurfRef CreateMoveSurf() const; // the body; null for an unknown MoveShapeType
     GmSurfRef CreateGroundCheckSurf() const;
     GmSurfRef CreateLowSphereSurf() const;
@@ -240,9 +240,9 @@ class CPlugCharPhyModel : public CMwNod {
     CMwNodRef<CMwRefBuffer> Materials; // objects of the class CPlugCharPhyMaterial
     bool Dbg1 = false;                 // not in files
 
-    // For surfaces that `Materials` does not name. Not in files.
+    // The material of surfaces that `Materials` does not name. Not in files.
     CMwNodRef<CPlugCharPhyMaterial> DefaultMaterial;
-    // For weapons that `RecoilModels` does not name. Not in files.
+    // The recoil of weapons that `RecoilModels` does not name. Not in files.
     CMwNodRef<CPlugCharPhyRecoilModel> DefaultRecoilModel;
 
     // Tunings that tools do not show.

@@ -9,7 +9,7 @@ namespace {
 
 // Structs for lists of fields: each reads a value that only old files hold, and is never written.
 
-struct SInputsInMps { // A curve in a file whose input is a speed in metres per second. Reading converts it to km/h.
+struct SInputsInMps { // A curve whose input is a speed in metres per second. Reading converts the input to km/h.
     void Archive(CClassicArchive& archive) { Curve = ScaledCurve(ReadField<CCurveRef>(archive), float(kKmhPerMps), 1); }
     CCurveRef& Curve;
 };
@@ -27,7 +27,7 @@ struct SOldList {
     std::vector<u32> Words;
 };
 
-// Reads or writes a curve of friction. In version 0 of the chunks that call this there was one friction for all speeds.
+// Reads or writes a curve of friction. Version 0 of the chunks that call this function has one friction for all speeds.
 void DoFriction(CClassicArchive& archive, u32 version, CCurveRef& curve)
 {
     if (version == 0) return DoFields(archive, SCurveFromOldNumber{ curve });

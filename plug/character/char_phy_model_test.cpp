@@ -158,7 +158,7 @@ TEST(CharPhyModel, ConvertingAnOldModelKeepsSharedCurvesUnchanged)
         }
         CCurveRef Curve;
     };
-    // Two models use the curve of one file. Each must convert a copy, because the curve itself stays loaded.
+    // Two models use the curve of one file. Each model must convert a copy, because the curve itself stays loaded.
     CInstallation files;
     const CCurveRef curve = MakeCurve({ { 10, 1 } });
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Accel.Kvz", *curve));

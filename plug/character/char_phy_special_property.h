@@ -3,8 +3,8 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// What a block should do to the characters that step on it. The map editor sets it and maps contain it, but characters
-// do not react to it.
+// What a block should do to the characters that step on it. The map editor sets this property and maps contain it, but
+// characters do not react to it.
 class CPlugCharPhySpecialProperty : public CMwNod {
     MW_CLASS(CPlugCharPhySpecialProperty, CMwNod)
 

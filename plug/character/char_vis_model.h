@@ -13,9 +13,9 @@ class CPlugCharVisModel : public CMwNod {
                              std::vector<SFidDependency>& files) override;
 
     // Returns a copy of this model with a body. The copy is loaded from the model's file under the skin that is applied
-    // now. `skinFolders` are the folders of the character's skins. Each file of the body comes from the last of them
-    // that has it, or else from the body's own folder. Folders up to the one that contains the body are not searched.
-    // Returns null without a usable body; messages from loading it are in the log.
+    // now. `skinFolders` are the folders of the character's skins. Each file of the body comes from the last of these
+    // folders that has it, or else from the body's own folder. Folders up to the one that contains the body are not
+    // searched. Returns null without a usable body; messages from loading it are in the log.
     CMwNodRef<CPlugCharVisModel> Instantiate(std::span<CSystemFids* const> skinFolders = {}) const;
 
     CMwId ModelId;
@@ -53,7 +53,7 @@ class CPlugCharVisModel : public CMwNod {
     CCurveRef WalkStepBodyVolumeFromVel = FlatCurve(1), WalkStepBodyPitchFromVel = FlatCurve(1);
     CCurveRef WalkStepImpactVolumeFromVel = FlatCurve(1), WalkStepImpactPitchFromVel = FlatCurve(1);
     u32 WalkImpactBodyDelay = 150;
-    // to the side, up and forwards; the first and the last grow with the speed
+    // An offset to the side, up and forwards. The parts to the side and forwards grow with the speed.
     GmVec3 WalkStepSoundOffset{ 0.01f, 0, 0.05f };
 
     float RunViewBobOffsetPos = 0, RunViewBobOffsetRoll = 0, RunViewBobOffsetPitch = 0;

@@ -25,7 +25,7 @@ TEST(CharVisModel, KeepsItsMembersInFiles)
                                "VisualVCylinderRadius", "VisualVCylinderHeight" });
 }
 
-// Most words in the files of this test are -1: as a node or a name it stands for none, and reals are not looked at.
+// Most words in the files of this test are -1, which stands for no node and no name. The test does not look at reals.
 TEST(CharVisModel, OldChunkVersionsLoadWithTheirExactSize)
 {
     const struct {

@@ -78,8 +78,8 @@ void PrepareSkeleton(SEvolution& evolution)
     }
 }
 
-// Builds the body for one stage of growth. Returns an empty SEvolution if its file cannot be used, or if one of its
-// materials cannot be made.
+// Builds the body for one stage of growth. Returns an empty SEvolution if the file of the body cannot be used, or if
+// one of the body's materials cannot be made.
 SEvolution BuildEvolution(u32 index, const CPlugSkinnedPlayerResource& resource, CFolders folders,
                           const CMwNodRef<CPlugLight>& fakeShadow)
 {
@@ -104,8 +104,8 @@ SEvolution BuildEvolution(u32 index, const CPlugSkinnedPlayerResource& resource,
     return evolution;
 }
 
-// Adds the body once more in the shield's and in the teleport's material, as far as `player` has them. Both stay hidden
-// until the game shows them.
+// Adds a copy of the body in the shield's material and one in the teleport's, as far as `player` has these materials.
+// The copies stay hidden until the game shows them.
 void AddVariants(CPlugSolid2Model& model, const CPlugSkinnedPlayerModel& player)
 {
     const std::vector<CPlugSolid2Model::SShadedGeom> body = model.ShadedGeoms;

@@ -7,7 +7,7 @@
 class CPlugSkinnedPlayerResource : public CMwNod {
     MW_CLASS(CPlugSkinnedPlayerResource, CMwNod)
 
-    // Returns null unless the engine's resources name one.
+    // Returns the object that the engine's resources name, or null if there is none.
     static CPlugSkinnedPlayerResource* Get();
 
     SDefaultTextures GetDefaultTextures() const;

@@ -9,7 +9,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     const CLogCapture quiet;
     const CMwNodRef<CPlugFileFidContainer> containers[] = { new CPlugFileZip, new CPlugFilePack };
     for (const auto& container : containers) {
-        const CMwNodRef<CSystemFids> drive(new CSystemFidsDrive(":fuzz:", u"Z:")); // nowhere on the disk
+        const CMwNodRef<CSystemFids> drive(new CSystemFidsDrive(":fuzz:", u"Z:")); // a drive that is not on the disk
         CClassicBufferMemory file({ data, data + size });
         if (!container->ReadFromBuffer(file) || !container->Install(drive.Get(), false)) continue;
         for (CSystemFid* fid : container->ListFids()) {

@@ -5,8 +5,8 @@
 
 #include <unordered_set>
 
-// A file that contains a folder of files. When it is loaded, these can be installed into the file tree. A new container
-// can be written, too.
+// A file that contains a folder of files. Once the container is loaded, the files in it can be installed into the file
+// tree. A new container can be written, too.
 class CPlugFileFidContainer : public CPlugFile, public CSystemFidContainer {
     MW_CLASS(CPlugFileFidContainer, CPlugFile)
 
@@ -18,7 +18,7 @@ class CPlugFileFidContainer : public CPlugFile, public CSystemFidContainer {
     // Writing a container. The added files are not read before CloseWriting. Adding a file fails if its name is taken,
     // or is one that reading would not accept.
     bool OpenForWriting(CSystemFid& target, CSystemFids* entryRoot = nullptr);
-    bool AddFile(CSystemFid& source, std::u16string_view name); // compresses it, except for kinds such as .jpg and .zip
+    bool AddFile(CSystemFid& source, std::u16string_view name); // compresses files, but not .jpg, .zip and the like
     // names the entry by the file's path below the `entryRoot` of OpenForWriting
     bool AddEntry(CSystemFid& fid, bool compress);
     bool CloseWriting(); // returns false if it fails; the old file then stays if possible

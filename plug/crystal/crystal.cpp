@@ -6,7 +6,7 @@
 
 void CCrystal::Clear()
 {
-    Links.clear(); // first, because a link puts its vertices back when it is destroyed, so they must still exist
+    Links.clear(); // before the vertices, because a link puts its vertices back when it is destroyed
     Faces = {};
     Edges = {};
     Vertices = {};
@@ -47,7 +47,7 @@ CCrystalEdge* CCrystal::AddEdge(CCrystalVertex* a, CCrystalVertex* b)
     return edge;
 }
 
-// Adds an edge with the curve and the marker of `source`. `first` stands for its Vertex0, `second` for its Vertex1.
+// Adds an edge with the curve and marker of `source`. `first` stands for source.Vertex0, `second` for source.Vertex1.
 CCrystalEdge* CCrystal::AddEdgeLike(const CCrystalEdge& source, CCrystalVertex* first, CCrystalVertex* second)
 {
     CCrystalEdge* const edge = AddEdge(first, second);

@@ -18,10 +18,10 @@ struct SCrystalVisualLevel {
 
 // The polygon mesh that the modeller edits; a CPlugCrystal makes a resource of it.
 //
-// Every operation keeps the lists by which elements name each other in step, and may be given dead faces and edges.
-// Mistakes that an artist can make are allowed, and the editor points most of them out: two edges between the same
-// vertices, more than two faces at an edge, a side without an edge, a vertex that nothing uses. After editing, call
-// Update. Code that changes members of elements directly calls MarkDirty first.
+// Every operation updates the lists by which elements name each other, and may be given dead faces and edges. Mistakes
+// that an artist can make are allowed, and the editor points most of them out: two edges between the same vertices,
+// more than two faces at an edge, a side without an edge, a vertex that nothing uses. After editing, call Update. Code
+// that changes members of elements directly calls MarkDirty first.
 class CCrystal {
 public:
     using CNewFaces = std::vector<SCrystalFace*>;
@@ -72,8 +72,8 @@ public:
     void ClearEdgeClasses();
     void ClearFaceMarks();
 
-    // Groups. These functions concern vertices, edges and faces alike. CCrystalList has those for one kind, and
-    // SCrystalElement those for one element.
+    // Groups. These functions concern vertices, edges and faces alike. CCrystalList has the functions for one kind of
+    // element, and SCrystalElement those for a single element.
     SCrystalGroup* AddGroup(const CFastString& name, u32 bit);
     SCrystalGroup* FindGroup(std::string_view name) const;
     void ClearGroup(const SCrystalGroup& group);
@@ -99,7 +99,7 @@ public:
     CNewFaces ExtrudeEdges(bool copyAttributes, CCrystalEdges edges);
 
     // Defined in crystal_faces.cpp. SplitEdge splits an edge, and the faces beside it, at `position`, and returns null.
-    // If there is a vertex already, it returns that one and splits nothing.
+    // If there is already a vertex at `position`, SplitEdge returns this vertex and splits nothing.
     CCrystalVertex* SplitEdge(CCrystalEdge* edge, const GmVec3& position, CNewFaces* newFaces);
     // Returns the quads, then the triangles without a partner. Returns nothing if there are fewer than two triangles.
     CNewFaces TrianglesToQuads(CCrystalFaces faces);
@@ -118,16 +118,16 @@ public:
 
     // Defined in crystal_weld.cpp. MergeVertices also deletes the faces that had both vertices as corners, and edges
     // that now double others. Weld and WeldFaces join the open edges of a selection to open edges outside it whose ends
-    // are nearer than `maxEdgeGap`. WeldEdges does so with `edges` and all others, open or not. These three return how
-    // many edges they have joined. They do nothing if an edge whose class is not kEdgeLoose is shorter than
-    // `maxEdgeGap`, because that edge would collapse.
+    // are nearer than `maxEdgeGap`. WeldEdges does so with `edges` and all others, open or not. The three Weld
+    // functions return how many edges they have joined. They do nothing if an edge whose class is not kEdgeLoose is
+    // shorter than `maxEdgeGap`, because that edge would collapse.
     void MergeVertices(CCrystalVertex* keep, CCrystalVertex* old);
     u32 Weld(float maxEdgeGap); // the selection: all edges with the ClassMark kEdgeOpenInside
     u32 WeldFaces(CCrystalFaces faces, float maxEdgeGap);
     u32 WeldEdges(CCrystalEdges edges, float maxEdgeGap);
 
     // Defined in crystal_shapes.cpp. A parameter `axis` chooses one of the axes x, y and z: the first one along which
-    // it is not 0. If it is (0, 0, 0), nothing happens.
+    // `axis` is not 0. If `axis` is (0, 0, 0), nothing happens.
     void Transform(const GmIso4& location);
     void TranslateVertices(CCrystalVertices vertices, GmVec3 offset);
     void RotateVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis);

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Copies vertices. Those that lie in one place share one copy.
+// Copies vertices. Vertices that lie in one place share one copy.
 class CVertexCopier {
 public:
     explicit CVertexCopier(CCrystal& crystal) : m_Crystal(crystal) {}
@@ -21,8 +21,8 @@ private:
     CCrystalVertexCells m_Copies{ 0 };
 };
 
-// Gives a new edge the curve and the marker of the edge between `source0` and `source1`, if there is one. These are the
-// vertices that the ends of the new edge were copied from.
+// Gives a new edge the curve and the marker of the edge between `source0` and `source1`, if there is one. The ends of
+// the new edge are copies of `source0` and `source1`.
 void CopyAttributes(CCrystalEdge& edge, const CCrystalVertex* source0, const CCrystalVertex* source1)
 {
     if (const CCrystalEdge* const source = CCrystal::FindEdge(source0, source1))
@@ -84,7 +84,7 @@ void CCrystal::CopyMarkedTo(CCrystal& overwritten)
     std::vector<u32> cornerIndices;
     std::vector<ECrystalFaceKind> kinds;
     for (const SCrystalFace* face : faces) {
-        // 2: the edge is copied with the face, and not by itself.
+        // A ClassMark of 2 tells that the edge is copied with the face, and not by itself.
         for (CCrystalEdge* edge : GetFaceEdges(*face, face->CornerCount)) edge->ClassMark = 2;
         for (CCrystalVertex* corner : face->GetCorners()) {
             if (number(corner)) vertices.push_back({ corner->Position });

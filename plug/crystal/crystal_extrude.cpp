@@ -72,8 +72,8 @@ CCrystal::SSeparation CCrystal::Separate(CCrystalFaces faces, bool copyAttribute
 
 u32 CCrystal::SeparateFaces(CCrystalFaces faces) { return u32(Separate(faces, false).Edges.size()); }
 
-// Adds a quad that continues the surface of `neighbour` across the edge `shared`. `beyond0` and `beyond1` are its other
-// corners, beside Vertex0 and Vertex1 of that edge.
+// Adds a quad that continues the surface of `neighbour` across the edge `shared`. `beyond0` and `beyond1` are the
+// quad's other corners, beside Vertex0 and Vertex1 of `shared`.
 SCrystalFace* CCrystal::AddSideFace(const SCrystalFace& neighbour, const CCrystalEdge& shared, CCrystalVertex* beyond0,
                                     CCrystalVertex* beyond1, bool isCurved)
 {

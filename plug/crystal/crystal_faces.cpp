@@ -45,16 +45,16 @@ std::optional<STrianglePair> TryPair(SCrystalFace& first, SCrystalFace& second)
     return STrianglePair{ &first, &second, *tip, *otherTip };
 }
 
-// Pairs each triangle with the first of the earlier ones that fits and has no partner yet. A triangle that finds none
-// stands alone in its pair. All face marks must be 0 before. Afterwards the mark of a triangle is the number of its
-// pair, counted from 1.
+// Pairs each triangle with the first earlier triangle that fits and has no partner yet. A triangle that finds no
+// partner stands alone in its pair. All face marks must be 0 before. Afterwards the mark of a triangle is the number of
+// its pair, counted from 1.
 std::vector<STrianglePair> PairTriangles(CCrystalFaces faces)
 {
     std::vector<STrianglePair> pairs;
     for (SCrystalFace* face : faces) {
         if (face->CornerCount != 3 || face->Mark) continue;
-        // A partner shares two corners of the triangle, so one corner can be left out of the search. This is the one
-        // with the most faces, where the search would take longest.
+        // A partner shares two corners of the triangle, so one corner can be left out of the search. The corner with
+        // the most faces is left out, because the search there would take longest.
         const CCrystalVertex* const hub =
             std::ranges::max(face->GetCorners(), {}, [](const CCrystalVertex* corner) { return corner->Faces.size(); });
         std::optional<STrianglePair> best;
@@ -81,8 +81,8 @@ SCrystalUvLayer JoinUvs(const STrianglePair& pair, u32 layer)
     auto& uv = joined.Uv;
     for (u32 slot = 0; slot < 3; ++slot) uv[slot] = pair.First->UvLayers[layer].Uv[(pair.FirstTip + slot) % 3];
     if (layer >= pair.Second->UvLayerCount) return joined;
-    // If the triangles were textured one by one, the tip of the second one may have the coordinates of a corner that
-    // both share. Then it gets the coordinates of the other shared corner.
+    // If the triangles were textured one by one, the tip of the second triangle may have the coordinates of a corner
+    // that both triangles share. The tip then gets the coordinates of the other shared corner.
     const GmVec2 tip = pair.Second->UvLayers[layer].Uv[pair.SecondTip];
     const auto isTip = [&](GmVec2 at) { return RealsAreNearlyEqual(at.x, tip.x) && RealsAreNearlyEqual(at.y, tip.y); };
     uv[3] = isTip(uv[1]) ? uv[2] : isTip(uv[2]) ? uv[1] : tip;

@@ -25,7 +25,7 @@ void Turn(GmVec3& point, const GmVec3& pivot, const GmVec3& offset, u32 axis, fl
 }
 
 // Fills a ring of vertices with a row of quads. The row begins at the edge between the last vertex and the first one.
-// If the number of vertices is odd, it ends with a triangle.
+// If the number of vertices is odd, the row ends with a triangle.
 CCrystal::CNewFaces FillRing(CCrystal& crystal, CCrystalVertices ring, bool isReversed)
 {
     const size_t last = ring.size() - 1, middle = ring.size() / 2;
@@ -71,9 +71,9 @@ void CCrystal::ScaleVertices(CCrystalVertices vertices, const GmVec3& factors, G
     MarkDirty();
 }
 
-// Vertices in the upright plane through the pivot and the vertex nearest to it keep their places. Every other vertex is
-// moved towards that plane and then turned: the farthest one by the whole angle, the others in proportion to their
-// distance.
+// An upright plane goes through the pivot and the vertex nearest to the pivot. Vertices in this plane keep their
+// places. Every other vertex is moved towards the plane and then turned: the farthest one by the whole angle, the
+// others in proportion to their distance.
 void CCrystal::BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& verticalAxis)
 {
     MarkDirty();

@@ -221,8 +221,8 @@ void CCrystal::ReadElements(CClassicArchive& archive, u32 version)
         static_cast<SCrystalEdgeData&>(*edge) = stored.Data;
         edge->SetEnds(first, second);
     }
-    // The guide of an edge may have a guide itself. Each such chain is set from its end. An edge gets no guide if that
-    // would close a ring or make the chain too long.
+    // The guide of an edge may have a guide itself. Each such chain of guides is set from its end. An edge gets no
+    // guide if the guide would close a ring or make the chain too long.
     std::vector<std::pair<CCrystalEdge*, CCrystalEdge*>> chain;
     for (CCrystalEdge* edge : Edges) {
         for (u32 guide; (guide = std::exchange(edges[edge->Id].Guide, kNoGuide)) != kNoGuide;

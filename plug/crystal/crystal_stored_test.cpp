@@ -68,8 +68,8 @@ const CWords kVersion19 = Join({
     { 0.5f }, kReals, { 0.5f }, kReals, { 0.5f }, kReals, { 0.5f }, kReals,
     { 4,  1, 2, 3, 1, 8,  0, 0,  2, 0.f, 0.5f },
     { 1 }, kText, { 7, 7.f, 2, 7, 7, 0, 1, 7 }, { 1 }, kReals });
-// The crystal of kVersion19 in the form of today, which also has group bits and NextId. Here, the first edge guides the
-// second.
+// The crystal of kVersion19 in the form of today, which also has group bits and NextId. In kVersion20, the first edge
+// guides the second.
 const CWords kVersion20 = Join({
     { 20, 2,  1, 3, 50.f,  3 },
     { 0, 1, 0, 5, 6, 0, -1, 1 }, kReals,
@@ -175,8 +175,8 @@ TEST(CrystalStored, CurrentFileVersionIsSavedUnchanged)
     const std::vector<u8> file =
         MakeStoredObject(0x09051000, Join({ { 1, 0x09003000 }, kVersion20, { 0x09003003, -1, -1 } }));
     ASSERT_TRUE(Load(resource, file));
-    // Loading has moved the second vertex of the guided edge to the end of its guide. It is moved back before the
-    // comparison.
+    // Loading has moved the second vertex of the guided edge to the end of its guide. The vertex is moved back before
+    // the comparison.
     CCrystal& crystal = *resource.GetCrystal();
     EXPECT_EQ(std::exchange(crystal.Vertices.GetById(3)->Position, { 1, 1, 0 }), GmVec3(1, 0, 0));
     EXPECT_EQ(crystal.Edges.GetById(2)->GroupBits, 5u);

@@ -64,7 +64,7 @@ void CCrystal::Update()
 
     for (const auto& link : Links)
         if (link->IsActive()) DeleteLinkOwned(*link);
-    Vertices.FreeDeadAtEnd(firstVertex); // safe, because no other code has seen these elements
+    Vertices.FreeDeadAtEnd(firstVertex); // freeing is safe, because no other code has seen these elements
     Edges.FreeDeadAtEnd(firstEdge);
     Faces.FreeDeadAtEnd(firstFace);
     DirtyFlags = 0;

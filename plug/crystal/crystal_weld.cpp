@@ -16,8 +16,8 @@ public:
             if (std::ranges::any_of(vertex->Edges, IsTarget)) m_TargetEnds.Add(vertex);
     }
 
-    // Moves the ends of `edge` to those of targets nearby. Returns the target on which it comes to lie, or null if
-    // there is none. Its ends may have moved even then.
+    // Moves the ends of `edge` to those of targets nearby. Returns the target on which `edge` comes to lie, or null if
+    // there is none. The ends of `edge` may have moved even then.
     CCrystalEdge* Join(CCrystalEdge& edge)
     {
         for (CCrystalEdge* target = FindNextTarget(edge, 0); target; target = FindNextTarget(edge, target->Id + 1)) {
@@ -76,7 +76,7 @@ void CCrystal::MergeVertices(CCrystalVertex* keep, CCrystalVertex* old)
         if (face->HasDuplicateCorner()) DeleteFace(face);
     for (CCrystalEdge* edge : std::vector(keep->Edges))
         if (FindEdge(edge->Vertex0, edge->Vertex1) != edge) RemoveEdge(*edge);
-    if (wereJoined) DeleteVertexIfUnused(keep); // the edge between the two is gone: `keep` may be unused now
+    if (wereJoined) DeleteVertexIfUnused(keep); // `keep` may be unused, because its edge to `old` is gone
 }
 
 u32 CCrystal::Weld(float maxEdgeGap)

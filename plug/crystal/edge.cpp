@@ -36,8 +36,8 @@ GmVec3 LimitDistance(const GmVec3& point, const GmVec3& end, float edgeLength)
     return distance == limited || distance == 0 ? point : end + (point - end) * (limited / distance);
 }
 
-// Returns the control point beyond one end of an edge. It follows the neighbour that carries the curve on, or the
-// edge's own line if `neighbour` is null.
+// Returns the control point beyond one end of an edge. The point follows `neighbour`, which carries the curve on, or
+// the edge's own line if `neighbour` is null.
 GmVec3 GetOuterControlPoint(const CCrystalVertex& end, const CCrystalVertex& otherEnd, const CCrystalEdge* neighbour)
 {
     const float length = Length(otherEnd.Position - end.Position);

@@ -32,18 +32,19 @@ class CCrystalEdge : public SCrystalElement, public SCrystalEdgeData {
 public:
     struct SSharedFaces {
         u32 Count = 0;
-        SCrystalFace* First = nullptr; // the first face, or the last one if there are more than two
+        SCrystalFace* First = nullptr; // the first shared face, or the last one if there are more than two
         SCrystalFace* Second = nullptr;
     };
 
     CCrystalVertex* GetOtherEnd(const CCrystalVertex* end) const { return end == Vertex0 ? Vertex1 : Vertex0; }
-    SSharedFaces GetSharedFaces() const; // in the order in which Vertex0 lists them
-    // Like GetSharedFaces, but two faces may come in either order. This is much faster at the hub of a large fan.
+    SSharedFaces GetSharedFaces() const; // returns the faces in the order in which Vertex0 lists them
+    // Like GetSharedFaces, but two faces may come in either order. This function is much faster at the hub of a large
+    // fan.
     SSharedFaces GetSharedFacesInAnyOrder() const;
 
     bool IsOnCurve() const { return CurveId != kNoCurve; }
     bool IsSpecial() const { return IsOnCurve() || Marker != 0; }
-    // Takes over the curve and the marker of `source`. If `isReversed`, that edge runs the other way.
+    // Takes over the curve and the marker of `source`. `isReversed` tells that `source` runs the other way.
     void CopyCurveAndMarkerFrom(const CCrystalEdge& source, bool isReversed = false);
 
     // An edge with a guide lies on the guide's curve, between GuideStart and GuideEnd.
@@ -77,8 +78,8 @@ private:
     friend class CCrystal;
     friend class CCrystalState;
 
-    // The vertex with the lower id becomes Vertex0. If that is `second`, the range on the guide and the direction of
-    // the marker are turned round as well.
+    // The vertex with the lower id becomes Vertex0. If `second` has the lower id, the range on the guide and the
+    // direction of the marker are turned round as well.
     void SetEnds(CCrystalVertex* first, CCrystalVertex* second);
     void LeaveEnds();
     void LeaveGuides();

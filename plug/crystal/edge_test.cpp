@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
-// Builds three curved quads in a row, and returns the middle one of their lower edges. These form a curve through
-// `points`, which are the vertices 0 to 3.
+// Builds three curved quads in a row, and returns the middle one of their lower edges. The lower edges form a curve
+// through `points`, the positions of the vertices 0 to 3.
 static CCrystalEdge& BuildCurve(CCrystal& crystal, const std::array<GmVec3, 4>& points)
 {
     BuildGrid(crystal, 3, 1);

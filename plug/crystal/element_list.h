@@ -4,7 +4,8 @@
 
 #include <memory>
 
-// A named set of a crystal's elements, such as the editor's selection. Members have its `Bit` set in their GroupBits.
+// A named set of a crystal's elements, such as the editor's selection. The elements of a group have its `Bit` set in
+// their GroupBits.
 struct SCrystalGroup {
     u32 GetMask() const { return 1u << Bit % 32; }
 
@@ -26,12 +27,12 @@ struct SCrystalElement {
 
     u32 Id = 0; // rises along the list, with gaps where elements were deleted
     u32 GroupBits = 0;
-    u32 Errors = 0; // what the editor has found wrong with it; not saved
+    u32 Errors = 0; // what the editor has found wrong with the element; not saved
     bool IsAlive = true;
 };
 
-// The vertices, edges or faces of a crystal, in the order of their creation. A loop over them may add and delete
-// elements: it meets neither the added nor the deleted ones.
+// The vertices, edges or faces of a crystal, in the order of their creation. A loop over the list may add and delete
+// elements: the loop meets neither the added nor the deleted ones.
 template <class T> class CCrystalList {
 public:
     struct SIterator {
@@ -125,7 +126,7 @@ private:
         }
         m_Count += std::exchange(other.m_Count, 0);
     }
-    // goes back as far as `firstId`
+    // Frees the dead elements at the end of the list, but none with an id below `firstId`.
     void FreeDeadAtEnd(u32 firstId)
     {
         while (GetNextId() > firstId && !m_Elements.back()->IsAlive) m_Elements.pop_back();

@@ -59,7 +59,7 @@ void SCrystalFace::CopyLookFrom(const SCrystalFace& source)
     Material = source.Material;
 }
 
-// For a quad, returns the mean of the normals of its two halves. Both count the same, whatever their sizes.
+// For a quad, returns the mean of the normals of its two halves. Both halves count the same, whatever their sizes.
 GmVec3 SCrystalFace::ComputeNormal() const
 {
     GmVec3 sum;

@@ -5,7 +5,7 @@
 
 class CCrystalLink;
 
-// Curved faces follow the curves along their sides. Files contain these numbers.
+// Curved faces follow the curves along their sides. Files contain the numbers of the kinds.
 enum class ECrystalFaceKind : u32 { Quad, CurvedQuad, Triangle, CurvedTriangle };
 
 constexpr u32 GetCornerCount(ECrystalFaceKind kind) { return kind < ECrystalFaceKind::Triangle ? 4 : 3; }
@@ -34,7 +34,7 @@ struct SCrystalFace : SCrystalElement {
     bool IsCurved() const { return Kind == ECrystalFaceKind::CurvedQuad || Kind == ECrystalFaceKind::CurvedTriangle; }
 
     CCrystalVertices GetCorners() const { return { Corners.data(), CornerCount }; } // in the order of `Corners`
-    // A place counts the corners on the way around the face. After the last corner it goes on with the first.
+    // A `place` is the number of a corner on the way around the face. After the last corner, the way begins again.
     u32 GetSlotAt(u32 place) const { return CornerCount == 4 ? kSlotsAroundQuad[place % 4] : place % 3; }
     CCrystalVertex* GetCornerAt(u32 place) const { return Corners[GetSlotAt(place)]; }
     u32 FindSlot(const CCrystalVertex* vertex) const; // returns CornerCount if `vertex` is no corner
@@ -46,7 +46,7 @@ struct SCrystalFace : SCrystalElement {
     // Returns the index of the new layer, or -1 if the face has kMaxUvLayers already.
     s32 AddUvLayer(const SCrystalUvLayer& layer);
     s32 AddDefaultUvLayer() { return AddUvLayer({}); }
-    void SetLayerUvs(u32 layer, std::span<const GmVec2> uvs); // in the order of `Corners`
+    void SetLayerUvs(u32 layer, std::span<const GmVec2> uvs); // `uvs` are in the order of `Corners`
     void CopyUvs(const SCrystalFace& source);      // replaces all UV layers by those of `source`, slot by slot
     void CopyLookFrom(const SCrystalFace& source); // copies UV layers, smoothing group and material
 
@@ -54,7 +54,8 @@ struct SCrystalFace : SCrystalElement {
     void UpdateNormal() { Normal = ComputeNormal(); }
     GmVec3 GetCentre() const;
 
-    // The crystal keeps these three in step with each other and with the vertices. A dead face has no corners.
+    // The crystal keeps Kind, CornerCount and Corners in step with each other and with the vertices. A dead face has no
+    // corners.
     ECrystalFaceKind Kind = ECrystalFaceKind::Quad;
     u32 CornerCount = 0;
     std::array<CCrystalVertex*, 4> Corners = {};

@@ -11,8 +11,8 @@ static void ComputeSlopesAt(GxSurfQuadHeight::SGrid& grid, u32 row, u32 column)
     point.RowSlope = rightHeight - leftHeight;
     point.ColumnSlope = grid.At(below, column).Height - grid.At(above, column).Height;
 
-    // If a point has neighbours on both sides, the difference between their heights covers two cells. It is halved for
-    // points on the rim of the grid, but not for those inside.
+    // If a point has neighbours on both sides, the difference between their heights covers two cells. This difference
+    // is halved for points on the rim of the grid, but not for those inside.
     const bool isAmidRow = right - left == 2, isAmidColumn = below - above == 2;
     if (isAmidRow && !isAmidColumn)
         point.RowSlope /= 2;

@@ -2,7 +2,8 @@
 
 #include "core/gm/gm.h"
 
-// Heights above a quad. Curved quads of older crystals could have them, but files only tell whether they did.
+// Heights above a quad. Curved quads of older crystals could have such heights, but files only tell whether a quad had
+// them.
 class GxSurfQuadHeight {
 public:
     struct SPoint {

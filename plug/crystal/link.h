@@ -34,7 +34,7 @@ public:
     CCrystal* const OwnerCrystal;
     s32 Id = -1;
     bool IsEnabled = false;
-    GmIso4 Transform;                  // from the partner's side to this one
+    GmIso4 Transform;                  // maps positions from the partner's side to this link's side
     std::optional<GmIso4> MirrorFrame; // if set, this link and its partner meet in the plane z = 0 of this frame
     std::vector<CCrystalVertex*> LinkVertices;
     std::vector<GmVec3> SavedPositions; // where each vertex would be without the link; empty if nothing was saved

@@ -43,8 +43,8 @@ SPlugVertexValues<const GmVec2> FindUvs(const CPlugVisual& visual, u32 layer)
 }
 
 // Adds the visible triangles of a tree to a crystal. Visuals repeat a vertex for each normal and texture coordinate
-// that it has; the crystal gets it once. Faces whose normals agree along their common edge go into one smoothing group,
-// so that other edges can stay hard.
+// that it has; the crystal gets each vertex once. Faces whose normals agree along their common edge go into one
+// smoothing group, so that other edges can stay hard.
 class CTreeImport {
 public:
     explicit CTreeImport(CCrystal& crystal) : m_Crystal(crystal)
@@ -67,8 +67,7 @@ public:
     // flat gets 0 in SmoothFactors, so that faces which are added to it later are shaded flat as well.
     void AddSmoothGroups(u32 firstGroup)
     {
-        // Leads from the place of each face to that of an earlier face in its group. The first face of a group leads to
-        // itself.
+        // For each face, the place of an earlier face in its group. The first face of a group has its own place.
         std::vector<u32> reached(m_Faces.size());
         std::iota(reached.begin(), reached.end(), 0);
         const auto findFirst = [&](u32 place) {

@@ -4,8 +4,8 @@
 #include "plug/crystal/tessellation.h"
 #include "plug/model/tree_generator.h"
 
-// An editable mesh as a resource. It saves the mesh with the materials of its faces, and generates a tree that shows it
-// and collides as it does. Without a mesh, it generates no tree, and saves an empty mesh.
+// An editable mesh as a resource, which is saved with the materials of its faces. The resource generates a tree that
+// shows the mesh and collides like it. Without a mesh, it generates no tree, and saves an empty mesh.
 class CPlugCrystal : public CPlugTreeGenerator {
     MW_CLASS(CPlugCrystal, CPlugTreeGenerator)
 
@@ -17,8 +17,8 @@ class CPlugCrystal : public CPlugTreeGenerator {
     // Adds the triangles of the tree's visible parts, joined where they meet.
     void AddTree(const CPlugTree& tree, const GmIso4& location);
 
-    // Also adds the UV layers that the material needs, up to kMaxUvLayers. Layers that it does not need stay, for the
-    // next material.
+    // Also adds the UV layers that the material needs, up to kMaxUvLayers. Layers that the material does not need stay,
+    // for the next material.
     static void SetFaceMaterial(SCrystalFace& face, CPlugMaterial* material);
     std::vector<SCrystalFace*> GetFacesWithMaterial(const CPlugMaterial* material) const; // empty for null
 
@@ -27,10 +27,10 @@ class CPlugCrystal : public CPlugTreeGenerator {
     bool HasCollidableFace() const;
     void Generate(CPlugTree& tree) override;
     void ClearGenerated(CPlugTree& tree) override;
-    // Builds a tree that shows the mesh and collides like it. If `isPermanent`, its curved faces are as round as the
-    // mesh wants them, unless that gives too many triangles. Otherwise the tree is one that Generate makes, and curved
-    // faces are not divided: such a tree can be made anew for copies and after loading, and if its shape changed,
-    // replays of older maps would no longer fit.
+    // Builds a tree that shows the mesh and collides like it. In a permanent tree, curved faces are as round as the
+    // mesh wants them, unless that gives too many triangles. Without `isPermanent`, the tree is one that Generate
+    // makes, and can be made anew for copies and after loading. The curved faces of such a tree are not divided: if its
+    // shape changed, replays of older maps would no longer fit.
     CMwNodRef<CPlugTree> BuildTree(bool isPermanent);
     // Builds a permanent tree that takes the place of `former`. The new mesh replaces the visible meshes of `former`
     // and their surfaces; the rest of `former` moves to the new tree.

@@ -13,8 +13,8 @@ CPlugVisualIndexedTriangles* GetDisplayVisual(const CPlugTree& child)
     return NodAs<CPlugVisualIndexedTriangles>(child.Visual.Get());
 }
 
-// Tells whether the visual can take one more face. Even after the most finely divided one, 16-bit indices reach all its
-// vertices.
+// Tells whether the visual can take one more face. Even if that face is divided most finely, 16-bit indices still reach
+// all vertices of the visual.
 bool HasRoom(const CPlugVisual* visual) { return visual && visual->GetVertexCount() < 6000; }
 
 } // namespace

@@ -31,8 +31,8 @@ SMaterialPlaces ListMaterials(CCrystalFaces faces)
     return list;
 }
 
-// Adds the materials that `surface` lacks, and returns the places of all `materials` in its list. If there would be
-// more than 256 in all, materials with the same surface id share one place.
+// Adds the materials that `surface` lacks, and returns the places of all `materials` in the surface's list. If there
+// would be more than 256 in all, materials with the same surface id share one place.
 std::vector<u16> AddToSurface(std::span<CPlugMaterial* const> materials, CPlugSurface& surface)
 {
     auto& listed = surface.Materials;
@@ -148,7 +148,8 @@ CMwNodRef<CPlugTree> CPlugCrystal::BuildTreeReplacingMeshesOf(const CMwNodRef<CP
     return tree;
 }
 
-// Returns the level that the mesh wants, or a lower one if that would give a solid too many triangles.
+// Returns the subdivision level that the mesh wants, or a lower one if that level would give a solid too many
+// triangles.
 u32 CPlugCrystal::GetSubdivisionLevel() const
 {
     constexpr u64 kMaxTriangles = 1 << 18;

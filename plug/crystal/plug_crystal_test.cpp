@@ -142,7 +142,7 @@ TEST_F(PlugCrystal, BaseVisualLevelDividesCurvedFacesOfTheSolid)
     }
 }
 
-// A face can have two layers of texture coordinates, such as one for images and one for the light map. Both must
+// A face can have two layers of texture coordinates, such as one for images and one for the light map. Both layers must
 // survive when the mesh becomes a tree and a mesh again.
 TEST_F(PlugCrystal, ImportKeepsBothUvLayers)
 {
@@ -261,8 +261,8 @@ TEST_F(PlugCrystal, DisplayShowsBothSidesWithOneMaterialPerChild)
     EXPECT_EQ(rebuild(), (CChildren{ { back.Get(), 6000 }, { nullptr, 6000 } }));
 }
 
-// A generated tree shows curved faces flat, and collides like that. Its copy must do the same, else replays of older
-// maps would no longer fit.
+// A generated tree shows curved faces flat, and collides as if they were flat. A copy of the tree must do the same,
+// else replays of older maps would no longer fit.
 TEST_F(PlugCrystal, CurvedFacesAreFlatInGeneratedTreesAndCopies)
 {
     BuildCube(Mesh());

@@ -24,8 +24,8 @@ public:
         return { point, -tangent };
     }
 
-    // Returns the tangents at the start and at the end of the side. Both are `withoutLength` if the side is straight
-    // and has no length.
+    // Returns the tangents at the start and at the end of the side. Both tangents are `withoutLength` if the side is
+    // straight and has no length.
     std::array<GmVec3, 2> GetEndTangents(const GmVec3& withoutLength = {}) const
     {
         if (!m_Curve) {
@@ -43,7 +43,7 @@ private:
     const CCrystalEdge* m_Curve = nullptr;
 };
 
-// The curve from one point to another that leaves and arrives with half these tangents.
+// Returns the curve from `from` to `to` that leaves and arrives with half the given tangents.
 GmCurveSegment MakeHermite(const GmVec3& from, const GmVec3& to, const std::array<GmVec3, 2>& tangents)
 {
     return { to - tangents[0], from, to, from + tangents[1] };
@@ -93,8 +93,9 @@ bool TessellateCurvedQuad(const CCrystal& crystal, SCrystalFace& face, u32 count
     const u32 columns = areRowsCurved ? count : 2, rows = areColumnsCurved ? count : 2;
     const auto alongBottom = bottom.GetEndTangents({ 1, 0, 0 }), alongTop = top.GetEndTangents({ 1, 0, 0 });
     const auto alongLeft = left.GetEndTangents({ 0, 1, 0 }), alongRight = right.GetEndTangents({ 0, 1, 0 });
-    // Takes the points from the curves of the columns if the bottom or top side has a guide, and else from those of the
-    // rows. Columns end exactly on these two sides, but the row along a side with a guide may leave it.
+    // Takes the points from the curves of the columns if the bottom or top side has a guide, and else from the curves
+    // of the rows. The columns end exactly on the bottom and the top side, but the row along a side with a guide may
+    // leave that side.
     const bool followsColumns = bottom.IsGuided() || top.IsGuided();
     const CUvs uvs(face);
 
@@ -140,8 +141,8 @@ void LayOutTriangle(const SCrystalFace& face, u32 count, SCrystalFaceTessellatio
         }
 }
 
-// Sweeps the side that begins at the corner `from` along the other two sides to the opposite corner. Adds the positions
-// and normals on its way to those that `vertices` already have.
+// Sweeps the side that begins at the corner `from` along the other two sides to the opposite corner. The positions and
+// normals on the way of the swept side are added to those that `vertices` already have.
 void Sweep(const SCrystalFace& face, u32 from, u32 count, std::span<SCrystalTessVertex> vertices)
 {
     const u32 to = (from + 1) % 3, tip = (from + 2) % 3;

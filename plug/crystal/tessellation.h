@@ -9,7 +9,7 @@ struct SCrystalTessVertex {
     std::array<GmVec2, SCrystalFace::kMaxUvLayers> Uvs;
 };
 
-// The triangles of one face. If it is used again for the next face, it mostly needs no new memory.
+// The triangles of one face. An object that is used again for the next face mostly needs no new memory.
 struct SCrystalFaceTessellation {
     std::vector<SCrystalTessVertex> Vertices;
     std::vector<std::array<u32, 3>> Triangles;

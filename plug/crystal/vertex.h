@@ -16,7 +16,7 @@ public:
     u32 Mark = 0; // scratch value of the operations
 
     // The crystal keeps the following two lists up to date.
-    std::vector<SCrystalFace*> Faces; // in the order of SetCorner calls; a face with two corners here is in it twice
+    std::vector<SCrystalFace*> Faces; // in the order of SetCorner calls; a face with two corners here is listed twice
     std::vector<CCrystalEdge*> Edges; // in the order of the crystal's list
 };
 

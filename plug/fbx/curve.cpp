@@ -21,7 +21,7 @@ enum EKeyFlag : u32 {
     kFlatEnds = 0x80000000, // flat at both ends of the curve; not in files, but set for automatic keys before version 7
 };
 
-// Four reals for each run of keys. Newer text files write their bits as whole numbers.
+// Returns four reals for each run of keys. Newer text files write the bits of each real as a whole number.
 std::vector<float> ReadKeyData(const CFbxDocument& document, const CFbxRecord& curve)
 {
     if (!document.IsText || document.GetVersion() < 7200) return curve.ReadList<float>("KeyAttrDataFloat");
@@ -186,9 +186,9 @@ double CFbxCurve::EvalWithin(double time) const
                   hasWeights ? FindBezierParameter(passed, leaving, arriving) : passed);
 }
 
-// Computes the value before the first or after the last key. The type of that side says how the curve goes on: with the
-// value (C) or the slope (K) of its end, or repeated: as it is (R), mirrored every other time (M), or each time from
-// the value at which it ended (A).
+// Computes the value before the first or after the last key. The Type of m_Before or m_After says how the curve goes on
+// there: with the value (C) or the slope (K) of its end, or repeated: as it is (R), mirrored every other time (M), or
+// each time from the value at which it ended (A).
 double CFbxCurve::EvalOutside(double time, bool isAfter) const
 {
     const auto [type, repetitions] = isAfter ? m_After : m_Before;

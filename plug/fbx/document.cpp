@@ -85,7 +85,7 @@ private:
             if (*m_At == ';' && (SkipLine(), m_At == m_End)) return;
     }
 
-    // Returns the word at this place if a colon follows, else nothing.
+    // Returns the word at m_At if a colon follows the word, else nothing.
     std::string_view PeekName() const
     {
         const char* end = m_At;

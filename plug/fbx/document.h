@@ -12,18 +12,18 @@ class CFbxDocument;
 // asked for.
 class CFbxRecord {
 public:
-    const CFbxRecord* Find(std::string_view name) const; // the first of that name, or null
+    const CFbxRecord* Find(std::string_view name) const; // the first entry of that name, or null
 
-    // Values count from 0. A missing one is empty or 0. So is one of another kind, but GetText returns the numbers of
-    // text files as they are written.
+    // The first value has the index 0. A value that is missing or of another kind gives an empty text or 0, but GetText
+    // returns the numbers of text files as they are written.
     std::string_view GetText(u32 index) const;
     double GetReal(u32 index) const;
     s64 GetInteger(u32 index) const;
     std::vector<std::string_view> GetTexts() const; // the text of each value; empty for a number of a binary file
     std::string_view GetKey(u32 index) const;       // the value as the file spells it, to compare with others
 
-    // All numbers, whether they stand one by one or as an array. In text files, other values count as 0. For float,
-    // double and s32.
+    // Returns all numbers of the record, whether they stand one by one or as an array. In text files, other values
+    // count as 0. T is float, double or s32.
     template <class T> std::vector<T> ReadNumbers() const;
     template <class T> std::vector<T> ReadList(std::string_view name) const // reads the entry `name`, if it exists
     {
@@ -45,8 +45,8 @@ private:
 // An FBX file, binary or text, as a tree of records.
 class CFbxDocument {
 public:
-    // The file has to outlive the document. If it is damaged, this constructor or a function that reads values throws a
-    // CClassicBufferException with the reason.
+    // The file has to outlive the document. If the file is damaged, this constructor or a function that reads values
+    // throws a CClassicBufferException with the reason.
     explicit CFbxDocument(std::string_view file);
     // Whether `file` begins with the mark of FBX, which files in text form may lack.
     static bool HasFbxMark(std::string_view file);

@@ -74,7 +74,7 @@ CFbxScene::CFbxScene(const CFbxDocument& document) : m_Document(document)
 
 SFbxObject& CFbxScene::AddObject(const CFbxRecord& record, std::string_view key)
 {
-    // The name comes first, or second if the object has an id.
+    // The name of the object is the first value of its record, or the second if the object has an id.
     const bool isNameFirst = m_Document.IsText ? record.GetKey(0).starts_with('"') : !record.GetText(0).empty();
     const std::string name = m_Document.DecodeEntities(CutClass(record.GetText(isNameFirst ? 0 : 1)));
     SFbxObject& object = m_Objects.emplace_back(SFbxObject{ record.Name, name, &record, {} });

@@ -50,7 +50,7 @@ public:
     double GetNumber(const SFbxObject& object, std::string_view property, double missing) const;
     double GetSetting(std::string_view property, double missing) const; // a property of the whole scene
 
-    // The transform without animation.
+    // Returns the transform of `model` without animation.
     SFbxTransform GetTransform(const SFbxObject& model) const;
     SFbxMatrix GetGeometricTransform(const SFbxObject& model) const; // moves the mesh of `model`, but not its children
     static const CFbxRecord* GetMesh(const SFbxObject& model);       // null if `model` has no mesh

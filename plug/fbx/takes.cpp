@@ -197,7 +197,7 @@ void CFbxPlayer::ReadOldChannels(const CFbxRecord& take, const SFbxObject& model
     }
 }
 
-// The first layer gives the values. Each later one is combined with them, as far as its weight says.
+// The first layer gives the values. Each later layer is combined with these values, as far as its weight says.
 void CFbxPlayer::Apply(const SChannel& channel, double time, SFbxTransform& transform) const
 {
     CFbxVector &sum = transform.*channel.Part, own;

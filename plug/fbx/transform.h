@@ -27,8 +27,8 @@ struct SFbxTransform {
     u32 InheritType = 0;
 
     SFbxMatrix ToMatrixWithoutPivots() const; // uses only Translation, Rotation and Scaling
-    // Turns Rotation towards `other`, by the part `weight` of the way. If `isAdditive`, turns it further by that part
-    // of `other`.
+    // Turns Rotation towards `other`, by the part `weight` of the way. If `isAdditive`, turns Rotation further by the
+    // part `weight` of `other`.
     void BlendRotation(const CFbxVector& other, double weight, bool isAdditive);
 };
 

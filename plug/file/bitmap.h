@@ -48,9 +48,9 @@ class CPlugBitmap : public CPlug {
     bool HoldsColors() const; // whether `Usage` is one of those for colours
     bool HoldsReals() const { return Usage == kFloat || Usage == kRenderFloat; }
     void SetUsage(u32 usage); // ignores numbers that no bitmap can have
-    bool IsLdrColor() const;  // whether it holds colours with at most eight bits for each channel
-    // Saves the image as the kind of file that the name tells. Returns false if it cannot be saved, for example because
-    // that kind cannot hold it.
+    bool IsLdrColor() const;  // whether the bitmap holds colours with at most eight bits for each channel
+    // Saves the image as the kind of file that the name in `path` tells. Returns false if the image cannot be saved,
+    // for example because that kind of file cannot hold it.
     bool SaveImageToFile(std::u16string_view path) const;
 
     // The Init functions give the bitmap a new image of its own, but InitAsCopyTarget keeps one that fits already, and
@@ -81,7 +81,7 @@ class CPlugBitmap : public CPlug {
     void SetTexCoordScale(GmVec2 scale);
     void DisableRepeatAndMips(); // for a picture that is not repeated and needs no smaller versions, like an icon
 
-    // To be called after writing into the fields or the image. A renderer clears IsChanged.
+    // SetChanged is to be called after writing into the fields or the image. A renderer clears IsChanged.
     void SetChanged();
     bool IsChanged = true;
 

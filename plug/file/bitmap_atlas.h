@@ -15,8 +15,8 @@ class CPlugBitmapAtlas : public CPlug {
         u32 Flags = 0;
     };
 
-    s32 FindSpriteIndex(CMwId id) const; // -1 if there is none of that name
-    u32 PickCell(CMwId group) const;     // the index of a random sprite of the group, or 0 if it has none
+    s32 FindSpriteIndex(CMwId id) const; // -1 if no sprite has that name
+    u32 PickCell(CMwId group) const;     // the index of a random sprite of the group, or 0 if the group has none
     static GmRect GetSpriteUVRect(const SSprite& sprite, GmVec2 imageSize);
 
     std::vector<SSprite> Sprites;

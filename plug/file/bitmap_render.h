@@ -7,8 +7,8 @@
 enum class EPlugTrigger : u32 { None, Once, EachFrame };
 template <> inline constexpr SMwEnum EnumOf<EPlugTrigger> = { "", { "None", "Once", "EachFrame" } };
 
-// Tells a renderer what to draw into a bitmap. The files of bitmaps do not contain it: the code that wants the picture
-// creates it anew.
+// Tells a renderer what to draw into a bitmap. The files of bitmaps do not contain this object: the code that wants the
+// picture creates it anew.
 class CPlugBitmapRender : public CPlug {
 public:
     enum EKind : u32 { Camera, Water, Solid, Hemisphere = 6, SurfaceMapped = 10, LightOcc, LightFromMap };
@@ -23,7 +23,7 @@ public:
     u32 VisibleMask = 0, VisibleRef = 0; // objects are drawn if their VIdFlags within VisibleMask equal VisibleRef
 };
 
-// What a camera sees.
+// Tells a renderer to draw what a camera sees.
 class CPlugBitmapRenderCamera : public CPlugBitmapRender {
     MW_CLASS(CPlugBitmapRenderCamera, CPlugBitmapRender)
 

@@ -34,7 +34,7 @@ SOrder OrderFor(EPlugImgFormat format, u32 nbComp)
 {
     if (format == EPlugImgFormat::Bc5Ati2n) return { 1, 2, 0, 0, 0xFF };
     if (nbComp == 1) return { 0, 0, 0, 0, 0xFF };
-    // BC1 gets no alpha, because it would turn half transparent pixels into holes.
+    // BC1 gets no alpha, because this format would turn half transparent pixels into holes.
     return nbComp == 4 && format != EPlugImgFormat::Bc1Dxt1 ? SOrder{ 2, 1, 0, 3, 0 } : SOrder{ 2, 1, 0, 0, 0xFF };
 }
 
@@ -129,7 +129,7 @@ SBlockPixels DecodeBlock(EPlugImgFormat format, const u8* block)
     return pixels;
 }
 
-// Returns how many rows of pixels at the beginning only fill up a block. They come first if an image in blocks was
+// Returns how many rows of pixels at the beginning only fill up a block. Such rows come first if an image in blocks was
 // flipped.
 u32 CountFillingRows(const CPlugFileImg& source, const SPlugImgMip& mip)
 {

@@ -3,7 +3,7 @@
 #include "core/stream.h"
 #include "plug/plug.h"
 
-// An image, a sound, a text or the like. It comes from a file of its own kind, or the program has made it.
+// An image, a sound, a text or the like, which comes from a file of its own kind or was made by the program.
 class CPlugFile : public CPlug {
     MW_CLASS(CPlugFile, CPlug)
 

@@ -22,7 +22,7 @@ u32 ToArgb(const GmColor& color, float alpha)
     return byte(alpha) << 24 | byte(color.r) << 16 | byte(color.g) << 8 | byte(color.b);
 }
 
-// Returns how far `index` lies on the way from the first one (0) to the last (1).
+// Returns 0 for the first of `count` indices, 1 for the last one, and the share of the way for those between.
 static float Fraction(u32 index, u32 count) { return count > 1 ? float(index) / float(count - 1) : 0; }
 
 CPlugFileGen::CPlugFileGen(EKind kind, const SPlugImgLayout& layout) : Kind(kind)

@@ -174,7 +174,7 @@ void CPlugFileImg::Swizzle(std::string_view rgbaSources)
     SetPixels(layout, std::move(swizzled));
 }
 
-// Flips the rows of pixels inside one block. A level that is lower than a block has only `rows` of them.
+// Flips the first `rows` rows of pixels inside one block: all four, or fewer if the level is lower than a block.
 static void FlipBlock(EPlugImgFormat format, u8* block, u32 rows)
 {
     using enum EPlugImgFormat;

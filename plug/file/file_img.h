@@ -46,14 +46,14 @@ struct SPlugImgLayout {
     size_t ByteCount() const;
 };
 
-// A picture, a volume or the six faces of a cube. It may contain smaller versions of itself.
+// A picture, a volume or the six faces of a cube. An image may contain smaller versions of itself.
 class CPlugFileImg : public CPlugFile {
     MW_CLASS(CPlugFileImg, CPlugFile)
 
     bool ReadFromBuffer(CClassicBuffer&) override { return false; } // kinds of files that can be read override this
 
     void SetPixels(const SPlugImgLayout& layout, std::vector<u8> pixels);
-    // for pixels that are not needed any more, or that only a graphics device has
+    // To be called if the pixels are not needed any more, or if only a graphics device has them.
     void SetLayoutAndDropPixels(const SPlugImgLayout& layout);
     bool IsInSystemMemory() const { return !m_Pixels.empty(); }
     const SPlugImgLayout& Layout() const { return m_Layout; }
@@ -66,8 +66,8 @@ class CPlugFileImg : public CPlugFile {
     void DropLargestMips(u32 count);
     void Swizzle(std::string_view rgbaSources); // the new red, green, blue and alpha: "RG0B" moves blue to alpha
     void SetPixel(u32 x, u32 y, u32 argb);
-    // Copies `source` into the largest level. Returns false if it does not fit, or is no Bgra image with pixels in
-    // memory.
+    // Copies `source` into the largest level. Returns false if `source` does not fit, or is no Bgra image with pixels
+    // in memory.
     bool PasteAt(const CPlugFileImg& source, u32 x, u32 y);
 
     void SwitchRowOrder();

@@ -24,7 +24,7 @@ static_assert(sizeof(STgaHeader) == 18);
 enum EType : u8 { kMapped = 1, kColors = 2, kGrey = 3, kRunLength = 8 };
 enum EDescriptor : u8 { kAlphaBits = 0x0F, kRightToLeft = 0x10, kTopFirst = 0x20 };
 
-// Unpacks runs of equal elements and runs of single ones, until there are as many as the image has pixels.
+// Unpacks runs of equal elements and runs of single ones, until there are as many elements as the image has pixels.
 bool UnpackRuns(std::span<const u8> packed, u32 size, std::vector<u8>& elements)
 {
     size_t out = 0;
@@ -45,7 +45,7 @@ bool UnpackRuns(std::span<const u8> packed, u32 size, std::vector<u8>& elements)
 }
 
 // Writes a colour into `bgra`, with a byte for each component. Colours of 15 or 16 bits have five bits each for blue,
-// green and red. Larger ones are stored as such bytes already.
+// green and red. Larger colours have a byte for each component already.
 void ReadColor(const u8* stored, u32 bits, u8* bgra)
 {
     if (bits > 16) {

@@ -6,7 +6,7 @@
 
 // The memory for the pictures of one page or avatar, which may come from a stranger. Each picture may take as many
 // times the size of its file on the disk as CFileBudget allows, which is enough for real ones. A picture that needs
-// more takes its memory from a reserve that all of them share.
+// more takes its memory from a reserve that all the pictures share.
 class CPictureBudget {
 public:
     explicit CPictureBudget(u64 largePictureReserve)

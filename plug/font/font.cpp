@@ -24,7 +24,7 @@ struct SQuad {
 
 GmRect Mirrored(const GmRect& rect) { return { -rect.XMax, rect.YMin, -rect.XMin, rect.YMax }; }
 
-// Cuts off what lies beyond `maxWidth`, unless that is 0. Returns false if nothing is left.
+// Cuts off the part of the quad that lies beyond `maxWidth`, unless `maxWidth` is 0. Returns false if nothing is left.
 bool Cut(SQuad& quad, float maxWidth)
 {
     GmRect& rect = quad.Rect;

@@ -11,7 +11,7 @@ struct SPlugFontSize {
     float RatioXY = 1; // widens the characters
 };
 
-// Turns a line of text into quads. The screen's left is +x: a line begins at x = 0 and ends at minus its width. Its
+// Turns a line of text into quads. The screen's left is +x: a line begins at x = 0 and ends at minus its width. The
 // base line is y = 0.
 class CPlugFont : public CPlug {
     MW_CLASS(CPlugFont, CPlug)

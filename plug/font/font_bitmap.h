@@ -11,7 +11,7 @@ class CPlugFontBitmap : public CPlugFont {
     float GetAscentRatio() const override { return FontHeight ? float(FontAscent) / float(FontHeight) : 0.5f; }
 
     u32 FontHeight = 0, FontAscent = 0; // in texels
-    // The box around the capital letters, in heights of the font. It is empty if it is not known.
+    // The box around the capital letters, in heights of the font. If the box is not known, it is empty.
     GmVec2 BBoxCapitalMin{ 1, 1 }, BBoxCapitalMax{ -1, -1 };
     CMwNodRef<CPlugShader> Shader; // draws letters from the font's texture
     std::map<char16_t, SGlyph> Glyphs;

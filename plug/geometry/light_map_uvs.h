@@ -14,8 +14,9 @@ struct SPlugVisualUvLayer {
     u32 Layer;
 };
 
-// Scales the light-map coordinates of several visuals so that they fit into the texture which the visuals share: all by
-// the same factor, and only if some reach beyond it. Sprites are left out, because they have no such coordinates.
+// Scales the light-map coordinates of several visuals so that they fit into the texture which the visuals share. All
+// coordinates are scaled by the same factor, and only if some reach beyond the texture. Sprites are left out, because
+// they have no such coordinates.
 void NormalizeLightMapUvs(std::span<const SPlugVisualUvLayer> layersToShrink);
 
 // Returns the sampler through which a shader reads its baked light, or null if it has none: the one for surfaces if the

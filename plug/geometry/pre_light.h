@@ -15,7 +15,8 @@ struct SPlugPreLight {
 
     float UnitsPerUv = 1; // metres that one unit of texture coordinates covers
     SRect FirstUvRect, SecondUvRect;
-    // The size in texels of the object's block in the atlas for the baked light of sprites; 0 if it has none.
+    // The size in texels of the object's block in the atlas for the baked light of sprites; 0 if the object has no such
+    // block.
     u32 SpriteBlockWidth = 0, SpriteBlockHeight = 0;
     CFastBuffer<GmBoxAligned> BoxesLitAsSprites;
 

@@ -5,7 +5,7 @@
 
 class CPlugSolid_HmsData;
 
-// An object of the world as it looks and sounds: a hierarchy of trees, or a copy of that of another solid.
+// An object of the world as it looks and sounds: a hierarchy of trees, or a copy of another solid's hierarchy.
 class CPlugSolid : public CPlug {
     MW_CLASS(CPlugSolid, CPlug)
 
@@ -17,8 +17,9 @@ class CPlugSolid : public CPlug {
     void AddChildTree(CPlugTree* tree);
     CPlugTree* FindTreeById(CMwId name) const;
 
-    // Passes the settings of the materials on to the visuals, and chooses whether files hold packed normals. These save
-    // space. A vehicle without them counts as imported by an older program, and may have to be imported again.
+    // Passes the settings of the materials on to the visuals, and chooses whether files hold packed normals, which save
+    // space. A vehicle without packed normals counts as imported by an older program, and may have to be imported
+    // again.
     void SetVisualFlags(bool packsNormals);
 
     // Returns a new solid with a copy of the model's tree, or null if `modelSolid` is no solid.

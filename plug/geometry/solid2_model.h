@@ -38,7 +38,7 @@ class CPlugSolid2Model : public CMwNod {
         GmIso4 Location;
     };
 
-    GmBoxAligned GetBox() const;                   // its own box if it has one, otherwise a box around the geometries
+    GmBoxAligned GetBox() const;                   // CustomBox if there is one, otherwise a box around the geometries
     void CopyFrom(const CPlugSolid2Model& source); // copies the visuals, too
 
     CMwId Name;

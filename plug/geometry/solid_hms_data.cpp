@@ -33,7 +33,7 @@ void CPlugSolid_HmsData::CollectTree(const CPlugTree& tree, GmIso4 place)
     if (tree.Flags.UseLocation) place.MultRight(tree.Location);
     for (const CMwNodRef<CPlugTree>& child : tree.GetChilds()) CollectTree(*child, place);
     if (const auto* const mip = NodAs<CPlugTreeVisualMip>(&tree); mip && !mip->GetLevels().empty())
-        CollectTree(*mip->GetLevels()[0], place); // of several levels of detail, only the finest counts
+        CollectTree(*mip->GetLevels()[0], place); // only the finest level of detail counts
     if (tree.Visual && tree.GetShader()) AddVisual(*tree.Visual, place, *tree.GetShader());
 }
 

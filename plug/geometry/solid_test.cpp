@@ -49,7 +49,7 @@ CMwNodRef<CPlugTree> MakeTree(const char* name, CMwNodRef<CPlugVisual> visual = 
     return tree;
 }
 
-// Makes a house with a sign. Its walls are another square from afar than from near.
+// Makes a house with a sign. The walls of the house are one square from near and another one from afar.
 CMwNodRef<CPlugSolid> MakeHouse()
 {
     const auto root = MakeTree("House"), sign = MakeTree("Sign", MakeSquare(0));

@@ -8,8 +8,8 @@
 
 TEST(SphericalHarmonics, TheBasisIsOrthonormal)
 {
-    // With these points, sums are exact integrals of the product of any two functions of the bands 0 to 5: Gauss points
-    // along z, in even steps around it.
+    // The heights and weights of Gauss points along z. With even steps around the z axis, sums over the points are
+    // exact integrals of the product of any two functions of the bands 0 to 5.
     constexpr double kPoints[][2] = {
         { 0.1252334085114689, 0.2491470458134028 }, { 0.3678314989981802, 0.2334925365383548 },
         { 0.5873179542866175, 0.2031674267230659 }, { 0.7699026741943047, 0.1600783285433462 },

@@ -29,7 +29,8 @@ struct SPlugSprite {
     CPlugVisual* CustomVisual = nullptr; // if set, the tree shows this visual, whatever the fields above say
 };
 
-// Makes a tree that shows the sprite, or changes the one that is there. `source` is an image, a bitmap, a shader or a
-// material; null stands for the engine's default icon. If there is none of these, replaces the tree by a hidden one and
-// returns false. Also returns false if the slot is too high for the indices of a visual.
+// Makes a tree that shows the sprite, or changes the tree that is there. `source` is an image, a bitmap, a shader or a
+// material; null stands for the engine's default icon. If `source` is something else, or null while there is no default
+// icon, replaces the tree by a hidden one and returns false. Also returns false if the slot is too high for the indices
+// of a visual.
 bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSprite& sprite);

@@ -60,7 +60,7 @@ class CPlugTree : public CPlug {
     bool IsRooted() const { return !m_Parent || Flags.IsRooted; }
     bool IsAncestorOrSelfOf(const CPlugTree& tree) const;
 
-    bool AddChild(CPlugTree* child); // false if it has a parent already, or stands above this tree
+    bool AddChild(CPlugTree* child); // returns false if `child` has a parent already, or stands above this tree
     CPlugTree* AddVisualChild(CPlugVisual* visual);
     void DeleteChild(CPlugTree* child);
     void DeleteChilds();
@@ -77,8 +77,8 @@ class CPlugTree : public CPlug {
     // `shading` is a material or a shader. It decides whether the vertices have colours.
     void SetVisualAndShading(CPlugVisual& visual, CPlug& shading);
     void SetMaterial(CPlugMaterial* material); // replaces the tree's own shader
-    // Returns the tree's own shader, or else the one that its material yields now: that changes with the device, the
-    // time of day and every edit.
+    // Returns the tree's own shader, or else the one that its material yields now. The shader of a material changes
+    // with the device, the time of day and every edit.
     CPlugShader* GetShader() const;
 
     void SetLocation(const GmIso4& location); // also sets Flags.UseLocation
@@ -90,12 +90,12 @@ class CPlugTree : public CPlug {
     // updates only this tree's box, from its visual and from the boxes that the children have
     void UpdateOnlyThisBBox();
 
-    // Hides trees that show nothing, and turns off the shadows of those that cast none. Does both to a tree whose
-    // visual has no vertices, even if trees below it have some.
+    // Clears IsVisible of trees that show nothing, and IsShadowCaster of trees that cast no shadow. Clears both flags
+    // of a tree whose visual has no vertices, even if trees below it have some.
     void PruneVisibilityFlags();
 
-    // For trees whose content depends on the view. A renderer is to call these before it draws a tree: RenderBefore
-    // last, and only if UseRenderBefore is set.
+    // Trees whose content depends on the view override these functions. A renderer is to call them before it draws a
+    // tree: RenderBefore last, and only if UseRenderBefore is set.
     virtual void UpdateForView(SPlugTreeView&) {}
     virtual void RenderBefore(SPlugTreeView&) {}
 
@@ -104,7 +104,7 @@ class CPlugTree : public CPlug {
     void Generate(bool force);
     CPlugTreeGenerator* GetGenerator() const;
     // If `generator` is null and `generateNow` is false, what the old generator made stays as the tree's own content.
-    // Otherwise it is removed. A generator that would put the tree into itself is ignored.
+    // Otherwise this content is removed. A generator that would put the tree into itself is ignored.
     void SetGenerator(CPlugTreeGenerator* generator, bool generateNow);
     // Takes over the visual, the shader, the surface and the generator of `contentSource`. With a generator, also
     // copies the children that it has made; without one, also takes over the material.
@@ -114,7 +114,8 @@ class CPlugTree : public CPlug {
     // share the visuals, shadings and surfaces, except for the grids of a CPlugTreeFrustum. A tree whose class has no
     // Copy of its own is copied as a plain CPlugTree.
     virtual CMwNodRef<CPlugTree> Copy(bool withGenerated) const { return CopyAs(*this, withGenerated); }
-    // Copies the tree and those below it as Copy does. Generated trees are not copied; generators make theirs again.
+    // Copies the tree and those below it as Copy does. Generated trees are not copied: their generators make them
+    // again.
     CMwNodRef<CPlugTree> DeepCopy() const;
 
     CMwId Name;

@@ -42,7 +42,7 @@ MW_CLASS_TABLE(CPlugTreeFrustum) = {
 
 CPlugTreeFrustum::CPlugTreeFrustum()
 {
-    Flags.UseRenderBefore = true; // keeps its geometry from being packed with that of other trees
+    Flags.UseRenderBefore = true; // keeps the grid's geometry from being packed with that of other trees
     Flags.TestBBoxVisibility = false;
 }
 
@@ -117,7 +117,7 @@ void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
     constexpr u32 kRound[] = { 0, 2, 3, 1 }; // the order of the corners around the window
     struct SCorner {
         GmVec3 Dir, Point;
-        float Dist = 0; // to the ground along the ray; negative behind the camera, 0 if the ray is level
+        float Dist = 0; // the distance to the ground along the ray; negative behind the camera, 0 if the ray is level
 
         bool IsAhead() const { return Dist > 0; }
     };

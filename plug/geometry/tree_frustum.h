@@ -20,8 +20,8 @@ class CPlugTreeFrustum : public CPlugTree {
     void OnArchiveRead() override;
     float GetFarZ() const { return FarZ; }
 
-    // Functions that the owner of the tree may set. CustomUpdateForView replaces the whole update. The other two are
-    // called before and after the points are written.
+    // Functions that the owner of the tree may set. CustomUpdateForView replaces the whole update. BeforeFillHook and
+    // AfterFillHook are called before and after the points are written.
     std::function<void(CPlugTreeFrustum&, SPlugTreeView&)> CustomUpdateForView;
     std::function<void(CPlugTreeFrustum&)> BeforeFillHook, AfterFillHook;
 

@@ -34,7 +34,8 @@ void CPlugTreeLight::SetLight(CPlugLight* resource)
     PlugLight = resource;
     GxLight* const shared = resource ? resource->GetLight() : nullptr;
     Light = shared;
-    // With DuplicateGxLight or a FuncLight, the tree gets a copy of the light, so that others do not change with it.
+    // With DuplicateGxLight or a FuncLight, the tree gets a copy of the light, so that other trees with the same light
+    // do not change with it.
     if (!shared || !(resource->ResourceFlags.DuplicateGxLight || resource->FuncLight)) return;
     Light.SetNod(shared->GetClassInfo().Factory());
     Light->CopyFromByArchive(*shared);

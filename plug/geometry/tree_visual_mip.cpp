@@ -56,7 +56,7 @@ CMwNodRef<CPlugTree> CPlugTreeVisualMip::Copy(bool withGenerated) const
 
 void CPlugTreeVisualMip::ArchiveLevels(CClassicArchive& archive)
 {
-    constexpr u32 kMax = 1000; // far more than any model has; more would take long to sort
+    constexpr u32 kMax = 1000; // far more levels than any model has; more would take long to sort
     u32 count = u32(m_Trees.size());
     archive.DoNat32(&count);
     if (!archive.IsWriting && count > kMax) archive.ThrowCorrupted("A model has too many levels of detail");

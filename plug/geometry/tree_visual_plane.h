@@ -21,8 +21,8 @@ public:
     void SetPlane(const SPlane& plane);
     void SetDefault() { SetPlane({}); }
 
-    // SetQuadShaderColor sets the colour in which the rectangle is seen. SetQuadColor only sets the one that the next
-    // SetPlane writes into the vertices. Where a component of the colour is -1, both keep the old value.
+    // SetQuadShaderColor sets the colour in which the rectangle is seen. SetQuadColor only sets the colour that the
+    // next SetPlane writes into the vertices. Where a component of the colour is -1, both functions keep the old value.
     void SetQuadColor(const GmVec4& vertexColor);
     void SetQuadShaderColor(const GmVec4& color);
     void SetLineColor(const GmVec4& color);

@@ -79,7 +79,7 @@ void AddLight(CPlugTree& tree, CSystemFid& file)
 {
     const CMwNodRef<CPlugTreeLight> light = LoadNodRefFromFid<CPlugTreeLight>(file);
     if (!light) return;
-    if (light->Fid) light->Fid->UnlinkNod(); // so that the next load of the file makes a light of its own
+    if (light->Fid) light->Fid->UnlinkNod(); // otherwise the next load of the file would return the same light
     tree.AddChild(light.Get());
 }
 

@@ -46,5 +46,5 @@ class CPlugDecoratorSolid : public CMwNod {
     CFastBuffer<CMwNodRef<CPlugDecoratorTree>> TreeDecorators;
 
 private:
-    void AddTreeDecorator(CPlugDecoratorTree* decorator); // does nothing if it is in the list
+    void AddTreeDecorator(CPlugDecoratorTree* decorator); // does nothing if `decorator` is in the list already
 };

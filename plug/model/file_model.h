@@ -9,7 +9,8 @@ class CPlugFileModel : public CPlugFile {
 
     bool ReadFromBuffer(CClassicBuffer&) override { return bool(LoadedModel); }
     virtual bool CanLoadModel() const { return false; }
-    virtual CMwNodRef<CPlugModel> LoadModel() const; // reads a new model from the file each time; null if it cannot
+    // Reads a new model from the file each time. Returns null if the file cannot be read.
+    virtual CMwNodRef<CPlugModel> LoadModel() const;
 
     CMwNodRef<CPlugModel> LoadedModel;
 };

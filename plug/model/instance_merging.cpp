@@ -48,7 +48,7 @@ CMwNodRef<CPlugVisual> MergeVisual(CPlugVisual3D& source, std::span<const GmIso4
     return merged.Get();
 }
 
-// Removes all but the lights and the nodes that place them. Returns false if there are no lights. Those below a
+// Removes all but the lights and the nodes that place them. Returns false if there are no lights. Lights below a
 // CPlugTreeVisualMip do not count.
 bool KeepLightsAlone(CPlugTree& tree)
 {

@@ -2,13 +2,13 @@
 
 #include "plug/geometry/tree.h"
 
-// Returns whether a tree shows only sprites and triangles without frames, and collides only with triangles. One visual
-// or surface can hold several copies of these.
+// Returns whether a tree shows only sprites and triangles without frames, and collides only with triangles.
+// MergeInstances can only merge copies of such a tree.
 bool HasOnlyMergeableKinds(CPlugTree& source);
 
-// Returns a single copy of `source`, to be added to `holder`. It has the geometry of a copy below each of `instances`,
-// each in its place. Returns null if that is impossible, for example because there would be too many vertices or
-// because a location cannot be inverted.
+// Returns one tree that replaces a copy of `source` below each of `instances`: it holds the geometry of all these
+// copies, each in its place. The caller adds the tree to `holder`. Returns null if merging is impossible, for example
+// because there would be too many vertices or because a location cannot be inverted.
 CMwNodRef<CPlugTree> MergeInstances(const CPlugTree& source, std::span<CPlugTree* const> instances,
                                     const CPlugTree& holder);
 

@@ -3,7 +3,7 @@
 #include "core/bits.h"
 #include "plug/model/model_mesh.h"
 
-// Reads the levels of older files, which have one mesh each. The last ones may have no distance.
+// Reads the levels of older files, which have one mesh each. The last levels may have no distance.
 std::vector<SPlugModelLodLevel> ReadOldLodLevels(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CPlugModelMesh>> meshes;

@@ -196,13 +196,13 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     // Lists all polygons in PolyMap if that is empty. Files and meshes with several groups need this list.
     void FillPolyMap();
 
-    // Gives the corners of all polygons the normals, colours, UV layers and tangents that a format asks for, and
-    // takes away the others. New ones have a default value.
+    // Gives the corners of all polygons the normals, colours, UV layers and tangents that a format asks for, and takes
+    // away the others. New values are set to a default.
     void SetPolyFormat(const SPlugModelMeshPolyFormat& format);
     // Keeps only the UV layers whose numbers are in `layers`, in this order. The first UV layer has the number 1.
     void RemapUvLayers(std::span<const u32> layers);
-    // Computes tangents for the first three corners of each polygon. They are 0 if these corners have no area in the
-    // texture.
+    // Computes tangents for the first three corners of each polygon. The tangents are 0 if these corners have no area
+    // in the texture.
     void ComputeTangents();
 
     void SetSpriteCount(u32 count); // resizes all lists that the sprites' format asks for
@@ -222,7 +222,7 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     template <class Do> void ForEachMaterialIndex(Do call);
 
 private:
-    void AddExt(CMwNod* ext); // does nothing if it is attached already
+    void AddExt(CMwNod* ext); // does nothing if `ext` is attached already
     u32 FindOrAddPolyGroup(u32 cornerCount);
     u32 GetInfluenceCount() const { return u32(InfluenceIds.size()); }
     u32 GetBlendShapeCount() const { return u32(BlendShapes.size()); }

@@ -29,8 +29,8 @@ struct SQuantizer {
     float Low = FLT_MAX, High = -FLT_MAX;
 };
 
-// Reads or writes the lists of a model. While it writes, it removes from `Mode` each packed form that cannot hold a
-// value: see DoBlock.
+// Reads or writes the lists of a model. When writing, removes from `Mode` each packed form that cannot hold a value:
+// see DoBlock.
 class COpModelArchiver {
 public:
     COpModelArchiver(CClassicArchive& archive, u32 mode) : Mode(mode), m_Archive(archive) {}

@@ -17,8 +17,8 @@ struct SObjGroup {
     CFastString Name;
     CPerKind First = {}, Count = {}; // where the group's own values begin in the file's lists, and how many there are
     std::vector<CPerKind> Corners;   // three for each triangle; numbers from 1, 0 for none
-    // Most programs number the values through the whole file, some within each group. Only a number beyond the group's
-    // own values shows which it is.
+    // Whether the file numbers the values through all groups, as most programs do, and not within each group. Only a
+    // number beyond the group's own values shows this.
     bool CountsThroughFile = false;
 };
 
@@ -100,8 +100,8 @@ private:
     }
 };
 
-// Returns the positions, texture coordinates or normals that the corners of `group` refer to. If their numbers count
-// through the whole file, these are the values of all groups, or none if no corner has a value of this kind.
+// Returns the positions, texture coordinates or normals that the numbers in `group` refer to. If the numbers count
+// through the whole file, returns the values of all groups, or none if no corner has a value of this kind.
 std::span<const GmVec3> GetValues(const SObjGroup& group, const CValues& values, EKind kind)
 {
     const std::span<const GmVec3> all = values[kind];

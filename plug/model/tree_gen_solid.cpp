@@ -83,8 +83,8 @@ void CorrectCopies(CPlugTree& tree, CMwId source)
     for (CPlugTree* copy : copies) tree.DeleteChild(copy);
 }
 
-// Collects the nodes that have `generator`. Returns false at the first one with generated content. This saves time,
-// because many instances run the search, and mostly the first instance has content already.
+// Collects the nodes that have `generator`. Returns false at the first such node with generated content. Stopping there
+// saves time, because many instances run the search, and mostly the first instance has content already.
 bool CollectEmptyInstances(CPlugTree& tree, const CPlugTreeGenerator& generator, std::vector<CPlugTree*>& instances)
 {
     if (tree.GetGenerator() == &generator) {

@@ -13,7 +13,7 @@ class CPlugTreeGenSolid : public CPlugTreeGenerator {
     void Generate(CPlugTree& tree) override; // adds a copy even if `tree` has one already, unless instances are merged
     void ClearGenerated(CPlugTree& tree) override;
     bool Copies(const CPlugTree& tree) const override;
-    // Returns true if the solid's tree has a name. Only by this name can faulty copies in older files be found.
+    // Returns true if the solid's tree has a name. Faulty copies in older files can only be found by this name.
     bool CorrectsOlderFiles() const override;
 
     CPlugSolid* GetSolid() const;

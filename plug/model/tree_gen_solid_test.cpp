@@ -249,7 +249,7 @@ TEST_F(TreeGenSolid, RefusesNestedSolidsWithTooManyNodes)
         for (u32 level = 0; level < levels; ++level) {
             const CMwNodRef<CPlugSolid> pair = new CPlugSolid;
             pair->SetTree(new CPlugTree);
-            // This model shows the generator twice. Without `withModels`, the two children below do so instead.
+            // With `withModels`, `model` shows the generator twice. Otherwise each of two children shows it once.
             const CMwNodRef<CPlugModel> model = new CPlugModel;
             model->ModelTree = new CPlugModelTree;
             model->ModelTree->ChildGens.assign(2, { generator.Get(), {}, {} });

@@ -152,7 +152,7 @@ float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& lineBox) const
 void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
 {
     tree.DeleteNonRootedChildren();
-    // otherwise the links of the former text would be squeezed once more, together with the new ones
+    // Removes the links of the former text, which would otherwise be squeezed once more, together with the new ones.
     if (links) links->RemoveLinksOf(&tree);
     const CPlugFont::SLineOptions line = { { Height, RatioXY }, 2 * ClipLength, links, DynamicGeometry };
     const float width = Font->BuildTextOnce(&tree, Text, line, GetColor(), ForceEmbossed);

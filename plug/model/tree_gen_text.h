@@ -4,11 +4,11 @@
 #include "plug/font/font.h"
 #include "plug/model/tree_generator.h"
 
-// Shows a text under a node: either one line, which is squeezed into ClipLength, or several lines, which wrap there.
+// Shows a text under a node: one line, which is squeezed into ClipLength, or several lines, which wrap at ClipLength.
 class CPlugTreeGenText : public CPlugTreeGenerator {
     MW_CLASS(CPlugTreeGenText, CPlugTreeGenerator)
 
-    // Which part of the text lies at the node's origin. With `None`, it is the point where the first base line begins.
+    // Which part of the text lies at the node's origin. With `None`, the first base line begins there.
     enum class EAlignHorizontal : u32 { Left, HCenter, Right, None };
     enum class EAlignVertical : u32 { Top, VCenter, Bottom, None, VCenter2 }; // VCenter2 centers the capital letters
     static constexpr u32 kSingleLine = 0xFFFFFFFF, kNoEndLine = 0xFFFFFFFF;
@@ -30,8 +30,8 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     EAlignHorizontal AlignHorizontal = EAlignHorizontal::None;
     EAlignVertical AlignVertical = EAlignVertical::None;
     float ClipLength = -1; // the greatest width of lines, if above 0
-    // kSingleLine: the text is one line, which does not wrap. Otherwise it wraps, and this many lines are kept: the
-    // first, or with Bottom the last; 0 keeps all.
+    // How many lines of a text that wraps are kept: the first ones, or with Bottom the last ones. 0 keeps all lines.
+    // With kSingleLine, the text is one line, which does not wrap.
     u32 MaxLine = kSingleLine;
     // For text that wraps: if ClipLineMax is set and above ClipLineMin, the lines from ClipLineMin to ClipLineMax - 1
     // are shown, whatever MaxLine says. With Bottom, MaxLine still counts, and line ClipLineMax is shown, too.

@@ -51,24 +51,24 @@ struct SGmSweptAxis {
     GmVec3 LowestPointOfA, HighestPointOfA;
 };
 
-// Collects, axis by axis, during which part of a step a moving body overlaps a resting one. They only meet if they
-// overlap along all axes.
+// Collects, axis by axis, during which part of a step a moving body overlaps a resting one. The two bodies only meet if
+// they overlap along all axes.
 struct SGmSweptOverlap {
     bool Update(const SGmSweptAxis& axis); // returns false only if the bodies never meet
 
     bool IsFromStart = true;
-    // if they overlap at the start: how far body a must move along DepthAxis to leave body b
+    // if the bodies overlap at the start: how far body a must move along DepthAxis to leave body b
     float Depth = std::numeric_limits<float>::max();
     GmVec3 DepthAxis;
 
     float Begin = -std::numeric_limits<float>::max(), End = std::numeric_limits<float>::max();
-    GmVec3 Normal; // the normal of the surface where they meet; it points towards a
-    // The point of body a that reaches farthest towards b, where it is at the start of the step. It need not touch b.
-    // For some axes of a cylinder, it is the middle of the cylinder instead.
+    GmVec3 Normal; // the normal of the surface where the bodies meet; it points towards body a
+    // The point of body a that reaches farthest towards body b, where it is at the start of the step. This point need
+    // not touch body b. For some axes of a cylinder, the middle of the cylinder takes its place.
     GmVec3 ForemostPointAtStart;
 };
 
-// Finds when body a meets body b if it goes on with `motionPerStep`. Returns false only if it never does. They only
-// meet during the step if `overlap->Begin` is at most 1 and not above `overlap->End`.
+// Finds when body a meets body b if body a goes on with `motionPerStep`. Returns false only if the bodies never meet.
+// The bodies only meet during this step if `overlap->Begin` is at most 1 and not above `overlap->End`.
 bool GmConvexSweepTest(const SGmConvexSet& a, const SGmConvexSet& b, const GmVec3& motionPerStep,
                        SGmSweptOverlap* overlap);

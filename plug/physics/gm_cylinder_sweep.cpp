@@ -70,8 +70,8 @@ bool SCylinderSweep::PassesCornerAxes() const
     return true;
 }
 
-// Tests an axis that only counts if the cylinder and the triangle are apart along it at the start. It does not
-// influence how they are pushed out of each other.
+// Tests an axis if the cylinder and the triangle are apart along it at the start. Ignores any other axis, so that it
+// does not influence how the two are pushed out of each other.
 bool SCylinderSweep::PassesGap(GmVec3 dir) const
 {
     if (!dir.Normalize()) return true;
@@ -79,36 +79,36 @@ bool SCylinderSweep::PassesGap(GmVec3 dir) const
     return (axis.MinA <= axis.MaxB && axis.MinB <= axis.MaxA) || Overlap.Update(axis);
 }
 
-// Tests the points where the rim of a flat end meets the line of an edge, as seen along the motion. There are two at
-// most. At each, the axis to test is perpendicular to both the edge and the rim.
+// Looks along the motion for the points, at most two, where the rim of a flat end meets the line of an edge. At each
+// point, tests the axis that is perpendicular to both the edge and the rim.
 bool SCylinderSweep::PassesRim(float level, const GmVec3& corner, const GmVec3& edge, const GmVec3& way) const
 {
     GmVec3 across = Cross(edge, way), points[2];
     if (!across.Normalize()) return true;
-    // the distance of this plane counts from the middle of the rim
+    // the distance of the plane `swept` counts from the middle of the rim
     const GmPlane swept = { across, Dot(across, Base + Up * level - corner) };
     const u32 count = GmCirclePlaneIntersect({ {}, Up, Radius }, swept, points);
     return std::all_of(points, points + count, [&](const GmVec3& at) { return PassesGap(Cross(edge, Cross(at, Up))); });
 }
 
-// Tests axes that depend on the cylinder's round side. Without these, triangles that the cylinder only passes by would
-// count as met. With them, the axis along which the two first touch is among those tested, and so is one that separates
-// them if they never touch.
+// Tests axes that depend on the cylinder's round side. Without these axes, triangles that the cylinder only passes by
+// would count as met. With them, the tests include the axis along which cylinder and triangle first touch, or one that
+// separates the two if they never touch.
 bool SCylinderSweep::PassesRoundAxes() const
 {
     GmVec3 way = Motion;
-    if (!way.Normalize()) way = Up; // without motion, any direction tells whether they overlap
+    if (!way.Normalize()) way = Up; // without motion, any direction tells whether cylinder and triangle overlap
     if (!PassesGap(Cross(Up, way))) return false;
     for (u32 i = 0; i < 3; ++i) {
         GmVec3 edge = GetEdge(i);
         edge.Normalize();
-        // The first test fails if the cylinder passes by outside this edge. A corner meets the round side where an
+        // PassesGap returns false if the cylinder passes by outside this edge. A corner meets the round side where an
         // upright edge through this corner would, so PassesRim gets `Up` in place of an edge.
         if (!PassesGap(Cross(edge, way)) || !PassesRim(0, Corners[i], Up, way)) return false;
         for (const float level : { 0.0f, Height }) {
             if (!PassesRim(level, Corners[i], edge, way)) return false;
             // A corner may also pass by the rim. `tangent` is the direction of the rim at the point nearest to where
-            // the corner crosses its level.
+            // the corner crosses the level of the rim.
             const GmVec3 to = Corners[i] - Base - Up * level;
             const GmVec3 tangent = Cross(to * Dot(Up, way) - way * Dot(Up, to), Up);
             if (!PassesGap(Cross(tangent, way))) return false;

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-// Files and class members name the shapes by these values. Some of the shapes have no class.
+// The types of shapes. Files and class members name a shape by the value of its type. Some types have no class.
 enum class EGmSurfType : u32 {
     Sphere,
     Ellipsoid,
@@ -43,7 +43,7 @@ public:
     virtual ~GmSurf() = default;
     GmSurf& operator=(const GmSurf&) = delete;
 
-    static GmSurfRef CreateByType(EGmSurfType type); // of default size; null for a type without a class
+    static GmSurfRef CreateByType(EGmSurfType type); // a shape of default size, or null for a type without a class
     // Archives the type, then the shape. A compound may hold compounds: `depth` counts them, up to a limit that no real
     // file reaches.
     static void ArchiveByType(CClassicArchive& archive, GmSurfRef* surf, u32 depth = 0);
@@ -51,9 +51,9 @@ public:
     virtual void Archive(CClassicArchive& archive, u32 depth = 0) = 0;
     virtual GmBoxAligned GetBox(const GmIso4& location) const = 0;
     GmBoxAligned GetLocalBox() const { return GetBox({}); }
-    virtual u32 GetNeededMaterialCount() const { return 0; } // how many materials its owner must have
+    virtual u32 GetNeededMaterialCount() const { return 0; } // how many materials the shape's owner must have
 
-    virtual void Rebuild() {} // call it after changes of the geometry, to update what follows from it
+    virtual void Rebuild() {} // updates what follows from the geometry; to be called after changes of the geometry
     virtual void SetSurfaceIdsFromMaterials(std::span<const u8>) {}
     virtual void SetSurfaceId(u8) {}
 
@@ -70,7 +70,7 @@ inline u8 SurfaceIdOf(std::span<const u8> ids, u32 material) { return material <
 // A solid shape of one material.
 class GmSurfPrimitive : public GmSurf {
 public:
-    static std::shared_ptr<GmSurfPrimitive> CopyOf(const GmSurf& surf); // null for a shape that is no primitive
+    static std::shared_ptr<GmSurfPrimitive> CopyOf(const GmSurf& surf); // returns null if `surf` is no primitive
 
     u32 GetNeededMaterialCount() const override { return MaterialIndex + 1u; }
     void SetSurfaceIdsFromMaterials(std::span<const u8> ids) override { SurfaceId = SurfaceIdOf(ids, MaterialIndex); }
@@ -135,7 +135,7 @@ public:
     std::vector<SSphere> Spheres{ SSphere() };
 };
 
-// All points within the radius of a segment.
+// All points that are at most Radius away from a segment.
 class GmSurfCapsule : public GmSurfPrimitive {
 public:
     GmSurfCapsule() : GmSurfPrimitive(EGmSurfType::Capsule) {}

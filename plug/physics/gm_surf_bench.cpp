@@ -85,8 +85,8 @@ BENCHMARK_CAPTURE(QueryMesh, SphereSweep, SphereSweep)->Apply(Sizes);
 BENCHMARK_CAPTURE(QueryMesh, BoxSweep, BoxSweep)->Apply(Sizes);
 BENCHMARK_CAPTURE(QueryMesh, RayCast, RayCast)->Apply(Sizes);
 
-// Welds the vertices of a wall at x = 0. Each of its faces has four vertices of its own, as in the collision mesh of a
-// CPlugCrystal before it is welded.
+// Welds the vertices of a wall at x = 0. Each face of the wall has four vertices of its own, as in the collision mesh
+// of a CPlugCrystal before the mesh is welded.
 static void WeldWall(benchmark::State& state)
 {
     GmSurfMesh wall;

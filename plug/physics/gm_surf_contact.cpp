@@ -115,7 +115,7 @@ static bool BoxBox(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* con
 
     float least = std::numeric_limits<float>::max();
     GmVec3 depth, point;
-    // Returns whether the boxes overlap along `axis`. Uses the same vector for both, because the cross product of
+    // Returns whether the boxes overlap along `axis`. Uses the same vector for both boxes, because the cross product of
     // nearly parallel edges is mostly rounding errors, and would differ if it were computed for each box.
     const auto overlapsAlong = [&](const GmVec3& axis) {
         const float reachA = Dot(halfA, Abs(axis));
@@ -144,7 +144,8 @@ static bool BoxBox(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* con
     return Add(contacts, a, b, depth, normal, point, point, true);
 }
 
-// Returns whether the corners run the wrong way round as seen from the front. Those of a mirrored copy do.
+// Returns whether the corners of a triangle run the wrong way round as seen from the front. The corners of a mirrored
+// copy do.
 static bool RunsBackwards(const Corners& corners, const GmVec3& normal)
 {
     return Dot(Cross(corners[1] - corners[0], corners[2] - corners[0]), normal) < 0;
@@ -155,7 +156,8 @@ std::optional<SGmSphereTouch> GmTouchTriangle(const GmVec3& center, float radius
 {
     const float height = Dot(normal, center - corners[0]);
     if (!(height >= 0 && height <= radius)) return {};
-    const float cut = std::sqrt(radius * radius - height * height); // radius of the circle that the plane cuts out
+    // The radius of the circle in which the sphere cuts the triangle's plane.
+    const float cut = std::sqrt(radius * radius - height * height);
     const GmVec3 foot = center - normal * height, front = RunsBackwards(corners, normal) ? -normal : normal;
     for (u32 i = 0; i < 3; ++i) {
         const GmVec3 &from = corners[i], &to = corners[(i + 1) % 3];
@@ -181,7 +183,7 @@ std::optional<SGmSphereTouch> GmTouchTriangle(const GmVec3& center, float radius
     return SGmSphereTouch{ normal * (radius - height), normal, foot, true };
 }
 
-// Calls `use` for each triangle whose box meets `box`, which is in the space of the mesh. Returns whether this added
+// Calls `use` for each triangle whose box meets `box`, which is in the space of the mesh. Returns whether `use` added
 // contacts.
 template <class T>
 static bool AddPerTriangle(const GmSurfMesh& mesh, const GmBoxAligned& box, Contacts* contacts, T use)
@@ -238,7 +240,7 @@ static bool EllipsoidMesh(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contac
     return AddPerTriangle(b.As<GmSurfMesh>(), GmBoxAligned{ {}, radii }.Transform(toMesh), contacts, add);
 }
 
-// Adds a contact if a convex body meets a triangle. Both are given in the space of `frame`.
+// Adds a contact if a convex body meets a triangle. The body and the triangle are given in the space of `frame`.
 static void AddConvex(const SGmSurfPlaced& a, const SGmSurfPlaced& b, const SGmConvexSet& body, const GmIso4& frame,
                       const GmConvexTriangle& corners, const GmSurfMesh::STriangle& triangle, Contacts* contacts)
 {

@@ -3,9 +3,9 @@
 #include "core/buffer.h"
 #include "plug/physics/gm_surf.h"
 
-// A convex body, described by its corners, the normals of its faces and the directions of its edges, with one entry for
-// all that are parallel. It is either an upright prism with eight sides, for which files only hold the measures, or any
-// other body.
+// A convex body, described by its corners, the normals of its faces and the directions of its edges. Parallel faces
+// share one normal, and parallel edges one direction. The body is either an upright prism with eight sides, for which
+// files only hold the measures, or any other convex body.
 class GmSurfConvexPolyhedron : public GmSurfPrimitive {
 public:
     GmSurfConvexPolyhedron() : GmSurfPrimitive(EGmSurfType::ConvexPolyhedron) { BuildPrism(); }
@@ -16,7 +16,7 @@ public:
     void Rebuild() override;
 
     bool IsPrism = true;
-    // The size of the prism, which stands on its origin. HalfSide is half the length of its sides along x and z.
+    // The size of the prism, which stands on its origin. HalfSide is half as long as the prism's sides along x and z.
     float HalfWidth = 0.3f, HalfSide = 0.15f, Height = 1.8f;
 
     CFastBuffer<GmVec3> Vertices, FaceAxes, EdgeAxes;

@@ -105,8 +105,8 @@ void GmSurfMesh::BuildFromPlaced(std::span<const SPlacedMesh> sources)
         for (STriangle triangle : mesh->Triangles) {
             for (u32& vertex : triangle.Vertices) vertex += first;
             const auto& [a, b, c] = triangle.Vertices;
-            // If the location mirrors, the corners run the other way round. The plane is then computed from the
-            // reversed corners, so that its front stays the front. `Vertices` keeps its order.
+            // If the location mirrors, the triangle's corners run the other way round. The plane is then computed from
+            // the reversed corners, so that its front stays the front. `Vertices` keeps its order.
             const bool isPlane = location.IsMirroring()
                                      ? triangle.Plane.SetFromPoints(Vertices[a], Vertices[c], Vertices[b])
                                      : triangle.Plane.SetFromPoints(Vertices[a], Vertices[b], Vertices[c]);
@@ -125,9 +125,9 @@ void GmSurfMesh::Transform(const GmIso4& location)
     Rebuild();
 }
 
-// Merges vertices that lie close to each other. Each vertex is replaced by a kept one near it, or else kept itself.
-// Among the near ones with at least the same x, the one with the greatest x is taken. If there is none, only the kept
-// vertex with the next smaller x is tried.
+// Merges vertices that lie close to each other. Each vertex is either replaced by a kept vertex near it, or kept
+// itself. If several kept vertices with the same or a greater x are near, the one with the greatest x is taken. If no
+// such vertex is near, only the kept vertex with the next smaller x is tried.
 void GmSurfMesh::WeldVertices(float maxSquaredDistance)
 {
     constexpr u32 kNone = 0xFFFFFFFF;

@@ -12,7 +12,7 @@ static GmVec3 GetPointTowards(const GmVec3& center, GmVec3 dir, float radius)
     return center + dir * radius;
 }
 
-// `distAlongRay` tells where on the ray the point lies that is nearest to the center.
+// `distAlongRay` tells which point of the ray is nearest to `center`.
 static SGmSurfPickResult PickSphere(const GmLine& ray, float distAlongRay, const GmVec3& center, float radius)
 {
     const GmVec3 aside = ray.Point + ray.Dir * distAlongRay - center;
@@ -106,8 +106,8 @@ u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, c
     return id;
 }
 
-// Returns whether a capsule reaches into the volume. Tests it piece by piece, because one box around a slanted capsule
-// would be mostly empty.
+// Returns whether a capsule reaches into the volume. Tests the capsule piece by piece, because one box around a slanted
+// capsule would be mostly empty.
 static bool ReachesInto(const GmFrustum& volume, const GmSegment& axis, float radius)
 {
     constexpr u32 kPieceCount = 10;

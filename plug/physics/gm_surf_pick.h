@@ -31,8 +31,8 @@ bool GmSurfFindNearestPoint(const GmLine& ray, const SGmSurfPlaced& target, SGmS
 u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, const GmMat4& projection,
                     float tolerance);
 
-// Returns, each once, the ids of the items that reach into `volume`, which stands at `frame`, and of the mesh vertices
-// in it. A box only counts if its centre is in `volume`, a mesh only by its vertices, and other shapes only if they are
-// spheres, capsules or circles.
+// Returns the ids of the items that reach into `volume`, and of the mesh vertices in `volume`, each id once. The volume
+// stands at `frame`. A box only counts if its centre is in `volume`, a mesh only by its vertices, and other shapes only
+// if they are spheres, capsules or circles.
 CFastBuffer<u32> GmSurfSelectInVolume(const GmFrustum& volume, const GmIso4& frame,
                                       std::span<const SGmSurfPickItem> items);

@@ -6,7 +6,7 @@
 // Finds when moving things and rays first meet the surfaces around them.
 
 struct SGmSurfMoving : SGmSurfPlaced {
-    GmVec3 Motion; // how far it moves during the step
+    GmVec3 Motion; // how far the surface moves during the step
 };
 
 struct SGmRay {
@@ -35,7 +35,7 @@ struct SGmSurfHitSet {
 
     // The time of a miss: a little more than 1, so that a hit at the very end of the motion counts.
     static constexpr float kBeyond = 1.00001f;
-    bool KeepsNearest = true; // otherwise all hits are kept
+    bool KeepsNearest = true; // if false, all hits are kept
     CFastBuffer<SGmSurfHit> Hits;
     bool IsPenetrating = false; // whether surfaces overlap at the start; moving spheres are not tested for it
     GmVec3 PushOut;             // moves the surface out of what it overlaps at the start, sometimes only in part

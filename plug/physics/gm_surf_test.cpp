@@ -192,8 +192,8 @@ TEST(GmSurfMesh, WeldsNearVertices)
     ASSERT_EQ(mesh.Triangles.size(), 1u);
     EXPECT_EQ(mesh.Vertices[mesh.Triangles[0].Vertices[1]], (GmVec3{ 1, 0, 0 }));
 
-    // Of the kept vertices with a lower x, a vertex is only compared with the next one. Here this is a far one, so the
-    // two near ones stay apart.
+    // WeldVertices compares a vertex with only one kept vertex that has a lower x: the next one. In this mesh, the next
+    // one is far away, so the two near vertices stay apart.
     mesh.Triangles.clear();
     mesh.Vertices = { { 1.002f, 5, 0 }, { 1.001f, 0, 0 }, { 1.003f, 0, 0 } };
     mesh.WeldVertices(0.0001f);

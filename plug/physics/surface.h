@@ -39,7 +39,8 @@ private:
     void ArchiveMaterials(CClassicArchive& archive);
     std::vector<u8> GetSurfaceIds() const; // returns one id for each material
     // Takes a shape that was just read, once its materials have been read too. With `keepsSurfaceIds`, a shape that is
-    // a mesh keeps the surface ids that the file gave its triangles. Otherwise these follow from the materials.
+    // a mesh keeps the surface ids that the file gave its triangles. Otherwise the surface ids follow from the
+    // materials.
     void AdoptSurf(CClassicArchive& archive, GmSurfRef surf, bool keepsSurfaceIds = false);
 
     GmSurfRef m_Surf;

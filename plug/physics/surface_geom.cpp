@@ -23,7 +23,7 @@ static void ReadSurf(CClassicArchive& archive, GmSurfRef& surf, bool knowsAllKin
     const bool isKept = !isStored && !knowsAllKinds;
     if (!isKept) surf = GmSurf::CreateByType(type);
     if (isStored) surf->Archive(archive);
-    // Where one material for the whole shape follows, it is skipped.
+    // Skips the material for the whole shape, if one follows.
     if (type == Mesh || (isKept ? !surf : !isStored)) archive.SkipData(2);
 }
 

@@ -7,7 +7,7 @@
 class CPlugBlockShadingResource : public CMwNod {
     MW_CLASS(CPlugBlockShadingResource, CMwNod)
 
-    // Returns null unless the engine's CPlugResource names such a file.
+    // Returns null unless the engine's CPlugResource names the file of a CPlugBlockShadingResource.
     static CPlugBlockShadingResource* Get();
 
     SDefaultTextures GetDefaultTextures() const;

@@ -41,8 +41,8 @@ SMaterialFiles FindMaterialFiles(std::span<const SLibraryMaterial> library, CMwI
     if (!parts) {
         if (CSystemFid* file = FindFileInFolders(folders, FromUtf8OrLatin1(text) + u".Material.kvz"))
             return { .Material = file, .Textures = {} };
-        // "Diff_Energy" is an older name for the library's material "TDSNEM". Its textures have names such as
-        // "Diffuse.dds".
+        // "Diff_Energy" is an older name for the library's material "TDSNEM". The textures for the older name are
+        // called "Diffuse.dds" and the like.
         if (text != "Diff_Energy") return {};
     }
     const auto material =

@@ -31,7 +31,7 @@ struct SLibraryMaterial {
     std::vector<ETextureKind> TexturesToProvide;
     CFastString UsedTextures; // only shown in the list of materials
     ESurfaceId SurfaceId = ESurfaceId::Concrete;
-    CSystemFid* Template = nullptr; // the engine's material file that is loaded for it
+    CSystemFid* Template = nullptr; // the engine's material file that is loaded for this material
 };
 
 // The parts of a name such as "_TDSN_Rock_Grass": the library's material, the textures' base name and, in some names,
@@ -51,10 +51,10 @@ CSystemFid* FindTextureInFolders(std::span<CSystemFids* const> folders, std::u16
 // For each kind of texture, the image that templates show unless an artist gives another.
 using SDefaultTextures = std::array<CMwNodRef<CSystemFid>, std::size(kTextureKindNames)>;
 
-// The files of a material. FindMaterialFiles takes the template of the library's material that `name` asks for, and
-// those of its textures that are in `folders`. For a name that does not begin with '_', it looks for a material file of
-// that name there. If there is none, only the old name "Diff_Energy" stands for a material of the library. The result
-// is empty if it finds neither.
+// The files of a material. If `name` begins with '_', FindMaterialFiles takes the template of the library's material
+// that `name` asks for, and the textures for this material that are in `folders`. Otherwise FindMaterialFiles looks in
+// `folders` for a material file called `name`. If there is none, only the old name "Diff_Energy" stands for a material
+// of the library. The result is empty if there is neither a material file nor a material of the library.
 struct SMaterialFiles {
     CMwNodRef<CSystemFid> Material;
     std::vector<std::pair<ETextureKind, CMwNodRef<CSystemFid>>> Textures;

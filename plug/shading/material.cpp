@@ -244,8 +244,8 @@ void CPlugMaterial::ApplyToTree(CPlugTree& tree)
     if (MaterialFx) MaterialFx->ApplyToTree(tree);
 }
 
-// Takes over the flags of effects that only set flags, and removes these effects. They are from before the material had
-// flags itself.
+// Takes over the flags of effects that only set flags, and removes these effects. Such effects are from before the
+// material had flags itself.
 void CPlugMaterial::MoveFlagsFromEffects()
 {
     const auto moveFlags = [this](const CMwNodRef<CPlugMaterialFx>& fx) {

@@ -33,12 +33,12 @@ class CPlugMaterial : public CPlug {
     s32 GetEntryIndexForDevice() const;
     CPlugShader* GetShader();
     void SelectVariant(bool night) { m_UsesNightVariants = night; }
-    // Returns the shaders of each entry, first for the day, then for the night. One that serves both comes twice. Each
-    // is followed by the shader that draws for it when lighting is deferred, if there is one.
+    // Returns the shaders of each entry, first for the day, then for the night. A shader that serves both comes twice.
+    // Each shader is followed by the one that draws for it when lighting is deferred, if there is one.
     std::vector<CPlugShader*> GetAllShaders();
     void DropLoadedShaders(); // makes the next use load the shaders again, with this material's current changes
     u32 GetVertexRequirements();
-    u32 GetMaxTexCoordCount(); // the most texture layers that any of its shaders reads
+    u32 GetMaxTexCoordCount(); // the most texture layers that any shader of the material reads
     // The texture layers that the material takes from a mesh that has more layers than its shaders read, counted from
     // 1.
     std::span<const u32> GetUvLayersFromMesh() const { return m_UvLayers; }

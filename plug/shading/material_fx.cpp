@@ -152,8 +152,8 @@ void CPlugMaterialFxFur::BuildForTree(CPlugTree& tree)
     visual->MarkChanged();
 }
 
-// Replaces each list of effects inside this list by its effects, because a list that held itself would never end. A
-// file may name the same list many times: its effects are taken over once.
+// Replaces each inner list of effects by the effects in it, because a list that held itself would never end. A file may
+// name the same inner list many times: its effects are taken over once.
 void CPlugMaterialFxs::ReplaceListsByTheirEffects(CClassicArchive& archive)
 {
     std::unordered_set<const CPlugMaterialFx*> taken;

@@ -13,8 +13,7 @@
 
 namespace {
 
-// Says where `Count` bits of the flags in older files are now: they begin at bit `From` there, and at bit `To` of
-// RenderFlags.
+// `Count` bits of the flags: older files have them from bit `From` on, and RenderFlags from bit `To` on.
 struct SMove {
     u8 From, Count, To;
 };

@@ -7,7 +7,7 @@
 
 struct SPlugShaderFlagChanges;
 
-// How a surface is drawn: its render state, what it asks of a mesh, and up to two passes with programs.
+// How a surface is drawn: its render state, what the shader asks of a mesh, and up to two passes with programs.
 class CPlugShader : public CPlug {
     MW_CLASS(CPlugShader, CPlug)
 
@@ -131,8 +131,8 @@ class CPlugShader : public CPlug {
     // Returns the shader that stands in for this one in the pass `index`. That may be this shader itself. Returns null
     // if there is none.
     CPlugShader* GetCustomShader(ECustomPass index);
-    // Loads the same file without the samplers `names`. Returns null if that gives this shader, if the shader has no
-    // file or, with `requireAll`, if it lacks one of the samplers.
+    // Loads the shader's file without the samplers `names`. Returns null if this gives the same shader again, if the
+    // shader has no file or, with `requireAll`, if the shader lacks one of the samplers.
     CMwNodRef<CPlugShader> LoadVariantSkippingSamplers(std::span<const CMwId> names, bool requireAll) const;
     // Files of the shaders for the passes that compute light maps. The code that computes light maps sets them, and
     // keeps them alive.
@@ -153,7 +153,8 @@ class CPlugShader : public CPlug {
     // If `func` is a list and the shader had a single function until now, that function joins the list.
     void SetFuncShader(CFuncShader* func);
 
-    // To be called after writing into the fields or the samplers. A renderer clears the mark.
+    // Marks the shader as changed, until a renderer clears the mark. To be called after writing into the fields or the
+    // samplers.
     void MarkChanged();
 
     bool SaveToFid(CSystemFid& fid) override; // saves a material with this shader
@@ -166,7 +167,7 @@ class CPlugShader : public CPlug {
     SVIdFlags VIdFlags;
     STech3Flags Tech3Flags;
     SLayerFlags LayerFlags;
-    // not drawn farther away or smaller than this; negative: no limit
+    // the surface is not drawn farther away or smaller than this; negative: no limit
     float VisibleMaxDistAtFov90 = -1, VisibleMinScreenHeight01 = -1;
     CFastArray<CMwNodRef<CPlugBitmapApply>> BitmapApply; // the samplers
     CFastBuffer<CMwNodRef<CPlugShaderPass>> Passes;      // two at most
@@ -192,7 +193,7 @@ private:
     s32 GetSortIndex() const { return RenderFlags.SortIndex; }
     EFillMode GetFillMode() const { return RenderFlags.FillMode; }
     bool HasAnyShadowRecvGrp() const { return RenderFlags2.ShadowRecvGrps != 0; }
-    bool CanUseVisualBBox() const; // false if a program moves the vertices by bones
+    bool CanUseVisualBBox() const; // returns false if a program moves the vertices by bones
     void SetVertexAnimate(CPlugFileGPUV* program);
     void SetPassProgram(u32 passIndex, bool isPixelProgram, CPlugFileGPU* program);
     void FitSamplerLayersToPrograms();

@@ -102,7 +102,8 @@ void CPlugShaderApply::ReadOldBlend(CClassicArchive& archive, u32 chunk)
     if (chunk < 5) BlendFlags.SetBlendFromOpacityMap = false;
 }
 
-// Reads a shader of a former class, which had five fixed layers. Its kind, textures and colours decide the blending.
+// Reads a shader of a former class, which had five fixed layers. The shader's kind, textures and colours decide the
+// blending.
 void CPlugShaderApply::ReadOldLayers(CClassicArchive& archive)
 {
     u32 kind = 0, dropped = 0;

@@ -170,8 +170,8 @@ void CPlugShaderApply::CollectDependencies(const CSystemFidParameters& source, C
     for (const char* param : { "SpecIntens", "LightFromMap" })
         if (HasGpuParam(param) && parameters.ReadShaderNumberOrZero(param)) SetBlendFromOpacityMap(false);
     if (pixels && pixels->DependsOnParam("LightOcc")) {
-        parameters.ReadShaderNumberOrZero(
-            "LightOcc"); // records that the shader depends on it; the value does not matter
+        // Reading "LightOcc" records that the shader depends on this parameter. The value does not matter.
+        parameters.ReadShaderNumberOrZero("LightOcc");
         ParkUndeclaredSamplers();
     }
     AddAndNameSamplers();

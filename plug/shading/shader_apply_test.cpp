@@ -170,7 +170,7 @@ TEST(ShaderApply, RefusesNullSamplers)
     EXPECT_EQ(shader->GetTexCoordCount(), 1u);
 }
 
-// Older files store most of these flags in other bits, and lack some.
+// Older files store most flags of a shader in other bits, and lack some.
 TEST(ShaderApply, ConvertsFlagsOfOldFiles)
 {
     const struct {

@@ -2,8 +2,8 @@
 
 #include "plug/shading/shader.h"
 
-// Adds plain lighting: how a surface reflects light from all around and from lamps, and how it glows by itself. Its
-// colour is either its own or that of the vertices (CV).
+// Adds plain lighting: how a surface reflects light from all around and from lamps, and how it glows by itself. The
+// colours come either from the shader or from the vertices (CV).
 class CPlugShaderGeneric : public CPlugShader {
     MW_CLASS(CPlugShaderGeneric, CPlugShader)
 

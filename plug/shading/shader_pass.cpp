@@ -11,7 +11,7 @@
 
 namespace {
 
-// Reads or writes the values for a program, and the registers where each of its parameters finds its own.
+// Reads or writes the parameters of a program, each with the place of its values, and then the values.
 void DoValues(CClassicArchive& archive, CPlugShaderPass::SStage& stage)
 {
     archive.DoCount(&stage.Params, 20);

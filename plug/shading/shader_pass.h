@@ -5,7 +5,8 @@
 #include "plug/shading/gpu/file_gpu.h"
 #include "plug/shading/load_parameters.h"
 
-// One pass in which a surface is drawn: the programs for its vertices and its pixels, and the values they are given.
+// One pass in which a surface is drawn: the programs for its vertices and its pixels, and the values for these
+// programs.
 class CPlugShaderPass : public CPlug {
     MW_CLASS(CPlugShaderPass, CPlug)
 

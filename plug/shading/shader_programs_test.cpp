@@ -411,7 +411,7 @@ TEST_F(ShaderPrograms, SamplersDecideHowLightMapsAreComputed)
 TEST_F(ShaderPrograms, SpritesGetTheEnginesProgram)
 {
     struct CQuietEngine : CPlugEngine {
-        void OnRegistered() override {} // does nothing, because that of CPlugEngine would affect other tests
+        void OnRegistered() override {} // does nothing, because OnRegistered of CPlugEngine would affect other tests
     };
     CMwEngineMain engines;
     CPlugEngine& engine = engines.RegisterEngine(std::make_unique<CQuietEngine>());

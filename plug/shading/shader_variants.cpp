@@ -176,9 +176,9 @@ CMwNodRef<CPlugShader> CPlugShader::BuildCustomShaderVariant(ECustomPass index) 
     return LoadVariant(*Fid, parameters);
 }
 
-// Loads the shader that all surfaces share in the pass `index` for light maps. Its parameters say which texture layer
-// has this surface's light map, and give it the bitmaps that it needs. Returns null for a surface without a light map,
-// or if UsesSpriteExpand is true.
+// Loads the shader that all surfaces share in the pass `index` for light maps. The parameters of the load say which
+// texture layer has this surface's light map, and give the shared shader the bitmaps that it needs. Returns null for a
+// surface without a light map, or if UsesSpriteExpand is true.
 CMwNodRef<CPlugShader> CPlugShader::LoadSharedLightMapShader(ECustomPass index) const
 {
     const CPlugBitmapApply* const plain = FindSampler("PreLightGen");

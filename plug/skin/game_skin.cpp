@@ -46,8 +46,8 @@ MW_CLASS_TABLE(CPlugGameSkin) = {
 
 namespace {
 
-// Reads or writes the path of a file or folder, as seen from the data folder. One that lies elsewhere is neither
-// written nor found.
+// Reads or writes the path of a file or folder, as seen from the data folder. A file or folder that lies elsewhere is
+// neither written nor found.
 void DoPath(CClassicArchive& archive, CMwNodRef<CMwNod>& fileOrFolder)
 {
     CSystemFids* const data = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;

@@ -19,7 +19,7 @@ class CPlugGameSkin : public CMwNod {
     // Adds the skin's replacements to `parameters`, for callers that push these themselves.
     void ApplyToFolderObject(CSystemFidParameters& parameters, CPlugSkinSource source) const;
 
-    s32 FindIconIndex() const; // -1 if no entry is an icon
+    s32 FindIconIndex() const; // returns -1 if no entry is an icon
     // Returns the icon in `source`, or the default icon if there is none. Without a default icon, returns an empty one.
     CMwNodRef<CPlugBitmap> CreateIconBitmap(CPlugSkinSource source) const;
     // The name of a skin for menus: "Red" for "Skins\Cars\Red.zip", with a '*' behind it for a pack. Empty for the
@@ -28,13 +28,14 @@ class CPlugGameSkin : public CMwNod {
     CFastStringInt GetSkinName(const CSystemPackDesc* skin) const;
     bool CanBePainted() const { return !PainterTextureName.empty() && !PainterSceneId.empty(); }
 
-    // Reads or writes the skin as a part of a file's header. Other files are named by their paths there.
+    // Reads or writes the skin as a part of a file's header. The header names other files by their paths.
     static void ArchiveHeader(CMwNodRef<CPlugGameSkin>& holder, CClassicArchive& archive);
-    static CMwNodRef<CPlugGameSkin> LoadFromHeader(CSystemFid& fid); // null if the header has none that can be read
+    // Returns null if the header has no skin that can be read.
+    static CMwNodRef<CPlugGameSkin> LoadFromHeader(CSystemFid& fid);
 
     CFastString DirName, DirNameAlt; // below "Skins\"
     CFastString PainterTextureName, PainterSceneId;
-    // Each of these lists has one element for every entry of the skin.
+    // Each list whose name begins with "Customizable" has one element for every entry of the skin.
     CFastBuffer<CMwNodRef<CMwNod>> CustomizableFids; // the file or folder that a skin replaces; may be null
     CFastBuffer<CFastString> CustomizableNames;
     CFastBuffer<u32> CustomizableClassIds;

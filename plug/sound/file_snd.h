@@ -39,7 +39,7 @@ class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     u32 Channels = 0;
     u32 SamplesPerSec = 0;
     u32 AvgBytesPerSec = 0;
-    u32 BlockAlign = 0; // bytes of a frame: one sample for each channel
+    u32 BlockAlign = 0; // the bytes of a frame, which has one sample for each channel
     u32 BitsPerSample = 0;
     u32 DataSize = 0;
     u32 LoopStart = 0xFFFFFFFF, LoopEnd = 0xFFFFFFFF; // always 0xFFFFFFFF, for no loop

@@ -80,7 +80,8 @@ bool CPlugFileWav::ReadHeader(CClassicBuffer& file)
     const std::optional<u32> dataSize = FindChunk(file, "data", end);
     if (!dataSize) return false;
     m_DataStart = file.GetPosition();
-    // The other sizes in the format are often wrong, and so is the size of the data when a recording was cut off.
+    // The file's values of AvgBytesPerSec and BlockAlign are often wrong, and so is the size of the data when a
+    // recording was cut off.
     SetPcmFormat(format.Channels, format.BitsPerSample, format.SamplesPerSec);
     DataSize = std::min(*dataSize, file.GetSize() - m_DataStart) / BlockAlign * BlockAlign;
     return true;

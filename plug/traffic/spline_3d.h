@@ -28,11 +28,12 @@ class CPlugSpline3D : public CMwNod {
 
     float GetPolylineLength() const; // the length of the straight lines from point to point
 
-    // Computes the samples: places along the curve, less than a metre apart unless it is longer than 100 km. Each
-    // change of the points removes the samples until the next update.
+    // Computes the samples: places along the curve, less than a metre apart unless the curve is longer than 100 km.
+    // Each change of the points removes the samples until the next update.
     void UpdateSamples();
     std::span<const CFuncKeysTrans::SSample> GetSamples() const { return m_Samples; }
-    float GetLength() const { return m_Samples.empty() ? 0 : m_Samples.back().Distance; } // up to the last sample
+    // Returns the length up to the last sample.
+    float GetLength() const { return m_Samples.empty() ? 0 : m_Samples.back().Distance; }
 
     std::vector<u32> ExtraValues; // files hold these numbers, but no code uses them
 

@@ -22,7 +22,7 @@ class CPlugTrafficGraph : public CMwNod {
 
     void AddSpline(CPlugSpline3D* spline, CPlugTrafficFlowDescriptor* flow); // does nothing if one of the two is null
     void RemoveSpline(u32 index);
-    // the first spline that begins or ends at `point`, or -1
+    // returns the index of the first spline that begins or ends at `point`, or -1
     s32 FindSplineByEndPoint(const GmVec3& point, bool* isAtStart) const;
 
     CFastBuffer<CMwNodRef<CPlugSpline3D>> Splines;

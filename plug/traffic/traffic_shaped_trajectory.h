@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// The poses along a lane, by the distance driven. The scene makes it from a spline; files do not hold it.
+// The poses along a lane, by the distance driven. The scene computes the poses from a spline; files do not hold them.
 class CPlugTrafficShapedTrajectory : public CMwNod {
     MW_CLASS(CPlugTrafficShapedTrajectory, CMwNod)
 

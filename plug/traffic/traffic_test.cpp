@@ -93,7 +93,7 @@ TEST(TrafficGraph, FindsALaneByItsEnds)
     EXPECT_EQ(find(0.0021f).first, -1);
     EXPECT_EQ(find(5).first, -1);
     EXPECT_EQ(find(1), std::pair(0, false));
-    // 0.19 m off is near enough, because the tolerance grows with the coordinates.
+    // A point 0.19 m off is near enough, because the tolerance grows with the coordinates.
     EXPECT_EQ(find(100.19f), std::pair(1, false));
     graph.RemoveSpline(0);
     EXPECT_EQ(find(1), std::pair(0, true));

@@ -15,7 +15,7 @@ using CEntries = std::span<const SPlugVehicleGeomEntry>;
 constexpr const char* kQualityNames[kVehicleQualityCount] = { "Low", "Medium", "High" };
 // vertices are numbered with 16 bits, and entries with 8
 constexpr size_t kMaxVertices = 65535, kMaxEntries = 256;
-constexpr size_t kMaxIndices = 6 * kMaxVertices; // a closed mesh without seams has about six for each vertex
+constexpr size_t kMaxIndices = 6 * kMaxVertices; // a closed mesh without seams has about six indices for each vertex
 constexpr float kMinPartHalfSize = 0.001f;       // a flat part would turn without resistance
 
 struct SPartVertex {
@@ -246,7 +246,7 @@ void BindToDamageZones(SPlugVehicleVisQuality& record)
     }
 }
 
-// Each loose part has the inertia of its box, and collides like the ellipsoid in it.
+// Each loose part has the inertia of its box, and collides like the ellipsoid that fills this box.
 void BuildPartBodies(SPlugVehicleVisQuality& record)
 {
     for (u32 part = 0; part < kVehiclePartCount; ++part) {
@@ -279,7 +279,8 @@ bool BuildSkeletonAndMerge(SPlugVehicleVisQuality& record, const SPlugVehicleGeo
     const auto merge = isDamaged ? MergeMaterialList<SPlugVehicleDamageVertex> : MergeMaterialList<SPlugVehicleVertex>;
     for (u32 slot = 0; slot < lists.size(); ++slot)
         if (!lists[slot].empty()) merge(record, lists[slot], slot);
-    PlaceDamageZones(record); // also for a body that shows no dents: its doors open where it is hit, and come off
+    // a body that shows no dents needs damage zones, too: its doors open where the body is hit, and come off
+    PlaceDamageZones(record);
     if (isDamaged) BindToDamageZones(record);
     if (!withDamage) return true;
 

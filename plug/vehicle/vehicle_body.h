@@ -6,10 +6,10 @@
 
 struct SPlugVehicleBodyOptions {
     EVehicleQuality Quality = kVehicleHigh;
-    bool WithDamage = true; // with dents, if the solid has them, and with parts that come off
+    bool WithDamage = true; // gives the body dents, if the solid has them, and parts that come off
     bool RefusesOldGeometry = false;
-    // DamperMinLen only counts if the solid lacks the tree "WheelMin" or the wheel "FRWheel". Otherwise it follows from
-    // these.
+    // DamperMinLen only counts if the solid lacks the tree "WheelMin" or the wheel "FRWheel". Otherwise the heights of
+    // the tree and the wheel give this length.
     float DamperMinLen = -2, WheelOffsetY = 0;
 };
 
@@ -21,5 +21,5 @@ bool BuildQualityFromSolid(const CPlugVehicleVisModelShared* shared, const CPlug
                            CFastString& messages);
 
 // Tells why a skin's solid cannot be the body called `name` at the quality that this name stands for. The text is empty
-// if it can. Returns nothing if no body has that name.
+// if the solid can be that body. Returns nothing if no body has that name.
 std::optional<CFastString> FindFaultsIfVehicleBody(std::u16string_view name, const CPlugSolid& solid);

@@ -15,7 +15,7 @@ static CMwNodRef<CPlugVisualIndexedTriangles> MakeCloud(u32 count, u32 seed)
     return visual;
 }
 
-// Copies the vertices into new records. This is the least that a conversion has to do.
+// Copies the vertices into new records, which is the least that a conversion has to do.
 static void CopyVertices(const CPlugVisualIndexedTriangles& intact, const CPlugVisualIndexedTriangles& damaged,
                          std::vector<SPlugVehicleDamageVertex>& rows)
 {

@@ -20,7 +20,7 @@ static void Require(bool holds)
     if (!holds) std::abort();
 }
 
-// Makes a tree as four bytes say: they choose its name, its vertices, their frames, and where they are.
+// Makes a tree from four bytes, which choose the tree's name and place, and the vertices and frames of its visual.
 static SCarTree MakeTree(const u8* bytes)
 {
     const auto number = [](u32 bits) { return kNumbers[bits % 8]; };
@@ -52,7 +52,7 @@ static void CheckBody(const SPlugVehicleVisQuality& body)
     }
 }
 
-// Requires of any trees that they give either a body that can be drawn, or a message with the reason.
+// Checks that any list of trees gives either a body that can be drawn, or a message with the reason.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static const CMwNodRef<CPlugVehicleVisModelShared> s_Shared = [] {

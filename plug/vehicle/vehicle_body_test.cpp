@@ -127,7 +127,7 @@ TEST_F(VehicleBody, VerticesStandWhereTheirTreesDo)
 {
     const auto intact = MakeBoxVisual(), damaged = MakeBoxVisual({ { 0, -0.05f, 0 }, { 0.1f, 0.05f, 0.2f } });
     damaged->NegNormals();
-    const GmIso4 place = At(0.5f, 1, 0, 1); // not the place of the joint, which is that of "sHood"
+    const GmIso4 place = At(0.5f, 1, 0, 1); // the joint has another place: that of "sHood"
     const auto solid = MakeCarSolid({ { "sHood", MakeBoxVisual(), At(0, 1, 0) },
                                       { "dBody" },
                                       { "@dHood", damaged, place },

@@ -122,7 +122,7 @@ bool CPlugVehicleBodyTrees::AddTree(const CPlugTree& tree)
     if (!name.IsAssigned() || text == "ShadowCast") return true;
 
     if (text == "Exhaust1" || text == "Exhaust2") {
-        constexpr size_t kMax = 8; // limited, because any number of trees may have this name
+        constexpr size_t kMax = 8; // a limit for exhausts, because any number of trees may have these names
         if (m_Record.ExhaustLocations.size() < kMax)
             m_Record.ExhaustLocations.push_back(GetPlaceWithoutScale(tree.Location));
     } else if (text == "WheelMin")
@@ -197,8 +197,8 @@ void CPlugVehicleBodyTrees::StoreMiddleToLeftFrontLight()
     m_Record.ProjectorLightIndex = m_Projector;
 }
 
-// A tree "sHood" is the piece "Hood" of the body, in the material that the letter "s" stands for: that of the skin.
-// "@sHood" is the same piece when it is damaged.
+// A tree "sHood" is the piece "Hood" of the body; the letter "s" stands for the material of the skin. "@sHood" is the
+// same piece when it is damaged.
 bool CPlugVehicleBodyTrees::AddGeometryTree(const CPlugTree& tree, CMwId name)
 {
     const CPlugVisualIndexedTriangles* visual = TrianglesOf(tree);
@@ -223,7 +223,7 @@ bool CPlugVehicleBodyTrees::AddGeometryTree(const CPlugTree& tree, CMwId name)
 
 // Adds an entry to the list of `slot`. If the first entry of this piece in the list has the same MaterialChar, the new
 // tree completes that entry: one of the two trees must show the piece intact, and the other one damaged. Returns false
-// if they do not fit together.
+// if the two trees do not fit together.
 bool CPlugVehicleBodyTrees::AddEntry(const SPlugVehicleGeomEntry& entry, EVehicleMaterialSlot slot)
 {
     std::vector<SPlugVehicleGeomEntry>& list = Lists[slot];

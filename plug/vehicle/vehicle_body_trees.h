@@ -25,8 +25,8 @@ CMwId GetModernTreeName(CMwId tree);
 // the tree itself.
 GmIso4 GetPlaceWithoutScale(const GmIso4& tree);
 
-// Finds out by their names what the trees of an artist's car are. Puts lights and exhausts into the record, and sorts
-// the geometry by its materials.
+// Recognizes the trees of an artist's car by their names. Puts lights and exhausts into the record, and sorts the
+// geometry by its materials.
 class CPlugVehicleBodyTrees {
 public:
     CPlugVehicleBodyTrees(const SPlugVehicleLook& look, EVehicleQuality quality, bool refusesOldGeometry,

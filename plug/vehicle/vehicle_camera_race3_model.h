@@ -7,8 +7,8 @@
 class CPlugVehicleCameraRace3Model : public CMwNod {
     MW_CLASS(CPlugVehicleCameraRace3Model, CMwNod)
 
-    // A temporary change of a value, such as the field of view. It reaches Delta within TimeUp, and later goes back
-    // to 0 within TimeDown.
+    // A temporary change of a value, such as the field of view. The change reaches Delta within TimeUp, and later goes
+    // back to 0 within TimeDown.
     struct SOffset {
         float Delta;
         u32 TimeUp, TimeDown;

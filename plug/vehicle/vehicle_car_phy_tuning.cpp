@@ -90,8 +90,8 @@ void DoInputs(CTuning& it, CClassicArchive& archive)
     if (version >= 2) DoFields(archive, it.Drifting_InputSteerSensitivity);
 }
 
-// Reads a duration that was one number. It becomes the first key of a copy of the curve, because other objects may hold
-// the curve too.
+// Reads a duration that old files hold as one number. The number becomes the first key of a copy of `curve`, because
+// other objects may hold `curve` too.
 void ReadOldWallHitDuration(CCurveRef& curve, CClassicArchive& archive)
 {
     u32 duration = 0;
@@ -373,7 +373,7 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
         {0x004, kReadOnly, STORES(bool())},
         {0x005, kSaved, [](Self& it, CClassicArchive& archive) {
             DoFields(archive, it.GroundGravityCoef);
-            // The same value holds in the air, unless a later chunk gives another one.
+            // AirGravityCoef is equal to GroundGravityCoef, unless a later chunk gives another value.
             if (!archive.IsWriting) it.AirGravityCoef = it.GroundGravityCoef;
         }},
         {0x006, kReadOnly, STORES(OldReals<4>())},
@@ -428,7 +428,7 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
         {0x029, kSaved, STORES(it.SideFrictionCoef, it.SideSlipTorqueFromSpeed)},
         {0x02A, kSaved, [](Self& it, CClassicArchive& archive) {
             DoFields(archive, it.SideFrictionFromSpeed);
-            // AntiWallHitForceFromSpeed is the same curve, unless a later chunk says otherwise.
+            // AntiWallHitForceFromSpeed is equal to SideFrictionFromSpeed, unless a later chunk says otherwise.
             if (!archive.IsWriting) it.AntiWallHitForceFromSpeed = it.SideFrictionFromSpeed;
         }},
         {0x02B, kSaved, STORES(it.DriveLossFromSpeed, OldReals<2>(), u32())},

@@ -12,7 +12,8 @@ enum class EVehicleGameplayModel : u32 { Model01, Model02, Model03, Model04, Mod
 template <>
 inline constexpr SMwEnum EnumOf<EVehicleGameplayModel> = { "", { "01", "02", "03", "04", "05", "06", "07" } };
 
-// Which wheels drive: those that say so themselves, all, those that steer, or the others.
+// Which wheels drive. None: those whose WheelIsDriving is set. FourWheels: all. Traction: those that steer. Propulsion:
+// those that do not steer.
 enum class EVehicleDriveModel : u32 { None, FourWheels, Traction, Propulsion };
 template <> inline constexpr SMwEnum EnumOf<EVehicleDriveModel> = { "", { "None", "4Wd", "Traction", "Propulsion" } };
 
@@ -20,8 +21,8 @@ enum class EVehicleDamperModel : u32 { Old01, Old02, Model03, Model04, None };
 template <> inline constexpr SMwEnum EnumOf<EVehicleDamperModel> = { "", { "Old01", "Old02", "03", "04", "None" } };
 
 // Speeds in fields and files are in metres a second, except in AdherenceVel_..., AerialMove_Speed...,
-// Normal_Vehicle...SpeedMax and Drifting_Vehicle...SpeedMin. These, and the speeds in curves, are in kilometres an
-// hour, as designers think.
+// Normal_Vehicle...SpeedMax and Drifting_Vehicle...SpeedMin. The speeds in these four kinds of fields, and in curves,
+// are in kilometres an hour, as designers think.
 constexpr float SpeedFromKmh(double kmh) { return float(kmh / kKmhPerMps); }
 constexpr float SpeedToKmh(float speed) { return float(speed * kKmhPerMps); }
 inline float EvaluateAtSpeed(const CCurveRef& curve, float speed) { return EvaluateCurve(curve, SpeedToKmh(speed)); }
@@ -76,7 +77,8 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float M6_SpeedLimitPositiveForTakeOffRear = SpeedFromKmh(7.2);
     float M6_SpeedLimitNegForTakeOffRear = SpeedFromKmh(-36);
 
-    // Only model 07 uses the values from here to WheelNormalEnv_WidthCoef2. First those for driving on the ground.
+    // Only model 07 uses the values from here to WheelNormalEnv_WidthCoef2. The first group is for driving on the
+    // ground.
     float AccelTorqueCoef = 1;
     float BrakeTorqueCoef = 1;
     float SteerTorqueZMax = 1000;
@@ -166,8 +168,9 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float AdherenceAntiSteerUpCoef = 1;
     float AdherenceAccelDirYCoef = 0;
 
-    // While a car with `NormalEnv` stands on its wheels, the normal of a contact beside it can be turned towards the
-    // car. The other values describe the shape of the body and the wheels for this.
+    // While a car with `NormalEnv` stands on its wheels, the normal of a contact beside the car can be turned towards
+    // the car. For this purpose, BodyNormalEnv_... and WheelNormalEnv_... describe the shape of the body and the
+    // wheels.
     bool NormalEnv = false;
     float BodyNormalEnv_FlatZoneYMin = 0.2f;
     float BodyNormalEnv_FlatZoneYMax = 0.6f;
@@ -230,8 +233,8 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     bool DamperForceAllways = false;
     bool DamperForceSmoothStop = false;
 
-    // The material of the tires. The other values are for models 01 to 06: how the car rubs against surfaces, and
-    // bounces off them. Those for concrete count for all surfaces but metal.
+    // The values after TireMaterial tell how a car of the models 01 to 06 rubs against surfaces, and bounces off them.
+    // Those for concrete count for all surfaces but metal.
     u32 TireMaterial = u32(ESurfaceId::Rubber);
     float BodyFrictionCoef_Concrete = 0.8f;
     float BodyRestCoef_Concrete = 0;
@@ -252,8 +255,8 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
 
     CFastBuffer<CMwNodRef<CPlugVehicleCameraRace3Model>> CameraModels;
 
-    // Tools do not see the fields from here on. Nothing uses those that are called M..._Param..., such as M1_Param21.
-    // First the fields of models 01 to 03. Later models use some of them.
+    // Tools do not see the fields from here on. Nothing uses the fields that are called M..._Param..., such as
+    // M1_Param21. The first group belongs to the models 01 to 03. Later models use some fields of this group.
     bool AirTiltControl = false;
     CCurveRef AirTiltTorqueFromTilt = MakeCurve({ { 0, 0 }, { 40, 0 }, { 60, 0.1f }, { 90, 0.3f } });
     CCurveRef AirTiltLiftFromTilt = MakeCurve({ { 0, 0 }, { 40, 0 }, { 60, 0.1f }, { 90, 0.3f } });
@@ -344,7 +347,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float DonutSpeedMin = 3;
     CCurveRef DonutRadiusFromSpeed = MakeCurve({ { 0, 1 }, { 5, 2 }, { 10, 3 } });
     CCurveRef DonutSpeedFromDistance = MakeCurve({ { 0, 0 }, { 1, 30 }, { 10, 30 } });
-    std::array<float, 5> DonutCoefs{ 1, 6, 2, 0.5f, 0.5f }; // files do not contain the last one
+    std::array<float, 5> DonutCoefs{ 1, 6, 2, 0.5f, 0.5f }; // files do not contain the last coefficient
     std::array<float, 2> DonutFalloffCoefs{ 1, 0.2f };
     float DonutDistanceLimit = 20;
     float DonutOrbitSpeedMax = 10;

@@ -39,7 +39,7 @@ TEST(VehicleMaterial, ReadsTheVibrationOfOldFiles)
     for (const std::string& chunk : {
              "01 10 0F 09  07  01 00 00 00 " + nod + "00 00 00 40  00 00 40 40",
              "08 10 0F 09 " + idAndVibration + "00 00 00 00 " + nod + nod + nod + nod,
-             "0E 10 03 0A " + idAndVibration, // under the older class id
+             "0E 10 03 0A " + idAndVibration, // a chunk under the older class id
              "10 10 0F 09  01 00 00 00 " + factors + idAndVibration + "00 00 00 00  00 00 00 00  00 00 00 00",
          }) {
         SCOPED_TRACE(chunk);

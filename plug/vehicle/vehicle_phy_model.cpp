@@ -46,7 +46,7 @@ MW_CLASS_TABLE(CPlugVehiclePhyModel) = {
         FIELD(BackWheelHalfWidth),
         FIELD_AS(BBoxCenter, BBox.Center),
         FIELD_AS(BBoxHDiag, BBox.HalfDiag),
-        // WheelIsDriving and the next two do not say which wheel they mean, and so tools can neither read nor set them
+        // tools can neither read nor set the next three members, because these do not say which wheel they mean
         VALUE(bool, WheelIsDriving),
         VALUE(bool, WheelIsSteering),
         VALUE(CFastString, WheelSurfaceTreeId),

@@ -12,7 +12,7 @@
 struct SPlugVehicleWheel {
     static constexpr s32 kNoPart = -1;
 
-    CMwId WheelSurfaceTreeId; // the tree of the solid whose shape is this wheel
+    CMwId WheelSurfaceTreeId; // the solid's tree whose shape is this wheel
     bool WheelIsDriving = false, WheelIsSteering = false;
     float Radius = 0, HalfWidth = 0;
     GmVec3 Center, GroundPoint;
@@ -66,7 +66,7 @@ class CPlugVehiclePhyModel : public CMwNod {
     float FrictionCoeff = 0.4f;
 
     // Measures for the first four wheels, if m_UseSimplifiedCarModel is set: front left and right, then back right and
-    // left. The other wheels take theirs from their shapes in the solid.
+    // left. The other wheels take their measures from their shapes in the solid.
     bool m_UseSimplifiedCarModel = true;
     float GroundY = 0, OffsetX = 0;
     float FrontWheelX = 1, FrontWheelZ = 1, FrontWheelRadius = 0.5f, FrontWheelHalfWidth = 0.5f;

@@ -16,13 +16,13 @@ class CPlugVehiclePhyTuning : public CMwNod {
     bool InTuningCycle = false;
 };
 
-// The tunings of a vehicle. It drives with the selected one.
+// The tunings of a vehicle, which drives with the selected one.
 class CPlugVehiclePhyTunings : public CMwNod {
     MW_CLASS(CPlugVehiclePhyTunings, CMwNod)
 
     CPlugVehiclePhyTuning* GetSelected() const;
-    // A checksum of the selected tuning, by which tools can tell whether two computers have the same one. It does not
-    // depend on the form of the files. Empty without a selection.
+    // A checksum of the selected tuning, by which tools can tell whether two computers have the same one. The checksum
+    // does not depend on the form of the files. The text is empty without a selection.
     CFastString GetCrc() const;
 
     void Add(CPlugVehiclePhyTuning* tuning); // ignores a tuning that is not of the class ItemClassId

@@ -20,7 +20,7 @@ class CPlugVehicleVisEmitterModel : public CMwNod {
 
     GmIso4 Location;
     // If AlignToVelocity is set, the emitter of a moving vehicle points along the vehicle's velocity, and is at
-    // PositionIfVelocityAligned. Loading usually sets this to the position in Location.
+    // PositionIfVelocityAligned. Loading usually sets PositionIfVelocityAligned to the position in Location.
     bool AlignToVelocity = false;
     GmVec3 PositionIfVelocityAligned, BoxHalfSize;
 

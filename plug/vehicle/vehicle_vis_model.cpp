@@ -152,8 +152,8 @@ CMwNodRef<CPlugSolid2Model> CopyOf(const CMwNodRef<CPlugSolid2Model>& solid)
     return copy;
 }
 
-// Replaces the slots of a solid by their materials, as the applied skin makes them. Drops the solid if a material is
-// missing.
+// Gives each geometry of a solid the material of its slot, as the applied skin makes this material. Drops the solid if
+// a material is missing.
 void ResolveMaterials(const SPlugVehicleLook& look, CMwNodRef<CPlugSolid2Model>& solid, CFastStringInt& log)
 {
     if (!solid) return;

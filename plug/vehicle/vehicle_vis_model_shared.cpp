@@ -11,20 +11,21 @@ namespace {
 
 using CShared = CPlugVehicleVisModelShared;
 
-// Each name has a flag behind it that is no longer used.
+// Reads or writes names. Behind each name stands a flag that is no longer used.
 template <class... Id> void DoNames(CClassicArchive& archive, Id&&... names)
 {
     (DoFields(archive, names, bool()), ...);
 }
 constexpr u32 kSmallestName = 2 * sizeof(u32);
 
-// This chunk holds only the number of entries. Their names, wheels, dampers and lights are in chunks of their own.
+// This chunk holds only the number of entries. The names, wheels, dampers and lights of the entries are in chunks of
+// their own.
 void DoEntryCount(CShared& model, CClassicArchive& archive)
 {
     archive.DoCount(&model.SharedEntries, 2 * kSmallestName);
 }
 
-// The newer a chunk is, the larger is its `layout`, and the more it holds. This also goes for DoWheels.
+// For DoEntryNames and DoWheels: the newer a chunk is, the larger is its `layout`, and the more the chunk holds.
 void DoEntryNames(CShared& model, CClassicArchive& archive, u32 layout)
 {
     for (SPlugVehicleRigNames& entry : model.SharedEntries) {

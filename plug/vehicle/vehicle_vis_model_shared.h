@@ -57,7 +57,7 @@ struct SPlugVehicleRigNames {
 class CPlugVehicleVisModelShared : public CMwNod {
     MW_CLASS(CPlugVehicleVisModelShared, CMwNod)
 
-    static constexpr u32 kDamageZoneCount = 9; // the last is the top of the body
+    static constexpr u32 kDamageZoneCount = 9; // the last zone is the top of the body
 
     CPlugVehicleVisModelShared();
     void OnArchiveRead() override; // sets `Stretches` for the dampers of the suspensions, whatever the file says
@@ -93,5 +93,5 @@ class CPlugVehicleVisModelShared : public CMwNod {
     SPlugVehiclePartMotion PartMotions[kVehiclePartCount];
     std::vector<SPlugVehicleRigNames> SharedEntries;
     CFastBuffer<CMwNodRef<CPlugVehicleMaterialGroup>> MaterialGroups;
-    CFastBuffer<CMwNodRef<CMwNod>> EmitterModels; // CPlugVehicleVisEmitterModel; others are skipped
+    CFastBuffer<CMwNodRef<CMwNod>> EmitterModels; // objects other than CPlugVehicleVisEmitterModel are skipped
 };

@@ -8,8 +8,8 @@
 
 namespace {
 
-// Returns names as files hold them: each is a number here, with its unused flag. Before the first name of a file comes
-// kNameVersion.
+// Returns names as files hold them: each name is a number here, with its unused flag. In a file, kNameVersion stands
+// before the first name.
 std::string Names(std::initializer_list<u8> numbers)
 {
     std::string text;
@@ -43,7 +43,7 @@ TEST(VehicleVisModelShared, ReadsSharedEntriesOfEveryFileLayout)
         bool IsSteerable;
     } cases[] = {
         { "07 80 0E 09 " + kNameVersion + Names({ 1, 2 }), "08 80 0E 09 " + wheel + "03 00 00 00 ", 0, true },
-        { "0E 90 03 0A " + kNameVersion + Names({ 1, 2 }) + "05 00 00 00 ", // under the older class id
+        { "0E 90 03 0A " + kNameVersion + Names({ 1, 2 }) + "05 00 00 00 ", // a chunk under the older class id
           "0F 80 0E 09 " + wheel + "03 00 00 00  00 00 00 00 ", 5, false },
         { "10 80 0E 09 " + kNameVersion + Names({ 1, 2, 3, 4 }) + "05 00 00 00 ",
           "15 80 0E 09 " + wheel + Names({ 15 }) + "03 00 00 00  00 00 00 00 ", 5, false },

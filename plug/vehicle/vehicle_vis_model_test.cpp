@@ -118,8 +118,8 @@ TEST_F(VehicleVisModel, LimitsTheSizeOfTheDamagedShape)
     }
 }
 
-// A skin must not put fumes in the way of other players, or let wheels swing about a distant point. Both would pass a
-// check of the vertices alone.
+// A skin must not put fumes in the way of other players, or let wheels swing about a distant point. A check of the
+// vertices alone would find neither fault.
 TEST_F(VehicleVisModel, RefusesDistantExhaustsAndWheelJoints)
 {
     const auto isTaken = [](const SCarTree& tree) {

@@ -33,14 +33,14 @@ static_assert(sizeof(SPlugVehicleVertex) == 36 && sizeof(SPlugVehicleDamageVerte
 struct SPlugVehicleGlassPart {
     CMwId GlassName;
     CMwId OwnerPart = {}; // the part of the car with which the pane moves
-    // the index in the body's ShadedGeoms of the geometry with the pane; -1: there is no such pane
+    // the index in the body's ShadedGeoms of the geometry that contains the pane; -1: there is no such pane
     s32 ShadedGeomIndex = -1;
     u32 FirstIndex = 0, IndexCount = 0;
 };
 
 // The vertices and triangles of a pane in memory. They are valid as long as the body is held.
 struct SPlugVehicleGlassGeometry {
-    SPlugVertexData VerticesOfWholeVisual; // `Indices` tells which belong to the pane
+    SPlugVertexData VerticesOfWholeVisual; // `Indices` tells which vertices belong to the pane
     std::span<const u16> Indices;
 };
 
@@ -48,8 +48,8 @@ struct SPlugVehicleZoneBinding {
     u8 Zones[2] = {}; // the two nearest damage zones, the nearest first
     float Weights[2] = { 1, 0 };
 };
-// Returns the two zones whose points are nearest. Of equally near points the earlier one counts. If the distances give
-// no weights, the first zone has all the weight.
+// Returns the two zones whose points are nearest. If several points are equally near, the earlier one counts. If the
+// distances give no weights, the first zone has all the weight.
 SPlugVehicleZoneBinding FindTwoNearestZones(std::span<const GmVec3> points, const GmVec3& position);
 
 // A car's body at one level of quality, with what scenes need to know of its shape.
@@ -64,7 +64,7 @@ struct SPlugVehicleVisQuality {
     CFastBuffer<GmIso4> ExhaustLocations;
     CFastBuffer<GmBoxAligned> JointBoxes;
 
-    // Indexes of two lights of `Solid`, and the values that these have on this body. ReloadLights copies both lights,
+    // Indexes of two lights of `Solid`, and the values of these lights on this body. ReloadLights copies both lights,
     // because all cars share them.
     s32 FakeShadowLightIndex = -1;
     GmFrustum FakeShadowFrustum;

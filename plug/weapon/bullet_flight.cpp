@@ -3,12 +3,12 @@
 
 namespace {
 
-// Returns the time, less what drag has taken of it. That is how far a start velocity of 1 carries a bullet, and also
-// how fast an acceleration of 1 makes it.
+// Returns how far a start velocity of 1 carries a bullet. The result is also the speed that an acceleration of 1 gives
+// a bullet. Without drag, the result is `time`.
 double SlowedTime(double drag, double time) { return drag == 0 ? time : -std::expm1(-drag * time) / drag; }
 
 // Returns how far an acceleration of 1 carries a bullet. With little drag, `time` and SlowedTime are so nearly equal
-// that their difference is inexact even in double precision. The beginning of the series is used instead.
+// that their difference is inexact even in double precision. The first terms of a power series are used instead.
 double SlowedFall(double drag, double time)
 {
     if (std::fabs(drag * time) < 1e-4) return time * time / 2 * (1 - drag * time / 3);

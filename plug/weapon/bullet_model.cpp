@@ -18,7 +18,8 @@ inline constexpr SMwEnum EnumOf<CPlugBulletModel::EExplosionOccultationTest> = {
 
 namespace {
 
-// Old bullets held the sound, particles and decal of an impact themselves. These go to the model of the first surface.
+// Old bullets held the sound, particles and decal of an impact themselves. All three go to the impact model of the
+// first surface.
 using CImpactsRef = CMwNodRef<CPlugParticleMaterialImpactModel>;
 
 CPlugParticleImpactModel& FirstImpact(CImpactsRef& impacts)
@@ -171,7 +172,8 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
         }},
         {0x006, kSaved, VERSIONED_STRICT(4, it.ArchiveBeam(archive, version))},
         {0x007, kSaved, [](Self& bullet, CClassicArchive& archive) {
-            // Some programs cannot read version 3, so it is written only where it has something to tell.
+            // Version 3 is written only if one of its two durations is not the usual one, because some programs cannot
+            // read this version.
             const bool hasUsualTimes = bullet.Bo_SpChargeDuration == kDefaultSpChargeDuration &&
                                        bullet.Bo_SpInactivityDelayBeforeCharge == kDefaultSpInactivityDelay;
             const u32 version = DoKnownVersion(archive, archive.IsWriting && hasUsualTimes ? 2 : 3);
@@ -192,7 +194,7 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
                                                 bullet.SizeXScreenPercentMax, bullet.SizeYScreenPercentMax);
             if (version >= 3) DoFields(archive, bullet.BitmapCrosshairTriLaser);
         }},
-        // Bullets were objects of the game once, whose base held the id.
+        // Bullets were objects of the game once. The base class of these objects held the id.
         {0x03008000, kReadOnly, STORES(it.Id)},
     },
 };
@@ -265,8 +267,8 @@ void CPlugBulletModel::ArchiveSettings(CClassicArchive& archive, u32 version)
 
 void CPlugBulletModel::ArchiveLaterSettings(CClassicArchive& archive, u32 version)
 {
-    // In these versions, a flag tells whether a bullet harms only what it hits. Otherwise it harms all that its blow
-    // reaches.
+    // In the versions 22 to 43, a flag tells whether a bullet harms only what it hits. If the flag is not set, the
+    // bullet harms everything within ExplosionBlowRadius.
     if (version >= 22 && version <= 43) ExplosionDamageRadius = ReadField<bool>(archive) ? 0 : ExplosionBlowRadius;
     if (version >= 23) DoFields(archive, HomingDist, HomingPeriod);
     if (version >= 24) DoFields(archive, HomingMaxAnglularSpeed);
@@ -337,7 +339,8 @@ void CPlugBulletModel::OnCreate()
     EnsureSoundCurves();
 }
 
-// Drops the bitmap of the tri-laser's crosshair if it has no sprites, because the crosshair is to be made of them.
+// Drops the bitmap of the tri-laser's crosshair if the bitmap has no sprites, because the crosshair is to be made of
+// sprites.
 void CPlugBulletModel::OnArchiveRead()
 {
     if (BitmapCrosshairTriLaser && (!BitmapCrosshairTriLaser->Atlas || BitmapCrosshairTriLaser->Atlas->Sprites.empty()))

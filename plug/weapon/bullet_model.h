@@ -26,8 +26,8 @@ class CPlugBulletModel : public CMwNod {
         GmIso4 Location;
         GmVec3 Velocity;
     };
-    // Returns where a bullet is, `time` seconds after it left `start`. While it comes back, its Location and Velocity
-    // still point the way that it flew out. If `isFixed` is set, it stays at `start`.
+    // Returns where a bullet is, `time` seconds after it left `start`. While the bullet comes back, its Location and
+    // Velocity still point the way that it flew out. If `isFixed` is set, the bullet stays at `start`.
     SFlightState GetLocationAtTime(bool isFixed, const GmVec3& start, const GmVec3& startVelocity, float time,
                                    float timeFactor = 1) const;
 

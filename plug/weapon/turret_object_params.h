@@ -14,5 +14,5 @@ class CPlugTurretObjectParams : public CMwNod {
     float BasePitch = 0, BaseYaw = 0;
     float HorizontalFOV = 120;
     float PitchSpeed = 100, YawSpeed = 100;
-    GmIso4 BulletOffset; // where its bullets start
+    GmIso4 BulletOffset; // where the turret's bullets start
 };

@@ -22,14 +22,15 @@ struct SSceneBullet {
 struct SSceneGun {
     static constexpr u32 kNoTarget = 0x0FF00000;
 
-    u32 Id = 0; // computed from the id of its owner
+    u32 Id = 0; // computed from the id of the gun's owner
     u32 UserValue = 0;
-    u8 ModelIndex = 0; // the place of its model in the manager's BulletModels
+    u8 ModelIndex = 0; // the index of the gun's bullet model in the manager's BulletModels
     GmIso4 Location;   // the gun aims along the z axis
     GmVec3 Velocity;
-    const SHmsCollItem* OwnerItem = nullptr; // the collision item of its owner, through which its shots pass
-    u32 IgnoredBulletMask = 0;               // the gun's laser goes through bullets whose Mask has one of these bits
-    float LaserZoom = 0;                     // from 0, the wide spread of the laser, to 1, the zoomed one
+    const SHmsCollItem* OwnerItem = nullptr; // the collision item of the gun's owner; the gun's shots pass through it
+    // the gun's laser goes through bullets whose IgnoredByLaserMask has one of these bits
+    u32 IgnoredBulletMask = 0;
+    float LaserZoom = 0; // from 0, the wide spread of the laser, to 1, the zoomed one
     u32 SpearChargeDuration = 0;
     u32 LastShotTime = 0;
     u32 TargetId = kNoTarget;
@@ -49,11 +50,11 @@ struct SSceneAim {
     explicit operator bool() const { return IsHit; }
 
     bool IsHit = false;
-    GmVec3 LaserStart, LaserEnd; // LaserEnd is at the laser's full range unless it hits an item
+    GmVec3 LaserStart, LaserEnd; // LaserEnd is at the laser's full range unless the laser hits an item
     GmVec3 Point, Direction, Normal;
     ESurfaceId SurfaceId = {};
     u32 FaceIndex = 0;                    // if a mesh is hit, the index of the triangle
-    const SHmsCollItem* Item = nullptr;   // the item that is hit; null if it is a bullet, or if nothing is hit
+    const SHmsCollItem* Item = nullptr;   // the item that is hit; null if a bullet or nothing is hit
     u32 BulletCapsuleIndex = 0xFFFFFFFF;  // the index in BulletCapsules of the bullet that is hit
     float FractionAlongBulletCapsule = 0; // where the hit is, from 0 to 1
 

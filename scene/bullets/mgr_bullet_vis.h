@@ -21,7 +21,7 @@ struct SSceneGunState : SSceneWeaponId {
     u32 AudioGroupId = CHmsSoundSource::kNone; // the audio group of the gun's sounds
 };
 struct SSceneBulletState : SSceneWeaponId {
-    u8 FlightModelIndex = 0; // the index of the model that determines its path
+    u8 FlightModelIndex = 0; // the index of the model that determines the bullet's path
     bool HasEnded = false, IsResting = false;
     u32 FireTime = 0;
     // When the bullet began its present path. An impact may start a new path. If HasEnded, the time at which the bullet

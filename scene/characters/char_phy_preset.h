@@ -19,7 +19,7 @@ struct SCharPhyPreset {
 
     void ComputeFromModel(CPlugCharPhyModel& model, std::span<const SCharJumpTarget> targets, u32 stepMs);
 
-    float FallSpeedMax = 500; // the speed after a fall from the model's FallHeightMax; 500 if it has none
+    float FallSpeedMax = 500; // the speed after a fall from the model's FallHeightMax; 500 if the model has none
     GmSurfRef MoveShape, GroundCheckShape, FootShape, WallJumpCheckShape, ClingCheckShape;
     std::vector<float> JumpFrameFractions; // the part of a jump's impulse that each of the jump's first steps adds
     CCurveRef JumpImpulseFromSpeed, JumpImpulseFromSpeedAir, LaserJumpImpulseFromSpeed;
@@ -34,7 +34,7 @@ struct SCharPhyPreset {
     CMwNodRef<CPlugCharPhyModel> Model;
 };
 
-// Finds the speeds that bring a character to a given height or distance. They are 0 if none is found.
+// Finds the speeds that bring a character to a given height or distance. A speed is 0 if none is found.
 class CCharJumpSolver {
 public:
     CCharJumpSolver(const CPlugCharPhyModel& model, u32 stepMs);

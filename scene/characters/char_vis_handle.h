@@ -15,7 +15,7 @@ class CSceneCharVisModelHandle : public CSceneObjectVisModelHandle {
     CMwNod* GetModel() const override;
 
     CMwNodRef<CPlugCharVisModel> Model;
-    // One for each skin, null if the skin has no body that can be animated.
+    // One binding for each skin; null if the skin has no body that can be animated.
     std::array<CMwNodRef<CSceneAnimFileSkelBinding>, kEvolutionCount> SkelBindings;
 
 private:

@@ -17,7 +17,7 @@ public:
         CSceneMobil& Mobil;
         u32 AudioGroupId;
         GmVec3 Position;
-        bool IsPlaying = true; // whether it starts at once
+        bool IsPlaying = true; // whether the sound starts at once
     };
     // Creates the source of the sound, unless the slot has one already. Returns the source, which may be null.
     CSceneSoundSource* GetOrCreateSource(CSceneSoundManager* manager, const SAttachedSound& sound);
@@ -28,8 +28,8 @@ private:
     CMwNodRef<CSceneSoundSource> m_Source;
 };
 
-// The emitter of a character's particles. Emit creates or moves it, and replaces it if the model is another one. It
-// ends with Release, or when Emit gets no model.
+// The emitter of a character's particles. UpdateEmitter creates or moves the emitter, and replaces it if the model is
+// another one. The emitter ends with RemoveEmitter, or when UpdateEmitter gets no model.
 class CCharEmitterSlot {
 public:
     CCharEmitterSlot() = default;

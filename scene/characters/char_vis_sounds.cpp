@@ -59,8 +59,8 @@ static CPlugSound* FindImpactSound(const CPlugParticleMaterialImpactModel& set, 
     return nullptr;
 }
 
-// Chooses a variant of a sound that has several. The settings of the sound decide whether the last one may come again
-// at once.
+// Chooses a variant of a sound that has several. The settings of the sound decide whether the same variant may come
+// twice in a row.
 static u32 PickVariant(CPlugSound* sound, u32& last)
 {
     const auto* const multi = NodAs<CPlugSoundMulti>(sound);

@@ -11,7 +11,7 @@ class CSceneHelperMgrCharPhy : public CSceneHelperMgr {
 
     bool CanShow(const CScene& scene) const override;
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
-    // Goes on to the next value of Preset; returns false if this is None.
+    // Goes on to the next value of Preset; returns false if the new value is None.
     bool NextMode() { return NextPreset(), Preset != None; }
 
 // The switches that tools see, with their initial values. Draw only obeys a few of them.

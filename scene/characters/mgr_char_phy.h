@@ -8,7 +8,7 @@ struct SHmsCollItem;
 
 // A character as a physical body: its inputs and its state.
 struct SCharPhyRecord {
-    // The player's inputs in the last steps: 0 to 255 stand for -1 to 1. Head is the index after the newest one.
+    // The player's inputs in the last steps: 0 to 255 stand for -1 to 1. Head is the index after the newest input.
     struct SWishMoves {
         static constexpr u32 kMaxCount = 200;
         struct SWish {

@@ -57,7 +57,7 @@ class CSceneMgrCharVis : public CSceneManager {
     // ActionTime the time of its start.
     void SetCinematicLibrary(CPlugAnimFile* library);
 
-    // Can also be called between two frames: the event then belongs to the next one.
+    // Can also be called between two frames: the event then belongs to the next frame.
     void PostEvent(const SSceneEvent& event) { m_PostedEvents.push_back(event); }
 
     void BeginFrame() override { Events.Events.clear(); }

@@ -16,7 +16,7 @@ MW_CLASS_TABLE(CSceneToyCharacter) = {
         NODE(CharVisModelHandle, CSceneCharVisModelHandle),
         NODE(CharPhyModel, CMwRefBuffer),
     },
-    .Chunks = { // older files hold these; their values are not used
+    .Chunks = { // older files hold these chunks, but their values are not used
         {0x000, kReadOnly, RUNS(CFastBuffer<OldNod> parts; archive.DoUnversionedNodList(&parts))},
         {0x001, kReadOnly, STORES(OldNod())},
         {0x002, kReadOnly},

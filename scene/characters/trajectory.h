@@ -22,9 +22,9 @@ struct SCharTrajectory {
     CFastBuffer<GmVec3> Positions, Velocities; // the values at the start, then those after each step
     float Seconds = 0;
 };
-// Simulates a flight of at most `durationMs`. It ends earlier at the first solid part of the map in `zone`, and where
-// it would cross the plane through its start that has the normal `stopPlaneNormal`. If that normal is (0, 0, 0), it
-// ends at its highest point.
+// Simulates a flight of at most `durationMs`. The flight ends earlier at the first solid part of the map in `zone`, and
+// where it would cross the plane through its start that has the normal `stopPlaneNormal`. If that normal is (0, 0, 0),
+// the flight ends at its highest point.
 SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPhyState& start, u32 durationMs,
                                    u32 stepMs, const CHmsCollZone* zone = nullptr,
                                    const GmVec3* stopPlaneNormal = nullptr);

@@ -238,7 +238,7 @@ void CSceneDecalsManager::ReplaceArrays(SDecalLayer::EGroup group, std::vector<C
     std::vector<CMwNodRef<CHmsDecalArray>>& present = m_Groups[group].Arrays;
     if (CHmsZone* zone = m_Zone.Get()) {
         auto& listed = group == SDecalLayer::Static ? zone->StaticDecalArrays : zone->DynamicDecalArrays;
-        // A set is fast to search. There may be an array for each cell and model.
+        // There may be an array for each cell and model, so the arrays go into a set, which is fast to search.
         std::unordered_set<const CHmsDecalArray*> ours;
         for (const auto& array : present) ours.insert(array.Get());
         std::erase_if(listed, [&ours](const auto& each) { return ours.contains(each.Get()); });

@@ -30,7 +30,8 @@ class CSceneDecalsManager : public CSceneManager {
     void Invalidate(SDecalLayer::EGroup group) { m_Groups[group].IsDirty = true; }
     void InvalidateAll();
 
-    // Attach enables decals as the display settings say. These two functions change that.
+    // Attach enables decals as the display settings say. SetEnableDecals2d and SetEnableDecals3d change what Attach has
+    // set.
     void SetEnableDecals2d(bool isEnabled) { SetEnabled(m_Draw2d, isEnabled); }
     void SetEnableDecals3d(bool isEnabled) { SetEnabled(m_Draw3d, isEnabled); }
     bool GetIsVisible() const;
@@ -45,8 +46,8 @@ class CSceneDecalsManager : public CSceneManager {
     void SetLightmapValid() { SetLightmapValidity(Valid); }
     void SetLightmapInvalid() { SetLightmapValidity(Invalid); }
 
-    // Makes decals from the materials of the scenery. Only tests set it. If empty, only the decals of the layers are
-    // shown.
+    // Makes decals from the materials of the scenery. Only tests set this function. If it is empty, only the decals of
+    // the layers are shown.
     FDecalGenerator SceneryDecalGenerator;
     GmVec3 MapBlockSize; // the size of a block that fills one cell of the map, for `SceneryDecalGenerator`
 

@@ -8,8 +8,8 @@ class CClassicBuffer;
 class CSceneDecalsManager;
 class CSystemFids;
 
-// A decal that somebody has placed, for example on a map or on a block. If its model has a picture for surfaces, it is
-// flat, else a sprite in space.
+// A decal that somebody has placed, for example on a map or on a block. If the decal's model has a picture for
+// surfaces, the decal is flat, else a sprite in space.
 struct SBitmapDecal : SDecalRef {
     bool IsFlat() const { return Model && Model->DiffuseA; }
 
@@ -18,7 +18,7 @@ struct SBitmapDecal : SDecalRef {
     GmVec2 LightMapUv{ -1, -1 };
 };
 
-// A flat decal as it is drawn. For those in space see SDecalDrawItem.
+// A flat decal as it is drawn. For decals in space, see SDecalDrawItem.
 struct SPlugDecal2d {
     CPlugDecalModel* Model;
     GmBoxAligned LocalBox; // relative to Location
@@ -30,7 +30,8 @@ struct SPlugDecal2d {
 
 // The decals of one owner, such as a map or an editor. A manager lists its layers by `Priority`, the lowest first.
 struct SDecalLayer {
-    // Two groups, so that frequent changes of dynamic decals do not rebuild all decals of the map.
+    // Each layer is in one of two groups, so that frequent changes of dynamic decals do not rebuild all decals of the
+    // map.
     enum EGroup : u32 { Static, Dynamic, kGroupCount };
 
     explicit SDecalLayer(s32 priority) : Priority(priority) {}
@@ -72,8 +73,8 @@ private:
     std::multimap<s32, SDecalLayer*>::iterator m_Place; // the layer's place in the manager's list
 };
 
-// Returns whether two models are the same. Each layer has its own stand-ins for missing files, which are the same if
-// their names are.
+// Returns whether two models are the same. Each layer has its own stand-ins for missing files. Two stand-ins are the
+// same if the paths of their files are the same.
 bool IsSameDecalModelFile(const CPlugDecalModel* a, const CPlugDecalModel* b);
 
 // Converts the decals of older macroblocks to the form that SDecalLayer::Archive reads. Older maps have a function of

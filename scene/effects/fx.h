@@ -3,11 +3,13 @@
 #include "core/nod_link.h"
 #include "hms/view/viewport.h"
 
-// One step that a camera's picture takes between the scene and the screen. Without a renderer it only keeps its values.
+// An effect: one step that a camera's picture takes between the scene and the screen. Without a renderer, an effect
+// only keeps its values.
 class CSceneFx : public CMwNod {
     MW_CLASS(CSceneFx, CMwNod)
 
-    virtual bool IsAlwaysActive() const { return false; } // true: active wherever it can be, without being switched on
+    // Returns true if the effect is active wherever it can be, without being switched on.
+    virtual bool IsAlwaysActive() const { return false; }
     virtual bool IsAllowedWithoutVisVolume() const { return false; }
     virtual bool CanBeActive() const;
     virtual void CreateResources() {}
@@ -30,8 +32,8 @@ protected:
     virtual std::span<const u32> GetLeastDeviceLevels() const { return {}; }
     virtual void OnLevelChanged(u32 /*level*/, u32 /*formerLevel*/) {}
     static const CSystemConfigDisplay* GetDisplaySettings(); // null outside an application
-    static bool ArePostEffectsEnabled();                     // whether the display settings enable them
-    // Returns whether the video memory suffices. A larger screen needs accordingly more.
+    static bool ArePostEffectsEnabled();                     // whether the display settings enable post effects
+    // Returns whether the video memory suffices for the effect. On a larger screen, the effect needs accordingly more.
     bool HasVideoMemoryForScreen(u32 mibFor1024x768) const;
     u32 GetDeviceLevel() const { return Viewport ? Viewport->Device.EffectLevel : 0; }
 

@@ -32,8 +32,8 @@ struct SFxPass {
     SPlugBlend Blend = kBlendOpaque;
 };
 
-// An effect that can have shaders and bitmaps of its own. They are made when it is first active, or earlier if
-// WantPreLoad is set.
+// An effect that can have shaders and bitmaps of its own. These shaders and bitmaps are made when the effect is first
+// active, or earlier if WantPreLoad is set.
 class CSceneFxCompo : public CSceneFx {
     MW_CLASS(CSceneFxCompo, CSceneFx)
 
@@ -108,7 +108,7 @@ private:
 };
 
 inline constexpr u32 kLargestFxBlurRadius = 1024; // in texels, whatever a file asks for
-// Returns the factors by which to multiply the two sides of `size`. Both then are even numbers and can be halved.
+// Returns the factors by which to multiply the two sides of `size`. The sides are then even numbers, and can be halved.
 GmVec2 GetFxScaleToEvenSize(SHmsNat2 size);
 CMwNodRef<CPlugShaderApply> MakeFxShader(); // makes a shader without light, shadow and fog
 void SetFxPrograms(CPlugShaderApply& shader, const SFxProgram* pixelProgram, const SFxProgram* vertexProgram);

@@ -71,9 +71,9 @@ void CSceneFxMgr::RenderEffects(CHmsTextureTarget& target)
         m_Root->PassInputOn(target);
 }
 
-// A chain may hold an effect twice, at different places. If a picture is made of several samples, the deeper one is
-// used, because it works on each of them; otherwise the first one. Other code only sets and switches the first one.
-// While the deeper one is used, it is set and switched in the same way.
+// A chain may hold an effect twice, at different places. If a picture is made of several samples, the deeper effect is
+// used, because it works on each sample. Otherwise, the first effect is used. Other code only sets and switches the
+// first effect. While the deeper effect is used, it gets the settings of the first one, and is switched in its place.
 void CSceneFxMgr::UpdateAlternates()
 {
     const CSceneFxNod* const superSample = m_Root->FindNodOfClass(ClassIdOf<CSceneFxSuperSample>);

@@ -23,8 +23,8 @@ private:
     void UpdateAlternates();
 
     const CMwNodLink<CScene3d> m_Scene;
-    // The first node of the chain. It comes from a file that other scenes may use too. The chain then belongs to the
-    // scene that attached it last.
+    // The first node of the chain. The chain comes from a file that other scenes may use too, and belongs to the scene
+    // that attached it last.
     CMwNodRef<CSceneFxNod> m_Root;
     std::vector<CMwNodLink<CHmsCamera>> m_Cameras;
 };

@@ -184,7 +184,7 @@ void CSceneFxNod::Refresh()
             node->Fx->CreateResources();
         if (!node->m_StandIn) node->Update();
     }
-    // A node that another one stands in for is updated after that one.
+    // A node that has a stand-in is updated after the stand-in.
     for (CSceneFxNod* node = this; node; node = node->NodInput.Get())
         if (node->m_StandIn) node->Update();
 }

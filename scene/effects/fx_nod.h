@@ -38,7 +38,7 @@ class CSceneFxNod : public CMwNod {
 
     void Render(CHmsTextureTarget& target);
     // Renders the picture that the effect changes: that of the next active node, or the scene's own. If `out` is null,
-    // it is drawn to the screen.
+    // the picture is drawn to the screen.
     void RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsDrawParams* params = nullptr);
     void RenderInput(CHmsTextureTarget& target, const SHmsDrawParams* params = nullptr); // draws into GetInputBitmap
     CPlugBitmap* GetInputBitmap(const CHmsTextureTarget& target) const;

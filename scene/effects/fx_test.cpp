@@ -42,7 +42,7 @@ TEST(SceneFx, NodesOfOldFilesTakeTheFirstInput)
     const std::string stored = "02 A0 03 0A  00 00 00 00  FF FF FF FF  FF FF FF FF  01 DE CA FA";
     EXPECT_EQ(ToHex(Save(fresh)), ToHex(Hex(stored)));
 
-    // From the old list of inputs, the first one is taken, whatever the stored index says.
+    // A node takes the first input from the list in an old file, whatever the stored index says.
     CSceneFxNod old;
     ASSERT_TRUE(Load(old, R"(
         01 A0 03 0A  02 00 00 00                            // two inputs
@@ -79,7 +79,8 @@ TEST(SceneFx, RefusesDamagedChains)
     EXPECT_FALSE(first->SetInput(first.Get()));
 }
 
-// Old chunks are read to their end. These change nothing, because their values are empty or no longer used.
+// Old chunks are read to their end. The chunks of this test change nothing, because their values are empty or no longer
+// used.
 TEST(SceneFx, ReadsOldChunks)
 {
     const std::string none = " FF FF FF FF ", zero = " 00 00 00 00 ",
@@ -188,7 +189,7 @@ TEST(SceneFx, ActiveEffectsReturnWhenFxAreEnabledAgain)
 }
 
 // Scenes can name the same file of effects. While the camera of a menu in another scene is active, the map has no
-// effects. It must get them back afterwards.
+// effects. The map must get its effects back afterwards.
 TEST(SceneFx, SharedChainReturnsToTheMapAfterAMenu)
 {
     SEffectsScene map;

@@ -45,7 +45,7 @@ struct CSceneMgrFlock::SBird {
     EState State = EState::Standing;
     GmQuat Orientation = {};
     GmIso4 Location = {};
-    // Along the bird's own axes. Velocity: to the side, up, ahead. AngularVelocity: pitch, yaw, roll.
+    // Speeds along and around the bird's own axes. Velocity: to the side, up, ahead. AngularVelocity: pitch, yaw, roll.
     GmVec3 Velocity = {}, AngularVelocity = {};
     // What the mobil shows, and since when.
     EState Shown = EState::Standing;
@@ -300,8 +300,8 @@ std::vector<CSceneMgrFlock::SBird*> CSceneMgrFlock::FindNeighbours(GmPointCells&
     return neighbours;
 }
 
-// The sum of the forces on a bird, along the bird's own axes, and two heights in the world: a bird that comes down to
-// LandingHeight lands, unless StandingDuration is 0, and none flies below GroundHeight.
+// The sum of the forces on a bird, along the bird's own axes, and two heights in the world. A bird that comes down to
+// LandingHeight lands, unless StandingDuration is 0. No bird flies below GroundHeight.
 struct CSceneMgrFlock::SForces {
     GmVec3 Sum;
     float LandingHeight, GroundHeight;

@@ -13,9 +13,9 @@ struct SSceneFlockEmitter {
     GmVec3 OwnerCenter = {}; // the centre of `Owner`, as of the last frame
 };
 
-// The birds of a scene. They fly in flocks, land and take off. This is computed in steps of a fixed length, and the
-// mobils show how far each bird has come since the last step. All random numbers come from the seed of each bird, so
-// that a flight can be repeated.
+// The birds of a scene. They fly in flocks, land and take off. The flight is computed in steps of a fixed length, and
+// the mobils show how far each bird has come since the last step. All random numbers come from the seed of each bird,
+// so that a flight can be repeated.
 class CSceneMgrFlock : public CSceneManager, private SMotionFlocks {
     MW_CLASS(CSceneMgrFlock, CSceneManager)
 

@@ -33,7 +33,7 @@ s64 SLightningChannel::Advance(s64 now, float minSeconds, float maxSeconds)
 {
     if (PeriodStart >= PeriodEnd) {
         const s64 length = SetPeriod(0, minSeconds, maxSeconds);
-        // Uses a copy of `State`, so that the flash of this period is the same when the clock comes back to it.
+        // Uses a copy of `State`, so that this period has the same flash when the clock comes back to it.
         u32 state = State;
         PeriodStart = now - GmRandIntSeeded(&state, 10, std::max(s32(length) - 10, 10));
         PeriodEnd = PeriodStart + length;

@@ -48,7 +48,7 @@ private:
     void UpdateInstances(u32 timeMs);
     float GetHeight(float distanceToCenter) const;
 
-    CFastBuffer<CMwNodRef<CPlugSolid>> Solids; // the models of the clouds, which take them in turn
+    CFastBuffer<CMwNodRef<CPlugSolid>> Solids; // the models, which the clouds use in turn
     float WindSpeed = 1, WindDir = 0;
     float WindVortexSpeed = 0; // above 0, the clouds turn round the origin instead of drifting
     bool WindVortexUseHyperbolicSpeed = true;

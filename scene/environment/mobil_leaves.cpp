@@ -125,8 +125,8 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
     CPlugTree* const tree = GetTree();
     auto* const visual = tree ? NodAs<CPlugVisualQuads>(tree->Visual.Get()) : nullptr;
     if (!visual) return;
-    // Emitters are looked for in a box that is as high as a view of 75 degrees at FarZ. This is the tangent of half of
-    // that angle.
+    // Emitters are looked for in a box that is as high as a view of 75 degrees at FarZ. kSlope is the tangent of half
+    // of that angle.
     constexpr float kSlope = 0.76732699f;
     const float height = FarZ * kSlope, width = height * view.Frustum.XMax / view.Frustum.YMax;
     const auto sees = [&, box = GmBoxAligned().SetMinMax({ -width, -height, 0 }, { width, height, FarZ })](

@@ -30,7 +30,7 @@ private:
         SEmitter* Emitter = nullptr;
         float StartBeta = 0; // a random angle
         GmVec3 Start;
-        u32 End = 0; // when its life ends, in game time; 0: it is not falling
+        u32 End = 0; // when the leaf's life ends, in game time; 0: the leaf is not falling
         float HalfSize = 0, AlphaSpeed = 0, BetaSpeed = 0, FallingSpeed = 0;
         float SwayFrequency = 0, SwayAmplitude = 0;
     };

@@ -89,7 +89,7 @@ TEST_F(Leaves, OtherTreesKeepTheirLeavesWhenOneIsRemoved)
     AddTree({ 10, 5, 30 });
     ASSERT_EQ(Draw(10).size(), 60u * 4);
     static_cast<CSceneObject&>(first->GetSceneObject()->GetNod()).RemoveFromScene();
-    // By the last frame, the leaves of the first tree are gone. Each other tree has 20, the most that it can have.
+    // By the last frame, the leaves of the first tree are gone. Each other tree has 20 leaves, the most possible.
     const auto vertices = Draw(100);
     ASSERT_EQ(vertices.size(), 40u * 4);
     u32 left = 0;

@@ -89,8 +89,7 @@ CSceneMobilSnow::SKindSettings CSceneMobilSnow::s_KindSettings[] = {
     { 30, 10000, 0.3f, 1, true, MoveSuspension },
     { 50, 3500, 0.3f, 0.9f, false,
       [](u32 i, const GmVec3& start, float age, float) {
-          // In its life, a particle of this kind falls as far as one of ESceneSnowKind::Snow, however long its own
-          // life is.
+          // A Kanji particle falls as far during its life as a Snow particle, whatever its LifeSpan is.
           return MoveSnow(i, start, age, float(s_KindSettings[u32(ESceneSnowKind::Snow)].LifeSpan));
       } },
     { 40, 4000, 0.3f, 0.9f, true, MovePollen },
@@ -194,8 +193,8 @@ void CSceneMobilSnow::Respawn(SParticle& particle, const SPlugTreeView& view, u3
         const float x = GmRandReal(-far.XMax, far.XMax), y = GmRandReal(-far.YMax, far.YMax);
         particle.Start = GmVec3{ x, y, settings.FarZ }.MultIso4(view.Camera);
     }
-    // A particle whose life has just ended begins the next one at that very moment, even if this is noticed later. Any
-    // other particle, such as a new one or one that left the view, begins somewhere in the middle of a life.
+    // A particle whose life has just ended begins its next life at that very moment, even if the end is noticed later.
+    // Any other particle, such as a new one or one that left the view, begins somewhere in the middle of a life.
     const u32 life = settings.GetLife();
     const bool keepsRhythm = particle.End != 0 && particle.End < now && u64(particle.End) + life > now;
     particle.End = keepsRhythm ? particle.End + life : now + u32(GmRandInt(1, s32(std::min(life, 0x7FFFFFFFu))));

@@ -9,7 +9,7 @@ template <>
 inline constexpr SMwEnum EnumOf<ESceneSnowKind> = { "", { "Snow", "Rain", "Suspension", "Kanji", "Pollen", "Stars" } };
 
 // Snow, rain and whatever else fills the air in front of a camera, as sprites. When the camera moves or turns away from
-// them, all but the stars begin anew where it looks.
+// the sprites, all but the stars begin anew where the camera looks.
 class CSceneMobilSnow : public CSceneMobil, private CHmsItem::CCallback {
     MW_CLASS(CSceneMobilSnow, CSceneMobil)
 

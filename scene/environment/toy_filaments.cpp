@@ -7,7 +7,8 @@
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "scene/objects/toy.h"
 
-// Threads that follow the slopes of a field, which three points and some noise make. They are drawn anew in each frame.
+// Threads that follow the slopes of a field, and are drawn anew in each frame. Three points and some noise make the
+// field.
 class CSceneToyFilaments : public CSceneToy {
     MW_CLASS(CSceneToyFilaments, CSceneToy)
 

@@ -32,7 +32,7 @@ float SSceneHelperDrawSet::DrawText(std::u16string_view text, const GmVec3& posi
     return width;
 }
 
-// Makes a translucent shader. `bias` moves what it draws towards the viewer.
+// Makes a translucent shader. `bias` moves what the shader draws towards the viewer.
 template <class T> static CMwNodRef<T> NewShader(u32 bias)
 {
     const CMwNodRef<T> shader = new T;

@@ -89,7 +89,7 @@ public:
         m_Surfaces.OnlySurfaceId = settings.DrawSurfaceOnlyMaterialId;
         m_Surfaces.PaletteOffset = settings.ColorOffset;
         if (settings.UseInterAABB && !(settings.InterAABBHalf.x < 0))
-            // `m_Region` hides all surfaces outside it. If it stays empty, it hides none.
+            // `m_Region` hides all surfaces outside it. An empty region hides none.
             m_Region = { settings.InterAABBCenter, settings.InterAABBHalf };
     }
 

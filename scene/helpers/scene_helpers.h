@@ -9,7 +9,8 @@ public:
     virtual void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) = 0;
 };
 
-// Registers a helper whose class has no id, and so no class table. It stands in the source file of the helper.
+// Registers a helper whose class has no id, and so no class table. The source file of each such helper has an
+// SSceneHelperMaker.
 struct SSceneHelperMaker {
     SSceneHelperMaker(std::string_view helperClassName, CMwNod* (*make)())
         : HelperClassName(helperClassName), Make(make), Next(s_Head)
@@ -34,8 +35,8 @@ public:
     void Clear() { *this = {}; }
 
     std::array<bool, kCount> Switches = {};
-    // Null while the switch is off, or while the scene lacks what the helper shows. Those of VisEnvMap and Playground
-    // are always null, because these helpers do not exist.
+    // A helper is null while its switch is off, or while the scene lacks what the helper shows. The helpers VisEnvMap
+    // and Playground are always null, because their classes do not exist.
     std::array<CMwNodRef<CSceneHelperMgr>, kCount> Managers;
     std::vector<CMwNodRef<CSceneHelperMgr>> ExtraHelpers;
 

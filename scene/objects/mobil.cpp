@@ -116,7 +116,7 @@ void CSceneMobil::SetTree(CPlugTree* tree)
     const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
     // the solid gets its tree first, because the zone looks at the tree when the mobil gets the solid
     solid->SetTree(tree);
-    // Not the override: a control would take this solid for one that a designer has drawn.
+    // Avoids the overrides of SetSolid: that of a control would take this solid for one that a designer has drawn.
     CSceneMobil::SetSolid(solid.Get());
 }
 
@@ -300,14 +300,14 @@ void CSceneMobil::LinkForceUpdateAll()
 void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const
 {
     CPlugSolid* const solid = GetSolid();
-    // A mobil of a derived class may change the meshes of its solid. So it shares none with its copies, unless the
-    // solid has a `Model`.
+    // A mobil of a derived class may change the meshes of its solid. So the mobil and its copies share no meshes,
+    // unless the solid has a `Model`.
     const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>;
     if (!solid || !(solid->Model || isScenery)) return;
     CPlugSolid& model = solid->Model ? *solid->Model : *solid;
-    // Copies share the whole `model` if no skin is on. They also share it if it has a file of its own, because it was
-    // loaded with the skin. Otherwise they share only its meshes. The rest is copied, so that the copies get the
-    // materials of the skin.
+    // Copies share the whole `model` if no skin is on. They also share `model` if it has a file of its own, because the
+    // file was loaded with the skin. Otherwise, copies share only the meshes of `model`. The rest is copied, so that
+    // the copies get the materials of the skin.
     if (model.Fid || CSystemFidParameters::GetCurrent().IsDefault()) return sharedWithCopies.push_back(&model);
     if (!model.GetTree()) return;
     for (const CPlugTree* tree : model.GetTree()->GetHierarchy())

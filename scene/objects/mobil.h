@@ -37,8 +37,9 @@ class CSceneMobil : public CSceneObject {
     u32 FindLinkByObjectId(CMwId id) const; // kNoPlace if no link has this object
     const CFastBuffer<CMwNodRef<CSceneObjectLink>>& GetLinks() const { return Links; }
 
-    // Returns a copy that looks alike. It shares what CollectReferencedNods lists, such as the model of the solid.
-    // Returns null for mobils that cannot be copied. A copy that is made for a file counts against the file's `budget`.
+    // Returns a copy that looks alike. The copy shares what CollectReferencedNods lists, such as the model of the
+    // solid. Returns null for mobils that cannot be copied. A copy that is made for a file counts against the file's
+    // `budget`.
     virtual CMwNodRef<CSceneMobil> Duplicate(CFileBudget* budget = nullptr);
     virtual void CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const;
     virtual void ClearModel() { Model = nullptr; }
@@ -145,7 +146,7 @@ private:
     CMwNodRef<CSceneMobil> Model; // the mobil from which this one was copied
     CMwNodRef<CMotion> MotionSolid;
     CFastBuffer<CMwNodRef<CSceneObjectLink>> Links;
-    // The place that the mobil was last given. It counts while the mobil has no solid, because the item joins a zone
-    // only with one.
+    // The place that the mobil was last given. This place counts while the mobil has no solid, because the item joins a
+    // zone only with a solid.
     SSceneLocation m_PlaceWithoutSolid;
 };

@@ -234,8 +234,8 @@ TEST(SceneMobil, CopiesOfSceneryShareItsMesh)
     }
 }
 
-// Scenery is copied with the skin that is on if its solid has no file of its own: because it comes from the block
-// modeller, or because it lies inside its model's file.
+// Scenery is copied with the skin that is on if its solid has no file of its own. Such a solid comes from the block
+// modeller, or lies inside the file of a model.
 TEST(SceneMobil, CopiesOfSceneryWearTheSkinThatIsOn)
 {
     CInstallation files;

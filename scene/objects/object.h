@@ -5,7 +5,7 @@
 #include "hms/placed_list.h"
 #include "motion/owner.h"
 
-// A place in a scene. Without a sector it is in the scene's first one.
+// A place in a scene. A place without a sector is in the scene's first sector.
 struct SSceneLocation {
     GmIso4 Location;
     CSceneSector* Sector = nullptr;

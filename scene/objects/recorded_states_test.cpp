@@ -7,7 +7,7 @@
 #include <cstring>
 #include <gtest/gtest.h>
 
-// The words of an SSceneCharVisState. Some tests put its own index into each word, to tell the words apart.
+// The words of an SSceneCharVisState. Some tests set each word to its own index, to tell the words apart.
 using CharWords = std::array<u32, 30>;
 
 template <class Record, class... Version> static std::vector<u8> Store(Record record, Version... version)

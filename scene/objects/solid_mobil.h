@@ -17,7 +17,7 @@ class CSceneMobilSolid : public CSceneMobil {
     void OnAddedToScene() override { IsInScene = true; }
     void OnRemovedFromScene() override;
 
-    // The model to show. Files do not hold it, so the code that makes the mobil sets it. A new one is shown from the
+    // The model to show. Files do not hold it, so the code that makes the mobil sets it. A new model is shown from the
     // next time that the mobil enters a scene.
     CMwNodRef<CSceneSolidVisModelHandle> Handle;
 

@@ -47,7 +47,8 @@ bool IsHelixInTube(EDisplay type)
     return type == EDisplay::HelixWithCylinder || type == EDisplay::DoubleHelixWithHelix;
 }
 
-// Returns the vertices of two rings, at the start and at the end, to be seen from outside or from inside.
+// Returns the vertices of a cylinder: one ring at each end. The cylinder is to be seen from outside, or from inside if
+// `isInside` is set.
 CVertices MakeCylinder(u32 sideCount, float radius, float length, const GmVec4& color, bool isInside)
 {
     CVertices vertices;
@@ -144,7 +145,7 @@ void SSceneBeamGroup::DrawCylinder(const SDrawnBeam& beam)
     m_Mesh.AddRows(vertices, model.CylinderSideCount + 1, false, beam.Location);
 }
 
-// Draws bands around the beam. Those far from the nearest camera have fewer sides, or are left out.
+// Draws bands around the beam. Bands far from the nearest camera have fewer sides, or are left out.
 void SSceneBeamGroup::DrawRings(const SDrawnBeam& beam)
 {
     const CPlugBeamEmitterModel& model = *m_Model;
@@ -157,7 +158,7 @@ void SSceneBeamGroup::DrawRings(const SDrawnBeam& beam)
     } profile[] = { { inner, -half, -1, 0 }, { middle, -half, 0, -1 }, { outer, -half, 1, 0 }, { outer, 0, 1, 0 },
                     { outer, half, 1, 0 },   { middle, half, 0, 1 },   { inner, half, -1, 0 }, { inner, 0, -1, 0 } };
     const float reach = model.BeamWithCylinders_DistLOD;
-    // This is NaN if the camera is too far away, and then no part of the beam is smooth.
+    // `smoothHalf` is NaN if the camera is too far away. No part of the beam is then smooth.
     const float smoothHalf = std::sqrt(reach * reach - beam.CameraDistance * beam.CameraDistance);
     const float fineCount = float(model.BeamWithCylinders_NbSubDiv);
     CVertices vertices;

@@ -9,7 +9,7 @@
 #include "scene/particles/emitter.h"
 #include "scene/particles/strip_mesh.h"
 
-// Beams of light and shields. The code that shows one holds it, and updates it in each frame.
+// Beams of light and shields. The code that shows a beam or a shield holds it, and updates it in each frame.
 struct SSceneBeam {
     bool IsActive = false;
     u32 StartTime = kNoTime;

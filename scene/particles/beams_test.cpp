@@ -125,7 +125,7 @@ TEST_F(Beams, ShieldsPlayTheirTextureAtlasAsAnAnimation)
         Particles.Update(time);
         const CPlugTree& tree = *Particles.ItemParticles->GetTree()->GetChilds()[0];
         EXPECT_TRUE(tree.Flags.IsVisible);
-        // The first vertex shows the middle of a picture in the atlas, which has 4 x 4 of them.
+        // The atlas has 4 x 4 pictures, and the first vertex shows the middle of one of them.
         const auto uvs = tree.Visual->FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0);
         return uvs ? GmVec2{ uvs[0].x - 0.125f, uvs[0].y - 0.125f } : GmVec2{ -1, -1 };
     };

@@ -24,10 +24,10 @@ struct SSceneParticleProgress {
     GmVec3 LastPosition;
     u32 LastTime = kNoTime;
     u32 LastBurstEmitterStart = kNoTime; // while the emitter's StartTime equals this, it emits no further single burst
-    s32 NewestParticle = -1;             // the newest particle of its strip
+    s32 NewestParticle = -1;             // the newest particle of the emitter's strip
     s32 Chain = -1;
-    // Only whole particles are emitted. This fraction of one was left over in the last frame, and counts in the next
-    // one. Only SSceneParticleGpu uses it.
+    // The fraction of a particle that was left over in the last frame, because only whole particles are emitted. This
+    // fraction counts in the next frame. Only SSceneParticleGpu uses it.
     float Remainder = 0;
     bool IsRestart = true; // true if the next particle starts a new strip or chain, for example after a pause
 };

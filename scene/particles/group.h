@@ -10,14 +10,14 @@
 
 class CHmsZone;
 
-// The particles of one kind in a scene, from all emitters, and what draws them. They are drawn anew in each frame. This
-// class itself serves the kinds that show nothing. The classes of the other kinds derive from it.
+// The particles of one kind in a scene, from all emitters, and what draws them. The particles are drawn anew in each
+// frame. This class itself serves the kinds that show nothing. The classes of the other kinds derive from it.
 class SSceneParticleGroup {
 public:
     // How many particles all groups of a scene may hold together.
     static constexpr u32 kMaxParticlesPerScene = 0x100000;
-    // Returns null for marks without a shader, and for a kind that needs more than `remainingBudget` particles. The
-    // latter is logged.
+    // Returns null for marks without a shader. Also returns null, and logs the number of particles, if a kind needs
+    // more than `remainingBudget`.
     static std::unique_ptr<SSceneParticleGroup> Create(CPlugParticleEmitterSubModel& model, u32 seed,
                                                        u32 remainingBudget = kMaxParticlesPerScene);
 
@@ -64,7 +64,7 @@ public:
 protected:
     static constexpr s32 kNoSlot = -1;
 
-    // Returns the slot of a new particle, or kNoSlot. Strips and chains have none for a particle without a link.
+    // Returns the slot of a new particle, or kNoSlot. Strips and chains have no slot for a particle without a link.
     virtual s32 AllocSlot(SSceneParticleLink*) { return kNoSlot; }
     // Writes a new particle. Returns until when it may follow its emitter.
     virtual u32 WriteParticle(u32, u32, const SSceneParticleEmitterState&, u32*) { return 0; }

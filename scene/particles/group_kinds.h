@@ -47,7 +47,7 @@ private:
     void ShowAndLight(const SSceneParticle& particle, const SLook& look, float ratio);
 };
 
-// Sets up sprites as the model draws its particles, with room for all of them.
+// Prepares `sprites` for drawing the particles of `model`, with room for all of them.
 void SetUpParticleSprites(CPlugVisualSprite& sprites, const CPlugParticleEmitterSubModel& model);
 
 class SSceneParticleSprites : public SSceneParticlePoints {
@@ -62,7 +62,8 @@ private:
     bool m_HasGivenLighting = false;
 };
 
-// Draws a line behind each particle, but only for the kind OneParticle without a LifePeriodMs_OnePart.
+// Draws a line behind each particle, if the model is of the kind OneParticle and its LifePeriodMs_OnePart is 0.
+// Otherwise, draws nothing.
 class SSceneParticleBeams : public SSceneParticlePoints {
 public:
     SSceneParticleBeams(CPlugParticleEmitterSubModel& model, u32 seed);
@@ -110,7 +111,8 @@ private:
     CPlugVisualTriangles& m_Triangles;
 };
 
-// What the particles of strips have in common: each knows its neighbours, and the newest its emitter.
+// What the particles of all strips have in common. Each particle knows its neighbours, and the newest one also knows
+// its emitter.
 struct SSceneParticleNeighbours {
     s32 Newer = -1, Older = -1; // the slots of the emitter's next newer and next older particle; -1: none
     SSceneParticleLink* OwnerIfNewest = nullptr;
@@ -206,7 +208,7 @@ struct SSceneParticleChainPart {
 };
 
 struct SSceneParticleChain {
-    u32 Head = 0;                              // the index of its tip among its parts; the tip follows the emitter
+    u32 Head = 0;                              // the index of the part at the tip, which follows the emitter
     u32 Count = 0;                             // how many parts the chain has, its tip included
     const SSceneParticleLink* Owner = nullptr; // null: the chain can be given to another emitter
 };
@@ -251,7 +253,7 @@ private:
     SSceneParticleMesh m_Mesh;
 };
 
-// Particles that the graphics processor moves. This group only tells a renderer what to emit.
+// Particles that the graphics processor moves. The group only tells a renderer what to emit.
 class SSceneParticleGpu : public SSceneParticleGroup {
 public:
     using SSceneParticleGroup::SSceneParticleGroup;
@@ -264,10 +266,10 @@ public:
     std::span<const SHmsCameraLodInfo> Views;
 
 private:
-    CHmsParticleNode* GetNode() const; // null while no renderer's node knows this kind
+    CHmsParticleNode* GetNode() const; // null while no renderer's node knows this kind of particles
     float GetEmittedShare(const GmVec3& position) const;
     void SpawnOnGpu(const SSceneParticleEmitterState& state, float count, u32 time, float spreadDuration,
                     const GmVec3& previousPosition);
-    // Returns 1, because only the graphics processor knows the true number.
+    // Returns 1, because only the graphics processor knows the true number of particles.
     u32 DrawParticles(u32) override { return 1; }
 };

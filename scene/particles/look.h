@@ -10,7 +10,7 @@ struct SSceneParticleSize {
 };
 SSceneParticleSize ParticleEvalSize(const CPlugParticleEmitterSubModel& model, SSceneParticleSize atBirth, float ratio);
 
-// Returns the colour of a particle, with its opacity in the last component. A negative `hue` means that there is none.
+// Returns the colour of a particle, with its opacity in the last component. A negative `hue` changes nothing.
 GmVec4 ParticleEvalColor(const CPlugParticleEmitterSubModel& model, const GmColor& atBirth, float hue, float opacity,
                          float ratio);
 GmColor ParticleSetHue(const GmColor& color, float hue);

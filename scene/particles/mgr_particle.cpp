@@ -231,7 +231,7 @@ void CSceneMgrParticle::UpdateVis()
 
 void CSceneMgrParticle::Update(u32 time)
 {
-    // ending emitters only wait for their last particles, and without groups there are none
+    // ending emitters only wait for their last particles, and without groups there are no particles
     if (m_Groups.empty()) FreeEndingEmitters(kNoTime);
     if (m_Groups.empty() && m_Beams.Get().empty() && m_Shields.Get().empty()) return;
     if (time < m_LastTime) OnTimeReset(time);

@@ -13,7 +13,7 @@ class CHmsParticleNode;
 
 // An impact: something has hit a surface.
 struct SSceneParticleImpact {
-    // `DirectionBeforeImpact` is that of the thing that has hit the surface. `Normal` has length 1.
+    // `DirectionBeforeImpact` is where something was moving before it hit the surface. `Normal` has length 1.
     GmVec3 Point, DirectionBeforeImpact, Normal;
     u32 Surface = 0; // the material of the surface
     float Hue = 0;
@@ -39,8 +39,8 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     // their emitters and models.
     void Clear();
 
-    // Creates a group for each kind of particles that the model has, unless the kind has one. This must come before the
-    // emitters, because an emitter only joins groups that exist.
+    // Creates a group for each kind of particles that the model has, unless the kind has one. Must be called before
+    // emitters are created, because an emitter only joins groups that exist.
     void AcquireModelGroups(const CPlugParticleEmitterModel& model);
     void ReleaseModelGroups(const CPlugParticleEmitterModel& model);
     SSceneParticleGroup* FindGroup(const CPlugParticleEmitterSubModel& subModel) const;
@@ -48,9 +48,9 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     SSceneParticleEmitter& CreateEmitterInstance(CPlugParticleEmitterModel& model); // the emitter is not active yet
     void DestroyEmitterInstance(SSceneParticleEmitter& emitter); // the emitter lasts until no particle follows it
 
-    // SpawnEmitter emits at once what one emitter has to emit up to `time`, which may lie between two frames. It leaves
-    // out kinds with one particle for each emitter, and those that the graphics processor moves. UpdateEmitterChains
-    // moves the tips of the emitter's chains to where it is.
+    // SpawnEmitter emits at once what one emitter has to emit up to `time`, which may lie between two frames.
+    // SpawnEmitter leaves out kinds with one particle for each emitter, and those that the graphics processor moves.
+    // UpdateEmitterChains moves the tips of the emitter's chains to the emitter.
     void SpawnEmitter(SSceneParticleEmitter& emitter, u32 time);
     void UpdateEmitterChains(SSceneParticleEmitter& emitter, u32 time);
 
@@ -62,16 +62,16 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
                      const SSceneParticleEmitterState& state);
 
     // Effects where something hits a surface. `SpawnMaterialImpact` takes them from the model that `set` has for the
-    // surface, and what this model lacks from the set's default model. The models must have been added before, because
-    // only then do their particle groups exist.
+    // surface. What this model lacks comes from the set's default model. The models must have been added before,
+    // because only then do their particle groups exist.
     void AddImpactModel(CPlugParticleImpactModel& impact);
     void RemoveImpactModel(const CPlugParticleImpactModel& impact);
     void AddImpactModels(const CPlugParticleMaterialImpactModel& set);
     void RemoveImpactModels(const CPlugParticleMaterialImpactModel& set);
     void SpawnMaterialImpact(const CPlugParticleMaterialImpactModel& set, u32 time, const SSceneParticleImpact& impact);
 
-    // Flat decals. SetDecals2d tells where they are kept. Null: nowhere, and AddDecal2d does nothing. AddDecal2d can
-    // remove old decals that the new one covers, and adds no decal in the middle of a larger one.
+    // Flat decals. SetDecals2d sets the manager that keeps them. Without this manager, AddDecal2d does nothing.
+    // AddDecal2d can remove old decals that the new one covers, and adds no decal in the middle of a larger one.
     void SetDecals2d(CHmsMgrVisDynaDecal2d* decals);
     void AddDecal2d(const CPlugDecalModel& model, const GmIso4& location, float size, CMwId atlasGroup, float opacity);
 
@@ -93,14 +93,14 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
 
     SMotionParticles& GetMotionParticles() { return *this; }
     std::span<const std::unique_ptr<SSceneParticleGroup>> GetGroups() const { return m_Groups; }
-    size_t GetEmitterCount() const { return m_Emitters.size(); } // including the ending ones
+    size_t GetEmitterCount() const { return m_Emitters.size(); } // counts the ending emitters, too
     size_t GetEndingEmitterCount() const { return m_EndingEmitters.size(); }
 
-    CMwNodRef<CHmsItem> ItemParticles; // its tree holds the trees of the groups
+    CMwNodRef<CHmsItem> ItemParticles; // the item's tree holds the trees of the groups
     GmColor DustColor{ 150 / 255.f, 112 / 255.f, 96 / 255.f };
 
 private:
-    // Creates an emitter for code that only knows the model. So this also acquires the model's groups and activates the
+    // Creates an emitter for code that only knows the model: also acquires the model's groups, and activates the
     // emitter.
     std::shared_ptr<SMotionEmission> CreateEmitter(CPlugParticleEmitterModel& model) override;
     void DestroyEmitter(SMotionEmission& emitter) override;
@@ -128,7 +128,7 @@ private:
     u32 m_LastTime = 0;
     std::optional<u32> m_LastVortexTime; // when smoke was last moved
     std::unordered_map<const SSceneParticleEmitter*, std::shared_ptr<SSceneParticleEmitter>> m_Emitters;
-    std::vector<SSceneParticleEmitter*> m_EndingEmitters; // destroyed, but particles still follow them
+    std::vector<SSceneParticleEmitter*> m_EndingEmitters; // destroyed emitters that particles still follow
     std::vector<std::unique_ptr<SSceneParticleGroup>> m_Groups;
     std::unordered_map<const CPlugParticleEmitterSubModel*, SSceneParticleGroup*> m_GroupsByModel;
     SSceneShapeGroups<SSceneBeamGroup> m_Beams;

@@ -204,7 +204,7 @@ TEST_F(SceneParticles, BurstOnceInEachActivation)
     }
     Sub.SpawnStartTime = Sub.SpawnEndTime = 0;
     emitter.SetActive(false, 1000);
-    emitter.SetActive(true, 1000); // switched off and on again after the frame's update
+    emitter.SetActive(true, 1000); // the emitter is switched off and on again after the frame's update
     Particles->Update(1016);
     Particles->Update(1032);
     EXPECT_EQ(Sprites().size(), 6u);
@@ -236,8 +236,8 @@ TEST_F(SceneParticles, ReplaceTheOldest)
     EXPECT_EQ(SpriteXs(), (Floats{ 5, 6, 3, 4 }));
 }
 
-// A group of this kind shows one particle for each emitter. A particle without an emitter, such as that of an impact,
-// is left out.
+// A group of the kind OneParticle shows one particle for each emitter. A particle without an emitter, such as that of
+// an impact, is left out.
 TEST_F(SceneParticles, FullOneParticleGroupIgnoresFurtherParticles)
 {
     Sub.ParticleEmitterSubModel = CSubModel::EKind::OneParticle;
@@ -365,7 +365,7 @@ TEST_F(SceneParticles, ManagerAndEmittersMayEndInAnyOrder)
     Scene->AddObject(*mobil);
     Scene->DeleteManager(ClassIdOf<CSceneMgrParticle>);
     Scene->CreateManager(ClassIdOf<CSceneMgrParticle>);
-    motion->SetIntensity(2); // must not crash, though the scene has lost the emitter
+    motion->SetIntensity(2); // this call must not crash, though the scene has lost the emitter
 }
 
 TEST_F(SceneParticles, GroupsWithTooManyParticlesAreRefused)
@@ -384,7 +384,7 @@ TEST_F(SceneParticles, GroupsWithTooManyParticlesAreRefused)
     for (int i = 0; i < 9; ++i) many->ParticleEmitterSubModels.emplace_back(new CSubModel);
     for (const auto& sub : many->ParticleEmitterSubModels) {
         sub->MaxParticleCount = 0x40000;
-        // Particles of this kind are not drawn, and take no memory.
+        // QuadSpeed particles are not drawn, and take no memory.
         sub->StandardRenderMode = CSubModel::EStandardRender::QuadSpeed;
     }
     Particles->AcquireModelGroups(*many);
@@ -406,7 +406,7 @@ TEST_F(SceneParticles, ShatterMeshEmitsOnlyValidTriangles)
     EXPECT_EQ(Group().GetShownCount(), 0u); // seven indices do not make whole triangles, so none is taken
     Particles->ShatterMesh(*Model, 0, { positions, std::span(triangles).first(6), {} }, {});
     Particles->Update(0);
-    ASSERT_EQ(Group().GetShownCount(), 1u); // the other triangle names a vertex that does not exist
+    ASSERT_EQ(Group().GetShownCount(), 1u); // the second triangle names a vertex that does not exist
     const auto& visual = static_cast<CPlugVisual3D&>(*Group().GetVisual());
     for (u32 i = 0; i < 3; ++i) EXPECT_LT(Length(visual.GetVertexArray()[i].Pos - corners[i]), 0.001f);
 }

@@ -47,8 +47,8 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
     const CPlugParticleEmitterSubModel& model = *m_Model;
     SSceneParticleEmitter& emitter = link.Emitter;
 
-    // An emitter can be activated between two frames, with the time of the last one. So a burst at exactly
-    // `previousTime` is still due.
+    // A burst at exactly `previousTime` is still due, because an emitter can be activated between two frames, with the
+    // time of the earlier one.
     if (IsSingleBurst()) {
         if (emitter.StartTime == kNoTime || link.LastBurstEmitterStart == emitter.StartTime) return;
         const u64 instant = u64(emitter.StartTime) + model.SpawnStartTime;
@@ -77,7 +77,7 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
         case ActiveFixedDist:
             EmitAtFixedDistances(link, time);
             break;
-        case Active: // emits in each frame, but not again while the clock stands still
+        case Active: // the emitter emits in each frame, but not again while the clock stands still
             if (link.LastTime != time) EmitBurst(time, emitter, &link);
             break;
         case None:

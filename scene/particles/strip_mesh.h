@@ -2,9 +2,9 @@
 
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 
-// The mesh that the strips, tubes or beams of a group become in a frame. Its room is set once. AddRows and AddRing
-// leave out what does not fit. Before anything else is added, the caller has to ask HasRoom, so that indices always
-// name a vertex.
+// The mesh that the strips, tubes or beams of a group become in a frame. The constructor sets how much room the mesh
+// has. AddRows and AddRing leave out what does not fit. Before anything else is added, the caller has to ask HasRoom,
+// so that indices always name a vertex.
 class SSceneParticleMesh {
 public:
     struct SLimits {
@@ -49,7 +49,7 @@ private:
     std::vector<GmVec2> m_Ring; // the directions of a tube's sides
     std::vector<SPlugVisual3DVertex> m_Vertices;
     std::vector<GmVec2> m_Uvs, m_SecondUvs;
-    // along tubes, but around the surfaces that AddRows adds
+    // these tangents lead along tubes, but around the surfaces that AddRows adds
     std::vector<GmVec3> m_TangentsU;
     std::vector<GmVec3> m_TangentsV; // only for AddRows: the z axis of `location`
     std::vector<u16> m_Indices;

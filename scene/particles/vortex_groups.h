@@ -7,13 +7,13 @@
 // The filaments of all groups, as they are in one frame.
 struct SSceneVortexField {
     struct SSegment {
-        GmVec3 Middle, Swirl; // `Swirl` points along the segment; the longer it is, the faster the air turns
+        GmVec3 Middle, Swirl; // `Swirl` points along the segment; the longer `Swirl` is, the faster the air turns
         float InverseSquaredCore;
     };
     struct SFilament {
         GmVec3 Center;
         float SquaredReach;
-        // the index behind its last segment; its first one follows the segments of the filament before
+        // The index behind the filament's last segment. The segments of a filament follow those of the filament before.
         size_t EndSegment;
     };
     GmVec3 GetVelocity(const GmVec3& point) const; // the velocity of the air, in metres a second

@@ -4,8 +4,8 @@
 
 #include <benchmark/benchmark.h>
 
-// One step of 10,000 smoke particles among 100 filaments, of which 10 or all are in reach. With 10 in reach, it should
-// take at most half the time.
+// One step of 10,000 smoke particles among 100 filaments, of which 10 or all are in reach. With 10 filaments in reach,
+// the step should take at most half as long as with all.
 static void BM_VortexFrame(benchmark::State& state)
 {
     using CSubModel = CPlugParticleEmitterSubModel;

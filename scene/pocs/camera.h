@@ -4,7 +4,7 @@
 #include "hms/view/camera.h"
 #include "scene/pocs/poc.h"
 
-// A point of view that a viewport draws. It can carry an ear, and show 2D scenes over its picture.
+// A point of view that a viewport draws. A camera can carry an ear, and show 2D scenes over its picture.
 class CSceneCamera : public CScenePoc {
     MW_CLASS(CSceneCamera, CScenePoc)
 
@@ -16,7 +16,8 @@ class CSceneCamera : public CScenePoc {
     void SetFromCameraDesc(const SHmsCameraDesc& desc, const GmVec3& velocity, bool atOnce);
     void ApplySceneSettings(); // takes how far the camera sees, and the colour of the background, from its 3D scene
 
-    // Shows a 2D scene over the picture. Scenes of a lower priority lie below. Without a viewport they wait for one.
+    // Shows a 2D scene over the picture. Scenes of a lower priority lie below. While the camera has no viewport, the 2D
+    // scene waits for one.
     void AddOverlay(CScene2d& scene, u32 priority = 18);
     void RemoveOverlay(CScene2d& scene);
     void SetViewport(CHmsViewport* viewport); // the viewport draws the camera and its overlays; null: none does
@@ -33,7 +34,7 @@ class CSceneCamera : public CScenePoc {
     CMwNodRef<CSceneListener> Listener;
 
 private:
-    void AddToSceneEffects(); // joins the effects of its scene
+    void AddToSceneEffects(); // adds the camera to the effects of its scene
     void OnOverlayEnds(CMwNod* released);
     void AppendOverlay(CScene2d* scene);
     void RemoveOverlayAt(u32 index);

@@ -4,8 +4,8 @@
 
 struct SHmsCameraDesc;
 
-// Decides where a camera stands and through which lens it looks. The code that owns both asks the controller once a
-// frame.
+// Decides where a camera stands and through which lens it looks. The code that owns the camera and the controller asks
+// the controller once a frame.
 class CSceneController : public CMwNod {
     MW_CLASS(CSceneController, CMwNod)
 

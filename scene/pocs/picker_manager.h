@@ -41,8 +41,8 @@ private:
     void EndHover(CSceneMobil* mobil, bool hasMoved = false);
 
     CMwNodWatch<CSceneMobil> m_Mobil; // the mobil under the pointer, also after its trees were replaced
-    // The mobil that the pointer has left without being moved, for example because a dialog covers the mobil. It got
-    // OnPickLeave then, and gets it again when the pointer next moves, unless the pointer is on it again by then.
+    // The mobil that the pointer has left without being moved, for example because a dialog covers the mobil. The mobil
+    // gets OnPickLeave at once, and again when the pointer next moves, unless the pointer is back on the mobil by then.
     CMwNodLink<CSceneMobil> m_LeftWithoutMove;
     SScenePickInfo m_Info; // what the mobil was told last
     std::array<u32, 3> m_Extras = {};

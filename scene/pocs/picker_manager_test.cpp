@@ -63,7 +63,7 @@ TEST_F(ScenePicker, TellsMobilsOfThePointer)
     EXPECT_EQ(Frame(nullptr), "-b");
 }
 
-// Mobils are told whether the player has moved the pointer, or the picture has changed below it.
+// Mobils are told whether the player has moved the pointer, or the picture has changed below the pointer.
 TEST_F(ScenePicker, SaysWhetherThePointerHasMoved)
 {
     EXPECT_EQ(Frame(A.Get(), 0, false), "+a?");
@@ -71,8 +71,8 @@ TEST_F(ScenePicker, SaysWhetherThePointerHasMoved)
     EXPECT_EQ(Frame(nullptr, 0, false), "-b?");
 }
 
-// A mobil gets OnPickLeave when a dialog covers it, or when it moves away from the pointer. It gets OnPickLeave again
-// when the pointer next moves, unless the pointer is on it again by then.
+// A mobil gets OnPickLeave when a dialog covers it, or when it moves away from the pointer. The mobil gets OnPickLeave
+// again when the pointer next moves, unless the pointer is back on the mobil by then.
 TEST_F(ScenePicker, RepeatsALeaveAtTheNextPointerMove)
 {
     Frame(A.Get());

@@ -4,8 +4,8 @@
 #include "hms/zone_elem.h"
 #include "scene/objects/object.h"
 
-// An object whose place is that of a point of view in the scene graph: a camera, a light, an ear or a sound. It is
-// switched off when it leaves its scene. If it was on, the next scene switches it on again.
+// An object whose place is that of a point of view in the scene graph: a camera, a light, an ear or a sound. The object
+// is switched off when it leaves its scene. If it was on, the next scene switches it on again.
 class CScenePoc : public CSceneObject {
     MW_CLASS(CScenePoc, CSceneObject)
 
@@ -27,7 +27,7 @@ class CScenePoc : public CSceneObject {
     void OnRemovedFromScene() override;
 
 protected:
-    static bool IsSimulationPaused(); // while it is paused, sounds have no velocity
+    static bool IsSimulationPaused(); // while the simulation is paused, sounds have no velocity
     explicit CScenePoc(CHmsPoc* hmsPoc) : m_HmsPoc(hmsPoc) {}
     CHmsPoc& GetHmsPoc() const { return *m_HmsPoc; }
 

@@ -81,7 +81,7 @@ TEST(SceneCamera, SortsItsOverlaysByPriority)
     CRecordingViewport viewport;
     const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
     CMwNodRef<CScene2d> layers[3] = { NewScene<CScene2d>(), NewScene<CScene2d>(), NewScene<CScene2d>() };
-    camera->AddOverlay(*layers[0], 18); // before there is a viewport
+    camera->AddOverlay(*layers[0], 18); // the camera has no viewport yet
     camera->SetViewport(&viewport);
     camera->AddOverlay(*layers[1], 18);
     camera->AddOverlay(*layers[2], 5);

@@ -102,14 +102,15 @@ void CSceneSoundManager::SetFollowed(CSceneSoundSource& source, CSceneMobil* mob
     SetListed(m_FollowingSources, source, &CSceneSoundSource::m_PlaceInFollowingSources, mobil || anchor);
 }
 
-// Moves a source to what it follows. Returns false if that is gone, if the source has left the scene, or if a single
-// shot has fallen silent.
+// Moves a source to the mobil or the place that it follows. Returns false if this mobil or place is gone, if the source
+// has left the scene, or if a single shot has fallen silent.
 bool CSceneSoundManager::MoveToFollowed(CSceneSoundSource& source)
 {
     if (source.Scene != GetScene() || (source.m_IsOneShot && !source.IsBusy())) return false;
     if (const CSceneMobil* mobil = source.m_Mobil.Get(); mobil && mobil->Scene == GetScene()) {
         source.SetLocation(GmIso4(source.m_Relative).MultLeft(mobil->GetLocation()));
-        // The items of cars and characters have no velocity, because they are in no zone. Their visuals tell it.
+        // The items of cars and characters are in no zone, and so have no velocity. GetVisVelocity returns the velocity
+        // of these mobils.
         const GmVec3* const velocity = mobil->Item->GetVelocity();
         source.SetVelocity(velocity ? *velocity : mobil->GetVisVelocity());
         return true;
@@ -119,8 +120,8 @@ bool CSceneSoundManager::MoveToFollowed(CSceneSoundSource& source)
     return bool(anchor);
 }
 
-// Without a listener no sound is played. This ends the shots that were missed, except for loops, so that a later
-// listener does not hear them.
+// Ends the shots that were not played because there was no listener, except for loops. Otherwise, a later listener
+// would hear these shots.
 void CSceneSoundManager::CancelUnstartedShots()
 {
     for (const auto& [sound, sources] : m_OneShots)

@@ -12,7 +12,7 @@ struct SSceneSoundShot {
     CPlugSound* Sound;
     EAudioBalanceGroup Category = EAudioBalanceGroup::Ambiance;
     u32 AudioGroupId = CHmsSoundSource::kNone;
-    // Which of its files a sound plays, if it has several; kNone: any. For a sound of surfaces, the upper half of the
+    // Which file the sound plays, if it has several; kNone: any of them. For a sound of surfaces, the upper half of the
     // number is the surface, and the lower half is how hard the impact is.
     u32 Variant = CHmsSoundSource::kNone;
     float Volume = 1, Pitch = 1;

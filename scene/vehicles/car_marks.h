@@ -6,7 +6,7 @@
 
 // The marks that tyres leave on the ground: their kinds, and those that a map keeps.
 
-// When wheels leave marks of this kind, and how the marks look. No code uses this; it is kept for files and tools.
+// When wheels leave one kind of marks, and how the marks look. No code uses this class; it is kept for files and tools.
 class CSceneVehicleCarMarksModelSub : public CMwNod {
     MW_CLASS(CSceneVehicleCarMarksModelSub, CMwNod)
 

@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CSceneVehicleSpeedBoat) = {
 
 using CTuning = CSceneVehicleSpeedBoatTuning;
 
-// How the hull lies in the water. Its numbers are heights above the water.
+// How the hull lies in the water. Origin, Lowest and Highest are heights above the water.
 struct CSceneVehicleSpeedBoat::SWater {
     GmVec3 Normal{ 0, 1, 0 }; // the normal of the water, in the boat's space
     float Origin = 1, Lowest = 1, Highest = 1;

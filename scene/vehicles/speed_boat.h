@@ -17,7 +17,8 @@ class CSceneVehicleSpeedBoat : public CSceneVehicle {
     void ResetState(bool) override {} // does nothing: the inputs stay as they are
     float GetFrontSpeedKmh() const override;
 
-    // To be set before the boat enters a scene. Their owner must keep them until the boat leaves it.
+    // CollItem and Body are to be set before the boat enters a scene. Their owner must keep both until the boat leaves
+    // the scene.
     SHmsCollItem* CollItem = nullptr;
     SHmsDynaItem* Body = nullptr;
 

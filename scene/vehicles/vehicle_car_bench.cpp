@@ -14,7 +14,7 @@ template <bool HasLook> struct SSceneOfCars : SCarScene {
     std::vector<CMwNodRef<CSceneVehicleCar>> Cars;
 };
 
-// Measures how long it takes to show 1,000 cars for 100 frames. Their physics does not run meanwhile.
+// Measures how long it takes to show 1,000 cars for 100 frames. The physics of the cars does not run meanwhile.
 template <bool HasLook> static void ShowCars(benchmark::State& state)
 {
     TellGrowth<SSceneOfCars<HasLook>>(state, 1000, 10, [](auto& scenes) {

@@ -125,7 +125,7 @@ TEST_F(VehicleCar, GasWhileReversingCountsAsBraking)
     }
 }
 
-// Each wheel of each car raises dust. This also holds for cars in videos, if the artist has made no dust for videos.
+// Each wheel of each car raises dust. Cars in videos raise the usual dust if the artist has made none for videos.
 TEST_F(VehicleCar, EachWheelOfEachCarRaisesDust)
 {
     const CMwNodRef<CPlugParticleEmitterModel> particles = new CPlugParticleEmitterModel;
@@ -151,7 +151,7 @@ TEST_F(VehicleCar, EachWheelOfEachCarRaisesDust)
     }
 }
 
-// A car that is put elsewhere leaves no trail between the two places, neither in that frame nor in the next one.
+// A car that is put elsewhere leaves no trail between the places, neither in the frame of the jump nor in the next one.
 TEST_F(VehicleCar, LeavesNoTrailWhenItIsPutElsewhere)
 {
     const CMwNodRef<CPlugVehicleVisEmitterModel> exhaust = new CPlugVehicleVisEmitterModel;

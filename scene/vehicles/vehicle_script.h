@@ -2,7 +2,7 @@
 
 #include "scene/vehicles/vehicle.h"
 
-// A vehicle that tools can drive, by forces on its body. They can keep numbers here by their names.
+// A vehicle that tools can drive, by forces on its body. Tools can also keep numbers in the vehicle, each under a name.
 class CSceneVehicleScript : public CSceneVehicle {
     MW_CLASS(CSceneVehicleScript, CSceneVehicle)
 

@@ -18,9 +18,9 @@ const SMwMemberInfo* CScriptCompiler::FindMethod(const SNode* node, const SValue
     return isCall && member->GetTags() & m_Script.Params.AccessMask ? member : nullptr;
 }
 
-// Returns the first function that takes the arguments, from the text itself or else from those that it includes without
-// a namespace. A call with a namespace only means those that are included under it. Returns 0 if there is none.
-// `isKnown` becomes true if any of the searched texts has a function of this name.
+// Returns the first function that takes the arguments, from the text itself or else from the texts that it includes
+// without a namespace. For a call with a namespace, searches only the texts that are included under it. Returns 0 if
+// there is no such function. `isKnown` becomes true if any of the searched texts has a function of this name.
 u32 CScriptCompiler::FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown)
 {
     constexpr u32 kMaxComparedFunctions = 50'000'000;

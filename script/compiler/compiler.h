@@ -7,8 +7,8 @@
 #include <set>
 #include <unordered_map>
 
-// Checks a parsed text and writes its program. After most errors it goes on, so that the log can tell several at once;
-// the program is of no use then.
+// Checks a parsed text and writes its program. After most errors, the compiler goes on, so that the log can tell
+// several errors at once. The program is of no use then.
 class CScriptCompiler {
 public:
     CScriptCompiler(CScript& script, SScriptCompilationLog& log) : m_Script(script), m_CurrentLog(&log) {}
@@ -40,16 +40,18 @@ private:
         SValue Value;
         bool IsReadOnly;
         u32 HiddenVariable; // the outer variable that this one hides, or kNone
-        // for the variable of an object: its index in CScript::Traits; the slot then holds that object
+        // For a variable that belongs to an object: the index of the variable in CScript::Traits. The slot of `Value`
+        // then holds this object.
         u32 Trait = kNone;
     };
 
-    // What an assignment or a method changes. Its operands have been evaluated already, so that they run only once.
+    // What an assignment or a method changes. The operands of the target have been evaluated already, so that they run
+    // only once.
     struct STarget {
         enum EKind { Value, Variable, Global, Trait, Component, ComponentAt, Item, Member, ListItem } Kind = Value;
         const SScriptType* Type = nullptr;
         bool IsWritable = false;
-        // If this target is a part of another one, such as an item of a list: that one.
+        // The target that this one is a part of, such as the list that an item belongs to. Null if there is none.
         std::unique_ptr<STarget> Whole = {};
         // For the kinds Value and Variable, the target itself. For Trait, Member and ListItem, the engine's object or
         // list that holds the target.
@@ -83,7 +85,7 @@ private:
     struct SLibrary {
         std::unordered_map<std::string_view, std::vector<u32>> Functions;
         // The name and the parameter types of each function that the text itself has. A second function with the same
-        // ones is not in `Functions`.
+        // name and parameter types is not in `Functions`.
         std::set<std::pair<std::string_view, std::vector<const SScriptType*>>> Signatures;
         std::unordered_map<std::string_view, u32> Globals;
         std::unordered_map<std::string_view, SConstant> Constants;
@@ -214,7 +216,7 @@ private:
     SValue Cast(const SNode* node);
     SValue Is(const SNode* node, u32 into);
 
-    // The first three functions are in calls.cpp, the others in expressions.cpp.
+    // The next three functions are in calls.cpp, those after them in expressions.cpp.
     SValue Call(const SNode* node, u32 into);
     const SMwMemberInfo* FindMethod(const SNode* node, const SValue& object);
     u32 FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown);
@@ -266,7 +268,7 @@ private:
     SLibrary* m_Library = nullptr; // the library that is being compiled
     std::vector<CFastStringInt> m_OpenIncludes;
     u32 m_IncludeCount = 0;
-    // If given, the compiler only lists the texts that the script needs.
+    // If this list is given, the compiler does nothing but list the texts that the script needs.
     std::vector<SScriptDependency>* m_Dependencies = nullptr;
     const CMwClassInfo* m_RequiredContext = nullptr; // the class that #RequireContext names
     std::map<std::pair<std::string_view, const SScriptType*>, u32> m_GlobalIndices;
@@ -293,8 +295,9 @@ private:
 
     std::vector<u32> m_FreePlain, m_FreePayload, m_FreeLoopRanges;
     u32 m_NestingLevel = 0;
-    u32 m_LastJumpDestination = kNone; // the operation to which the jump leads that SetJump has set last
-    // GetNextOperation() minus this: how many operations of this statement no EOp::CountWork has counted yet
+    u32 m_LastJumpDestination = kNone; // the destination of the jump that SetJump has set last
+    // GetNextOperation() minus this value is the number of operations of this statement that no EOp::CountWork has
+    // counted yet.
     u32 m_UncountedWorkBegin = 0;
     // An index in CScript::Places: the element that has begun last when the next operation runs; 0 if only the run can
     // tell, kNone if no run gets there.

@@ -277,7 +277,7 @@ CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
         return None();
     }
     const SScriptType* const type = m_Script.Types.Array(items[0].Value, items[0].Key);
-    // With variables, arrays can be put into one another more deeply than any text nests.
+    // Variables let a script nest arrays more deeply than any text can nest.
     if (type->ArrayTypeCount > CScriptParseTree::kMaxDepth) {
         AddError(node, "memory exhausted");
         return None();
@@ -329,7 +329,7 @@ CScriptCompiler::SValue CScriptCompiler::Arithmetic(const SNode* node, u32 into)
     const auto is = [](const SValue& value, Type kind) { return value.Type->Kind == kind; };
     u32 number;
     if (is(a, Type::Integer) && is(b, Type::Integer) && TakeNumber(b, &number)) {
-        const bool canDivide = number + 1 > 1; // neither 0 nor -1
+        const bool canDivide = number + 1 > 1; // `number` is neither 0 nor -1
         if (sign == Node::Add) return Binary(EOp::AddIntegerBy, Type::Integer, a, { .Slot = number }, into);
         if (sign == Node::Sub) return Binary(EOp::AddIntegerBy, Type::Integer, a, { .Slot = -number }, into);
         if (sign == Node::Mul) return Binary(EOp::MulIntegerBy, Type::Integer, a, { .Slot = number }, into);
@@ -422,7 +422,7 @@ CScriptCompiler::SValue CScriptCompiler::Comparison(const SNode* node, u32 into)
     const auto compare = [&](EOp code, u32 detail = 0) {
         SValue is = Binary(code, Type::Boolean, sign.IsSwapped ? b : a, sign.IsSwapped ? a : b, into, detail);
         // The operands are freed before the Not is added, because freeing may add an operation. A jump can take the
-        // place of the Not only if that is the last operation.
+        // place of the Not only if the Not is the last operation.
         b = {};
         a = {};
         if (sign.IsNegated && code != sign.Integers) Emit(EOp::Not, is.Slot, is.Slot);

@@ -6,7 +6,7 @@
 
 using Node = EScriptNode;
 
-// Compiles a list of statements. When it runs, it counts as one more instruction, even without a list.
+// Compiles a list of statements. Each run of the list counts as one more instruction, even if `list` is null.
 void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& variables)
 {
     Emit(EOp::Step);
@@ -77,8 +77,8 @@ bool CScriptCompiler::InsertLabelTexts(const SNode& list, const SLabel* label, s
 // Compiles a statement. Returns false for a lone text and for a lone ".sortkey()", which are no statements.
 bool CScriptCompiler::TryToCompileStatement(const SNode* node)
 {
-    // A Step right before a statement, such as that of a body, becomes an Enter, which counts both, unless a jump skips
-    // the Step.
+    // An Enter counts as two Steps. It takes the place of a Step right before this statement, such as that of a body,
+    // unless a jump skips that Step.
     if (m_Script.Code.back().Code == EOp::Step && m_LastJumpDestination != GetNextOperation())
         m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place == kNone ? 0 : m_Place };
     else
@@ -275,7 +275,7 @@ void CScriptCompiler::Assign(const SNode* node)
 void CScriptCompiler::Exec(const SNode* node)
 {
     if (m_Script.Params.AccessMask != 0x80) return AddError(node, "Command not allowed");
-    // The second text is evaluated first.
+    // The second text of the command is evaluated before the first one.
     SValue second{ TypeOf(EScriptType::Text) };
     const auto messages = CollectMessages([&] {
         if ((*node)[1]) second = Expression((*node)[1]);
@@ -294,8 +294,7 @@ void CScriptCompiler::Assert(const SNode* node)
     const EScriptType kind = condition.Type->Kind;
     if (kind != EScriptType::Boolean) AddWarning(written, "Asserted value must be Boolean");
     const SValue message = (*node)[1] ? AsText(Expression((*node)[1])) : SValue{ TypeOf(EScriptType::Text), kThis };
-    // Besides a Boolean that is True, a number other than 0 and an object other than Null count as true. All else
-    // counts as false.
+    // True, a number other than 0, and an object other than Null count as true. All other values count as false.
     SValue holds = condition.WithoutOwner();
     if (kind != EScriptType::Boolean && kind != EScriptType::Integer) {
         holds = NewTemporary(TypeOf(EScriptType::Boolean));
@@ -379,7 +378,7 @@ void CScriptCompiler::LeaveLoop(const SNode* node, bool isBreak)
     m_Place = kNone;
 }
 
-// Ends a loop: makes each "break" and the jump `exit`, unless that is kNone, lead to the code after the loop.
+// Ends a loop: makes each "break", and the jump `exit` unless `exit` is kNone, lead to the code after the loop.
 void CScriptCompiler::EndLoop(u32 exit, u32 exitPlace)
 {
     if (exit != kNone) SetJump(exit);
@@ -575,7 +574,7 @@ void CScriptCompiler::Sleep(const SNode* node)
 void CScriptCompiler::Wait(const SNode* node)
 {
     const SNode *awaited = (*node)[0], *limit = (*node)[1];
-    // The time is evaluated only once, before the loop that tests the condition.
+    // The time limit is evaluated only once, before the loop that tests the condition.
     const SScriptType *const integer = TypeOf(EScriptType::Integer), *timeType = integer;
     const SValue alarm = NewTemporary(integer);
     const auto messages = CollectMessages([&] {

@@ -113,7 +113,7 @@ void CScriptCompiler::AddDependency(const CFastStringInt& name, const SScriptSou
     if (m_Dependencies) m_Dependencies->push_back({ name, u32(m_OpenIncludes.size()), source.File });
 }
 
-// If the last text has an #Extends directive, adds the text that this names. Returns false if nothing was added.
+// If the last text has an #Extends directive, adds the text that the directive names. Returns false if it adds none.
 bool CScriptCompiler::AddExtendedText(std::vector<SText>& texts)
 {
     const SNode *extends = nullptr, *former = nullptr;

@@ -32,7 +32,7 @@ struct SEngineValue {
     CFastBuffer<float> Reals;
     CFastBuffer<CFastStringInt> Texts;
 
-    // A member is set to an object by the object's address. A method gets the address of a pointer to it.
+    // A member that is an object gets the object's address. A method gets the address of a pointer to the object.
     const void* ForMember(EMwParam kind, const SScriptSlot& value, CMwNod* nod)
     {
         return kind == EMwParam::Class ? nod : Set(kind, value, nullptr);
@@ -179,7 +179,7 @@ void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, u32 ta
     if (kind == EMwParam::Vec3) CheckScriptReals(to, 3);
 }
 
-// Reads the value of a member, or of one element if the path leads to that.
+// Reads the value of a member. If the path leads to an element of the member's list, reads only this element.
 void CScriptExecutionContext::ReadValue(const SMwMemberPath& path, const SMwMemberInfo& member, SScriptSlot& to)
 {
     SMwParamValue room;
@@ -392,7 +392,7 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
     for (path.Entries = searchStart.Entries;; path.Entries.pop_back()) {
         ChargeWork(path.Entries.size());
         SMwParamValue room;
-        // the object to which `path` leads; null if that is a list, or if the object is gone
+        // the object to which `path` leads; null if `path` leads to a list, or if the object is gone
         CMwNod* holder = nullptr;
         if (path.Entries.empty())
             holder = m_This.Nod();

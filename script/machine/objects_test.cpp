@@ -68,7 +68,7 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
           "log([A, C]); log([B, D]); }",
           "a[1]\n[b, c]\n[[2], [3]]\n" },
         // A variable names an element by its id. If the element is gone, the variable reads as Null, but as a key it
-        // still differs from Null and from other elements. It works again when the element comes back.
+        // still differs from Null and from other elements. The variable works again when the element comes back.
         { "declare L <=> Parts[0]; declare R <=> Parts[1]; declare Integer[CTestScripted] Points; declare Team = [L, "
           "R];"
           "foreach (I => P in Parts) Points[P] = I + 1; Parts.removekey(0); log(R); log(L); log(L == Null); "

@@ -3,8 +3,8 @@
 #include "platform/types.h"
 
 // The operations of the machine. Unless a comment says otherwise, A and B are slots of the frame, and so is To, which
-// gets the result. In operations whose name ends with "By", B is the number itself. The place is the element of the
-// text that ran last.
+// gets the result. In operations whose name ends with "By", B is the number itself. "The place" means the element of
+// the text that ran last.
 
 // The run loop does each of these operations itself.
 #define SCRIPT_SHORT_OPERATIONS(X)                                                                                     \
@@ -77,7 +77,7 @@
     X(JumpIfDue) /* goes on at the operation To if the time in A has come */
 
 // For each of these operations, the context has a method of the same name. Where an operation needs the number of
-// components of a vector, this is its Detail.
+// components of a vector, this number is its Detail.
 #define SCRIPT_LONG_OPERATIONS(X)                                                                                      \
     X(CheckReals) /* fails if a component of To is infinite or not a number */                                         \
     X(AddReals)                                                                                                        \
@@ -148,8 +148,8 @@ enum class EScriptOperation : u16 {
 #undef X
 };
 
-// How a value is copied to another slot: one word, the whole slot, or a reference that is counted. This is the Detail
-// of Return, and of the arguments of Call and CallLibrary.
+// How a value is copied to another slot: one word, the whole slot, or a reference that is counted. The Detail of
+// Return, and of the arguments of Call and CallLibrary, is one of these constants.
 constexpr u32 kCopyWord = 0, kCopySlot = 1, kCopyPayload = 2;
 
 constexpr u32 kThis = 0xFFFFFFFF; // in place of a slot: the object that the script runs for; in Assert: no text

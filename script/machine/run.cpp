@@ -201,7 +201,7 @@ void CScriptExecutionContext::CheckTime()
 {
     const u64 now = GetRoughClockNs();
     // Before m_NextTimeCheckNs, the script cannot have exceeded its time by more than s_TimeAddedPerRun, because
-    // GetTimeLeft counts processor time, which never passes faster than this clock.
+    // GetTimeLeft counts processor time, which never passes faster than the clock of GetRoughClockNs.
     if (now < m_NextTimeCheckNs) return;
     const s64 left = m_TimedRun->GetTimeLeft();
     if (left <= 0 && m_Script.Params.MaxInstructions != -1) FailForResources();
@@ -240,8 +240,8 @@ void CScriptExecutionContext::CheckNestingLevel(u32 operation) const
             FailForResources(u32(&place - m_Script.Places.data()));
 }
 
-// For errors in texts that the script includes or extends: returns the place in its own text from which the running
-// function was called, perhaps through others.
+// For errors in texts that the script includes or extends: returns the place in the script's own text from which the
+// running function was called, perhaps through others.
 const SScriptPlace& CScriptExecutionContext::FindCallerInOwnText() const
 {
     for (size_t i = m_Calls.size(); i-- > 1;)

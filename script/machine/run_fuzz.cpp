@@ -1,7 +1,7 @@
 #include "script/fuzz_text.h"
 #include "tests/scripts.h"
 
-// Runs arbitrary texts, if they compile. They must pause, go on and end without harm, and leave no value in memory.
+// Runs arbitrary texts that compile. The scripts must pause, go on and end without harm, and leave no value in memory.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     SScriptMemoryCounter::s_Limit = 16 << 20;

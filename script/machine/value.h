@@ -11,7 +11,7 @@ struct SScriptFailure {
 [[noreturn]] void FailScript(CFastString text);
 [[noreturn]] void FailForResources(u32 place = 0);
 
-// Counts the memory for the values of all scripts. They share one limit, and a script that asks for more is stopped.
+// Counts the memory for the values of all scripts, which share one limit. A script that asks for more is stopped.
 struct SScriptMemoryCounter {
     static inline u64 s_Limit = 512u << 20;
     static inline u64 s_Used = 0;
@@ -25,8 +25,8 @@ struct SScriptMemoryCounter {
     static void Free(u64 bytes) { s_Used -= bytes; }
 };
 
-// Counts the memory that an object uses for scripts, beside their values, such as that of an XML document or a web
-// answer. This memory is part of the limit for all scripts.
+// Counts the memory that an object uses for scripts, beside the scripts' own values, such as the memory of an XML
+// document or a web answer. This memory is part of the limit for all scripts.
 class CScriptMemoryUse {
 public:
     CScriptMemoryUse() = default;

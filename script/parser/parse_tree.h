@@ -18,7 +18,7 @@ enum class EScriptNode : u8 {
     Setting,        // name, value, description
     Const,          // name, value
     Include,        // file, alias
-    Section,        // its name is in Text, its content in Name
+    Section,        // the section's name is in Text, its content in Name
     Extends,        // file
     Integer,
     Real,

@@ -91,7 +91,7 @@ void CScriptTraitsMetadata::ArchiveStorage(CClassicArchive& archive)
     if (version >= 2) return Storage.Archive(archive);
     u32 count = 0;
     archive.DoNat32(&count);
-    // Old files may hold several containers. Of version 1, the last one is kept, of version 0 none.
+    // Old files may hold several containers. The last one is kept if the version is 1, and none if the version is 0.
     for (u32 i = 0; i < count; ++i) {
         DoFields(archive, CFastString());
         if (version == 1)

@@ -3,7 +3,7 @@
 #include "core/text/text.h"
 
 // The options with which the application was started. Their names begin with '/', such as "/join" or "/fullcheck". A
-// file or link to open also stands among them, as a name without a value. Only tests fill them in yet.
+// file or link to open also stands among them, as a name without a value. So far, only tests fill in the options.
 class CSystemCommandLine {
 public:
     struct SOption {

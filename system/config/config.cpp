@@ -18,8 +18,8 @@ namespace {
 constexpr u32 kNotInTexts = 0x002F80;
 constexpr u32 kUnknownSpeed = 6; // a NetworkSpeed that is still unknown: OnArchiveRead finds it by the download rate
 
-// Older programs kept the display's values here. Each layout is named after what it stores differently from the one
-// before.
+// Layouts in which chunks of older programs hold the display's values. Each one is named after what it stores
+// differently from the one before.
 enum EOldDisplay {
     kByIndex,
     kSize,

@@ -24,7 +24,7 @@ class CSystemConfig : public CMwNod {
     const CSystemConfigDisplay& ActiveDisplay() const { return IsSafeMode ? *DisplaySafe : *Display; }
     bool PlayerShadowFor(bool isLocalPlayer) const;
     bool PlayerOcclusionFor(bool isLocalPlayer) const;
-    // Changes a setting of this object or of its Display. Returns false if it has that value already.
+    // Changes a setting of this object or of its Display. Returns false if the setting has that value already.
     template <class Part, class T> bool Change(T Part::*setting, const std::type_identity_t<T>& value)
     {
         const auto change = [=](CSystemConfig& config) {
@@ -35,8 +35,8 @@ class CSystemConfig : public CMwNod {
         m_UnsavedChanges.push_back(change);
         return true;
     }
-    // Saves the settings that Change has changed. The others in the file stay as they are, because another program may
-    // have saved them. If NeedsSave is set, saves all.
+    // Saves the settings that Change has changed. All other settings in the file stay as they are, because another
+    // program may have saved them. If NeedsSave is set, saves all settings.
     void Flush();
     void SetProfileNameUnassigned() { ProfileName.clear(); }
 

@@ -38,7 +38,7 @@ void ReadOldQuality(CSystemConfigDisplay& display, CClassicArchive& archive)
     display.FilterAnisoQ = filter >= 3 ? anisotropy + 2 : filter == 2;
 }
 
-// Returns the stored shader level. What its numbers mean depends on the chunk.
+// Returns the stored shader level. The meaning of this number depends on the chunk.
 u32 ReadOldPreset(CSystemConfigDisplay& display, CClassicArchive& archive)
 {
     u32 shader = 0;

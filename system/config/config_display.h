@@ -3,8 +3,8 @@
 #include "core/buffer.h"
 #include "core/nod.h"
 
-// How the game is shown, and how much it draws. Some of the first values depend on the graphics adapter; the user may
-// choose a preset, or each value.
+// How the game is shown, and how much it draws. Some default values depend on the graphics adapter; the user may choose
+// a preset, or each value.
 class CSystemConfigDisplay : public CMwNod {
     MW_CLASS(CSystemConfigDisplay, CMwNod)
 
@@ -28,7 +28,7 @@ class CSystemConfigDisplay : public CMwNod {
     bool StereoscopyByDefault = false, StereoscopyAdvanced = true;
 
     u32 AutoScale = 1;      // how the preset is computed: 0 for speed, 1 normal, 2 for looks
-    bool Customize = false; // true: the user has chosen `Preset`; false: AutoPreset does
+    bool Customize = false; // true: the user has chosen `Preset`; false: AutoPreset chooses it
     u32 Preset = 0;
     u32 TexturesQuality = 0, ShaderQuality = 0, FilterAnisoQ = 5, Shadows = 3;
     u32 PresetAnisoQ = 5; // the value that the preset proposes for FilterAnisoQ

@@ -31,7 +31,7 @@ CFastString CBlowfishKey::EncryptString(std::string_view plain) const
     u8 vector[kBlock];
     RandomBytes(vector);
     CFastString bytes;
-    // Reserved at once, because a copy made while the text grows would leave plain text in freed memory.
+    // The memory is reserved at once, because a copy made while the text grows would leave plain text in freed memory.
     bytes.reserve(plain.size() + 2 * kBlock);
     bytes.append(reinterpret_cast<char*>(vector), kBlock).append(plain);
     bytes.resize((bytes.size() + kBlock - 1) / kBlock * kBlock);

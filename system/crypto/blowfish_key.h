@@ -17,8 +17,8 @@ public:
 
     CFastString EncryptString(std::string_view plain) const;
     // DecryptString and DecryptKeepingPadding take the encrypted text as hexadecimal digits or as bytes. They return
-    // false if no block follows the vector, or if the last one is incomplete. With another key they return true, and a
-    // wrong text. DecryptKeepingPadding keeps the zeros that fill the last block.
+    // false if no block follows the random vector, or if the last block is incomplete. With another key they return
+    // true, and a wrong text. DecryptKeepingPadding keeps the zeros that fill the last block.
     bool DecryptString(std::string_view cipher, CFastString* plain) const;
     bool DecryptKeepingPadding(std::string_view cipher, CFastString* plain) const;
 

@@ -11,7 +11,7 @@ static CFastString Text(std::span<const u8> bytes)
     return BytesToHex({ reinterpret_cast<const char*>(bytes.data()), bytes.size() });
 }
 
-// Returns what the library's command-line tool prints, to compare with.
+// Returns what the command-line tool of OpenSSL prints, so that tests can compare our results with it.
 static std::string RunOpenssl(const std::string& arguments)
 {
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> pipe(popen(("openssl " + arguments).c_str(), "r"), pclose);

@@ -75,8 +75,8 @@ void RandomBytes(std::span<u8> bytes)
     if (RAND_bytes(bytes.data(), int(bytes.size())) != 1) std::abort(); // predictable bytes would give secrets away
 }
 
-// Returns a digest of the text, or zeros for an empty one. Its key is made from the salt and the text's length. The
-// salt replaces the first bytes of the digest.
+// Returns a digest of the text, or zeros for an empty one. The key of the digest is made from the salt and the text's
+// length. The salt replaces the first bytes of the digest.
 static SMd5 MakeCheckValue(const CFastString& text, u32 salt)
 {
     if (text.empty()) return {};

@@ -17,14 +17,14 @@ public:
 
     enum EForm { PrivateKey, PublicKey, SubjectPublicKeyInfo };
     bool Generate(u32 bits);
-    CFastString Export(EForm form) const; // empty without a key
+    CFastString Export(EForm form) const; // returns an empty text if there is no key
     bool Import(std::string_view text, EForm form);
     explicit operator bool() const { return bool(m_Key); }
     u32 GetKeySizeInBytes() const;
     bool HasPrivateHalf() const;
 
-    // A text that is encrypted with one half of the key is decrypted with the other one. It is cut into parts, and each
-    // becomes a block of the key's size.
+    // A text that is encrypted with one half of the key is decrypted with the other one. The text is cut into parts,
+    // and each part becomes a block of the key's size.
     enum EHalf { Private, Public };
     bool EncryptString(std::string_view plain, EHalf half, CFastString* cipher) const;
     bool DecryptString(std::string_view cipher, EHalf half, CFastString* plain) const;

@@ -7,7 +7,8 @@
 
 #include <optional>
 
-// Bytes that are encrypted behind each text. If they do not come back, the text was encrypted with another key.
+// Bytes that are encrypted behind each text. If a decrypted text does not end with them, it was encrypted with another
+// key.
 constexpr std::string_view kCheck("\0\0\0\0\0\0\0\0", 8);
 
 static std::optional<CBlowfishKey> UserKey()
@@ -32,7 +33,7 @@ CFastString EncipherStoredString(std::string_view plain)
     const std::optional<CBlowfishKey> key = plain.empty() ? std::nullopt : UserKey();
     if (!key) return {};
     CFastString text;
-    // Reserved at once, because a copy made while the text grows would stay in freed memory.
+    // The memory is reserved at once, because a copy made while the text grows would stay in freed memory.
     text.reserve(plain.size() + kCheck.size());
     text.append(plain).append(kCheck);
     CFastString cipher = key->EncryptString(text);

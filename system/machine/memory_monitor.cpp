@@ -8,8 +8,8 @@
 
 #include <algorithm>
 
-// Reports of a debugging viewer that this program does not have. They do nothing, but keep the ids of the other
-// members.
+// An action for a debugging viewer that this program does not have. The action does nothing, but its row keeps the ids
+// of the other members as they were.
 #define VIEWER_ACTION(name)                                                                                            \
     ROW(name, EMwParam::Action, .Access = kWrite, .Call = CallOf<&Self::NoEffect>(&Self::NoEffect))
 
@@ -89,7 +89,8 @@ void CSystemMemoryMonitor::SetAddress(const CFastString& text)
 
 CMwNod* CSystemMemoryMonitor::GetNodFromAddress() const { return FindNodByHandle(m_NodHandle); }
 
-// Leaves holes in the memory, as a test: takes blocks of it, and gives every second one back. False gives back all.
+// Leaves holes in the memory, as a test: takes blocks of it, and gives every second one back. If `isOn` is false, gives
+// back all blocks.
 void CSystemMemoryMonitor::SetFragmentationTestOn(bool isOn)
 {
     m_Fragments.clear();

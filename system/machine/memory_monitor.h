@@ -18,7 +18,7 @@ class CSystemMemoryMonitor : public CMwNod {
     bool WantMemoryCheck = false, WantCheckpoint = false;
     float MemoryCheckPeriod = 5, CheckpointPeriod = 1; // seconds
     CFastString TotalBytesAllocatedStr, HighWaterCountStr, NewBytesBetweenCheckpointStr;
-    u32 NbNewBetweenCheckpoint = 0; // stays 0, because the host does not count allocations
+    u32 NbNewBetweenCheckpoint = 0; // stays 0, because the operating system does not count allocations
     u32 LogSizeToAnalyse = 2, CountToAnalyse = 15;
     u32 FragmentedBufferSizeMb = 16;
 

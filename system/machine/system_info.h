@@ -20,7 +20,7 @@ struct SSystemInfo {
     CFastString CpuName;
     CFastString MachineId; // made from the network adapter and the disk
 };
-const SSystemInfo& GetSystemInfo(); // gathered when first asked for
+const SSystemInfo& GetSystemInfo(); // gathers the information when it is first called
 
 void LogMemoryStatus(std::string_view title, const SHostMemory& memory);
 void LogCurrentMemoryStatus(std::string_view title);

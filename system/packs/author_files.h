@@ -6,8 +6,8 @@
 
 class SSystemStdFolders;
 
-// The shared files that the author of a file has meant by its references. While this object lives, these references
-// lead to them. See the table at CSystemPackManager::ResolvePackDescRef.
+// The shared files that the author of a file has meant by the references in it. While this object lives, the references
+// lead to these files. See the table at CSystemPackManager::ResolvePackDescRef.
 class CAuthorFiles {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;

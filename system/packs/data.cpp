@@ -44,8 +44,9 @@ CMwNod* CSystemData::GetData(CSystemFid& fidToReplace, CSystemFid& fidToLoad, u3
     if (Data) return Data.Get();
     CSystemFid* const content = GetFid(nullptr, nullptr, classId);
     CSystemFidParameters parameters;
-    // `parameters` replaces `fidToReplace` by the file from the address. Until that file is here, PackDesc stands for
-    // it. So each address gets an object of its own, although all of them are loaded from `fidToLoad`.
+    // `parameters` replaces `fidToReplace` by the file from the address. Until that file is here, `parameters` names
+    // PackDesc, which replaces nothing. Either way, each address gets an object of its own, although all these objects
+    // are loaded from `fidToLoad`.
     if (PackDesc && &fidToReplace != &fidToLoad)
         parameters.SetParam(CSystemFidParameters::SParam_Fid(fidToReplace, content ? content : PackDesc.Nod()));
     const CSystemFidParameters::CPush pushed(parameters);

@@ -24,13 +24,13 @@ class CSystemData : public CMwNod {
     // from the address, or `fidToLoad` if that is not here.
     CMwNod* GetData(CSystemFid& fidToReplace, CSystemFid& fidToLoad, u32 classId);
 
-    // ArchiveUrl reads or writes the address, within a chunk of another class. So does ArchiveUrlOrData, which adds
+    // ArchiveUrl and ArchiveUrlOrData read or write the address, within a chunk of another class. ArchiveUrlOrData adds
     // `Data` if there is no address.
     void ArchiveUrl(CClassicArchive& archive);
     void ArchiveUrlOrData(CClassicArchive& archive);
 
     static inline std::function<void(CSystemPackDesc&, u32 downloadArg)> DataDownloadHook;
-    // Tells whether a download of the file has begun and not ended yet. It may be paused.
+    // Tells whether a download of the file has begun and not ended yet. A paused download counts, too.
     static inline std::function<bool(const CSystemPackDesc&)> IsDownloadingHook;
     static inline u32 s_DefaultDownloadArg = 1000;
 

@@ -5,9 +5,9 @@
 
 class CSystemPackDesc;
 
-// Finds the descriptions of shared files by a key, such as their name. Those with equal keys are found in the order in
-// which they were added. This is no hash table, because there may be thousands, and other players choose their names
-// and checksums: they could make all hashes equal.
+// Finds the descriptions of shared files by a key, such as the name of the file. Descriptions with equal keys are found
+// in the order in which they were added. This is no hash table, because there may be thousands of files, and other
+// players choose the names and checksums: they could make all hashes equal.
 template <class Key, class Less = std::less<Key>> class CPackDescIndex {
 public:
     void Set(CSystemPackDesc& desc, Key key) // replaces the key that `desc` had

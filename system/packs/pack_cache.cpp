@@ -40,8 +40,8 @@ CSystemFid* ResolveRootRelativePath(std::u16string_view path, std::string_view r
 
 CFastString HexOf(const SSha256& checksum) { return CSystemPackDesc::ChecksumToText(checksum).substr(2); }
 
-// Tells whether a file was put here or changed after the index was written. Its date alone would not tell, because a
-// file may come with the date that it had elsewhere.
+// Tells whether a file was put into its folder or changed after the index was written. The date of the file alone would
+// not tell, because a file may come with the date that it had elsewhere.
 bool IsNewerThan(const CSystemFid& fid, u64 indexTime) { return GetFileChangeTime(fid.GetFullFileName()) > indexTime; }
 
 CFastString ChildText(const TiXmlElement& entry, const char* name)
@@ -73,8 +73,8 @@ CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name,
     return IsMadeByDownloads(cached) ? cached + u".bin" : cached;
 }
 
-// Finds a file in the cache by the name that it has there. This also finds files that are missing in the index, because
-// another program has fetched them, or because this one was killed.
+// Finds a file in the cache by the name that the file has there. Also finds files that are missing in the index,
+// because another program has fetched them, or because this program was killed.
 CSystemFid* CSystemPackManager::FindCacheFile(const SSha256& checksum, std::u16string_view name)
 {
     const bool isByContent =
@@ -105,8 +105,8 @@ void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)
 
 u32 CSystemPackManager::GetMaxDownloadFileSize() const
 {
-    // One file may take an eighth of a large cache, so that it never drives all others out. In a smaller cache it may
-    // take 256 MiB, or all of it.
+    // One file may take an eighth of a large cache, so that it never drives all others out. In a smaller cache, one
+    // file may take 256 MiB, or the whole cache if that is smaller.
     constexpr u64 kParts = 8, kUsual = 256 << 20;
     const u64 most = std::max(m_CacheMaxBytes / kParts, std::min(m_CacheMaxBytes, kUsual));
     return m_CacheMaxBytes == 0 ? 0xFFFFFFFF : u32(std::min<u64>(most, 0xFFFFFFFF));
@@ -119,8 +119,8 @@ static u64 SumSizes(const auto& fids)
     return sum;
 }
 
-// Returns the size of all files in the cache. There may be thousands, so the sum is kept. It is only computed anew when
-// the files that have come since may be too much for the cache.
+// Returns the size of all files in the cache. There may be thousands of files, so the sum is kept. The sum is only
+// computed anew when the cache may have become too large.
 u64 CSystemPackManager::GetCacheSize()
 {
     if (!m_CacheFolder) return 0;
@@ -224,7 +224,8 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     IsChanged = wasChanged || !isSame;
 }
 
-// Adds what another program that uses the same folder has written into the index since, so that its files stay known.
+// Adds what another program that uses the same folder has written into the index since this program last read or wrote
+// it, so that the files of the other program stay known.
 void CSystemPackManager::JoinCacheIndex()
 {
     const CSystemFid* const index = CSystemEngine::s_Instance->FindConfigFile(CacheFileName);

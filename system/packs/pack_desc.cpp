@@ -94,8 +94,8 @@ bool CSystemPackDesc::HasFileChanged() const
 }
 
 // Tells whether the loaded object of a file can make way for a new version: a picture or a sound that is seen or heard
-// by itself. Pictures of models must stay, because models refer to them by their files. So must WAV files, because they
-// are read while they play.
+// by itself. Pictures of models must stay, because models refer to them by their files. WAV files must stay, because
+// they are read while they play.
 static bool IsMedium(CSystemFid& fid)
 {
     const CMwNod* const nod = fid.Nod;
@@ -167,8 +167,9 @@ CSystemFidContainer* CSystemPackDesc::GetLoadedArchive() const
     return dynamic_cast<CSystemFidContainer*>(m_LoadedArchive.Get());
 }
 
-// Renames the folder that holds the files of a former version. Objects that were made of them still hold these files.
-// If they were found here again, they would pass for files of the new version, and so would all that was made of them.
+// Renames the folder that holds the files of a former version. Objects that were made of these files still hold them.
+// If the old files were found here again, they would pass for files of the new version, and so would all that was made
+// of them.
 static void SetFormerContentAside(CSystemFids& place, std::u16string_view name)
 {
     CSystemFids* const former = place.GetFolderByPath(CFastStringInt(name) + u'\\', false);

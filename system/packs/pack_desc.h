@@ -50,7 +50,7 @@ class CSystemPackDesc : public CMwNod {
 
     SPackedDateTime LastUse;
     // The file's path below the user's folder or the data folder, such as "Skins\a.zip", also while it lies in the
-    // cache; or an address without its scheme. Changed by SetName.
+    // cache; or an address without its scheme. Only to be changed by SetName, which also updates the manager's index.
     CFastStringInt Name;
     CFastString Url;
     // The address comes from the user, or from the user's own network, so it may lead into that network.
@@ -82,8 +82,8 @@ private:
 
     void OnFidEnds(CMwNod*); // the description stays in the manager's list, because the file may come back
 
-    CSystemPackManager* m_Manager = nullptr; // the manager in whose list this is
-    u32 m_CreationNumber = 0;                // its number among all descriptions that the manager has ever listed
+    CSystemPackManager* m_Manager = nullptr; // the manager that lists this description
+    u32 m_CreationNumber = 0;                // the description's number among all that the manager has ever listed
     u64 m_FileTime = 0;                      // the file's change time when SetFid or RecomputeChecksum last saw it
     CMwNodWatch<CSystemFid> m_Fid{ MwBind<&CSystemPackDesc::OnFidEnds, CMwNod*>(*this) };
     CMwNodRef<CMwNod> m_LoadedArchive;

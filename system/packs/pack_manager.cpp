@@ -98,8 +98,8 @@ CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
 }
 
 // Looks among the files with this name. Returns one with IsKnownByPlace(), or else one with IsPreferred. If there is
-// none, chooses from those with the same address, or if there are none, from those without an address: a file that
-// still has this name on the disk, or else the latest one.
+// neither, chooses from the files with the address `url`, or if there are none, from those without an address: a file
+// that still has this name on the disk, or else the latest one.
 CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastString url, bool evenIfMissing) const
 {
     if (name.empty()) return nullptr;
@@ -144,9 +144,9 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
     return same ? *same : CreatePackDesc(checksum, name, fid, lastUse);
 }
 
-// With `fid`, finds that file's description with this checksum; without, that of a missing file. A missing file has a
-// description for each of its names, because a map may need it in two folders. If `checksum` is kAdImage or
-// kInContainer, only the name tells the files apart.
+// With `fid`, finds the description of that file with this checksum. Without `fid`, finds the description of a missing
+// file. A missing file has a description for each of its names, because a map may need it in two folders. If `checksum`
+// is kAdImage or kInContainer, only the name tells the files apart.
 CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16string_view name,
                                                const CSystemFid* fid) const
 {
@@ -326,9 +326,9 @@ static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256&
     return packs.FindPackDescByChecksum(checksum, name);
 }
 
-// Returns the file with this checksum and name if it is here. Otherwise, if there is an address, returns what
-// FindByName finds. If that has another address or none, it only counts if it has IsPreferred or IsKnownByPlace(), or
-// if its checksum or the wanted one is not known.
+// Returns the file with this checksum and name if it is here. Otherwise, if there is an address, returns the file that
+// FindByName finds. A file with another address or none only counts if it has IsPreferred or IsKnownByPlace(), or if
+// its checksum or the wanted one is not known.
 static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name,
                                      const CFastString& url)
 {
@@ -340,9 +340,9 @@ static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha
     return isOther ? nullptr : named;
 }
 
-// Finds the file that lies in the folders of this machine where the author has it in theirs, on the disk or in a pack.
-// The file must have the checksum. References of older programs may only say kInContainer: then any version in a pack
-// will do.
+// Finds the file that has the same place in the folders of this machine as in those of the author, on the disk or in a
+// pack. The file must have the checksum. References of older programs may only say kInContainer: then any version in a
+// pack will do.
 static CSystemPackDesc* FindAtSamePlace(CSystemPackManager& packs, const SSystemStdFolders& folders,
                                         const SSha256& checksum, std::u16string_view name)
 {
@@ -362,20 +362,20 @@ CSystemPackDesc* CSystemPackManager::FindByContent(const SSha256& checksum, std:
     return desc ? desc : FindAtSamePlace(*this, *m_StdFolders, checksum, name);
 }
 
-// Which file counts, where a map, replay, macroblock, film, ghost or title names one that several may have:
+// Several files may have the name that a map, replay, macroblock, film, ghost or title gives. Which of them counts:
 //   in the game of another host        what the host tells, and nothing else
 //   in the player's own files          what stood there when the file was saved, until the player changes the file
 //                                      that has this name now: the player goes on working at it
 //   in files of others                 what they were made with, as CUsedFilesRecorder noted it when they were
 //                                      written; then the file of that name with the checksum, wherever it lies
-//   where nobody has these any more    the file of that name that lies here, beside the one that names it
+//   if none of these files is left     the file of that name that lies here, beside the one that names it
 // Copies in memory, and undo, have the very contents of their original (CMemoryCopyContents). Blocks and items, which
 // maps name without checksums, follow the same rows in CInstalledMapItems.
 CSystemPackDesc* CSystemPackManager::ResolvePackDescRef(const SSha256& checksum, std::u16string_view name,
                                                         const CFastString& url)
 {
-    // True if CAuthorFiles has found the file by its name. Then the file may also lie behind a link, which only keeps
-    // it from other players.
+    // True if CAuthorFiles has found the file by its name. The file may then also lie behind a link, because such a
+    // link only keeps the file from other players.
     bool isForFile = false;
     const auto findByName = [&](CAuthorFiles::ESearchStep step) {
         CSystemPackDesc* const found = url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, step) : nullptr;

@@ -14,7 +14,7 @@
 class TiXmlElement;
 
 // Keeps the descriptions of files that players share, and finds these files: in the standard folders, or in the
-// download cache, whose files are named after their checksums. An index spares computing these at each start.
+// download cache, whose files are named after their checksums. An index spares computing the checksums at each start.
 class CSystemPackManager : public CMwNod {
     MW_CLASS(CSystemPackManager, CMwNod)
 
@@ -27,7 +27,8 @@ class CSystemPackManager : public CMwNod {
     // below it.
     void SetStdFolders(const SSystemStdFolders& folders, s32 fileUrlFolderKind = SSystemStdFolders::kRoots);
 
-    // Prefers a file that is here, and among these one outside the cache.
+    // Returns the description of a file with this checksum. A file that is here comes before a missing one, and a file
+    // outside the cache before one inside.
     CSystemPackDesc* FindPackDescByChecksum(const SSha256& checksum, std::u16string_view requiredName = {}) const;
     CSystemPackDesc* FindByName(std::u16string_view name, CFastString url = {}, bool evenIfMissing = true) const;
     CSystemPackDesc* FindByFid(const CSystemFid* fid) const;
@@ -43,8 +44,8 @@ class CSystemPackManager : public CMwNod {
     // Returns the file that a reference in a map, a replay or a profile stands for. The rules are in pack_manager.cpp.
     // The file may not have been downloaded yet. Returns null if the reference is empty.
     CSystemPackDesc* ResolvePackDescRef(const SSha256& checksum, std::u16string_view name, const CFastString& url);
-    // Returns the description of a file, and makes one if there is none yet. For a locator, it is that of the file
-    // whose address the locator has. Takes the checksum anew if the file was replaced.
+    // Returns the description of a file, and makes one if there is none yet. For a locator, returns the description of
+    // the file whose address the locator has. Takes the checksum anew if the file was replaced.
     CSystemPackDesc& GetPackDescForFid(CSystemFid& fid);
     CSystemPackDesc& GetPackDescForNameAndUrl(std::u16string_view name, const CFastString& url,
                                               CSystemFids* folder = nullptr, bool searchStdFolders = false);
@@ -55,8 +56,8 @@ class CSystemPackManager : public CMwNod {
 
     bool RemovePackDesc(CSystemPackDesc& desc); // returns false if the file is in use, or if other code holds `desc`
     bool RemovePackDescsOfFid(const CSystemFid& fid);
-    // Removes the descriptions of files that are not here, but not the first `after` ones that were created. Those in
-    // use or held stay.
+    // Removes the descriptions of files that are not here. The first `after` descriptions that were created stay, and
+    // so do descriptions that are in use or held.
     void RemovePackDescsWithoutFile(u32 after = 0);
     u32 GetCreatedCount() const { return m_CreatedCount; } // how many descriptions were ever created
     void ClearPackDescs();

@@ -141,7 +141,7 @@ TEST_F(PackManager, NoticesThatAFileWasReplaced)
     EXPECT_EQ(desc.Checksum, ComputeSha256("new"));
 }
 
-// Players empty their caches, and packs are closed. Then the file has to be downloaded again.
+// Players empty their caches, and packs are closed. A file that has gone in this way has to be downloaded again.
 TEST_F(PackManager, NoticesThatAFileHasGone)
 {
     Files.Disk.Write("user/Maps/a.tga", "abc");
@@ -365,7 +365,7 @@ TEST_F(PackManager, TrimsOrphansFirstThenLeastRecentlyUsedFiles)
     Describe(u":user:\\Cache\\new.tga").LastUse = { .Year = 2012, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\a.tga").LastUse = { .Year = 2011, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\sub\\old.tga").LastUse = { .Year = 2010, .Month = 1, .Day = 1 };
-    Files.Disk.Write("user/Cache/old.tga"); // has the same name as a file in the sub-folder
+    Files.Disk.Write("user/Cache/old.tga"); // this file has the same name as one in the sub-folder
     Describe(u":user:\\Cache\\old.tga").IsLocked = true;
     Describe(u":user:\\Cache\\locked.tga").IsLocked = true;
     const auto loaded = CSystemArchiveNod::LoadNodFromFid(*Describe(u":user:\\Cache\\loaded.txt").GetFid());
@@ -500,7 +500,7 @@ TEST_F(PackManager, ReferencesAreReadFromEveryVersion)
     EXPECT_EQ(Manager->GetPackDescForUrl("https://S/a/b.Map.Kvz", "Map.Kvz")->Name, u"S\\a\\b.Map.Kvz");
 }
 
-// Maps name files, and a host who plays a map offers these files to others. They must not be private files.
+// Maps name files, and a host who plays a map offers these files to others. Private files must not be among them.
 TEST_F(PackManager, ReferencesFindOnlyFilesInSharedFolders)
 {
     for (const char* name : { "user/Maps/a", "user/Config/a", "user/a" }) Files.Disk.Write(name, "secret");

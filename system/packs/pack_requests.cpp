@@ -1,4 +1,5 @@
-// Requests for shared files, and for the files in shared archives. Both may have to be downloaded first.
+// Requests for shared files, and for the files in shared archives. The shared file or archive may have to be downloaded
+// first.
 #include "core/class_registry.h"
 #include "system/engine.h"
 #include "system/file_kinds.h"

@@ -114,8 +114,8 @@ void CSystemPackManager::NoteFilesUsedBy(const CSystemFid& file, const FContents
     note.Place =
         CUsedFilesRecorder::IsSaveByUser() ? file.GetFullFileName(true) : Read(m_CacheFolder->GetFidByPath(path)).Place;
     for (const auto& content : contents) {
-        // FindOwn must be called before the checksum is read. It may return `content` itself, and updates its checksum
-        // if the file was replaced.
+        // FindOwn must be called before the checksum of `content` is read. FindOwn may return `content` itself, and
+        // then updates the checksum if the file was replaced.
         CSystemPackDesc* const own = FindOwn(content->Name);
         const SNoted& noted =
             note.Contents.emplace_back(SNoted{ content->GetOrComputeChecksum(), content->Name, content->Url,

@@ -6,9 +6,9 @@
 
 class CClassicArchive;
 
-// Notes what a file was made with. Maps name blocks and items without checksums, and their files have no place for
-// these. So the note is stored when a file with the map is written, under the checksum of that file. Then it also
-// counts for copies of the file. SaveNodToFid has an object of this class while it writes a resource file.
+// Notes what a file was made with. Maps name blocks and items without their checksums, and have no place for these.
+// When a file with a map is written, the note is therefore stored in the cache, under the checksum of that file, so
+// that the note also counts for copies. SaveNodToFid has an object of this class while it writes a resource file.
 class CUsedFilesRecorder {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;

@@ -37,15 +37,16 @@ std::optional<CFastStringInt> ZipEntryPath(std::u16string_view name)
     return isUsable && PathSanitize(path, kPathSeparators) == path ? path : u"";
 }
 
-// Decodes a name as UTF-8 or, if it is none, as Latin-1, because older tools write names in a code page of their own.
+// Decodes a name as UTF-8, or as Latin-1 if the bytes are not valid UTF-8, because older tools write names in a code
+// page of their own.
 static CFastStringInt DecodeName(const CFastString& bytes)
 {
     const CFastStringInt name = FromUtf8(bytes);
     return ToUtf8(name) == bytes ? name : WidenLatin1(bytes);
 }
 
-// Returns whether the stream is an archive without files. Such an archive is only the record that ends a directory,
-// which minizip does not find at the start of a stream.
+// Returns whether the stream is an archive without files. Such an archive is only the record that ends a directory.
+// minizip does not find this record at the start of a stream.
 static bool IsEmptyArchive(CClassicBuffer& stream)
 {
     CFastString bytes(22, '\0');

@@ -41,12 +41,12 @@ bool CZipWriter::OpenEntry(const CFastString& name, u64 size, const SDate& date,
         return false;
     constexpr uLong kUtf8Name = 0x800, kMadeByUnix = 3 << 8, kFileForAll = 0100644u << 16;
     const bool isAscii = std::ranges::all_of(name, [](char c) { return u8(c) < 0x80; });
-    // The mark says that a name is UTF-8. Plain ASCII names do not need it. Names that are not valid UTF-8 must not get
-    // it, because other programs could refuse the archive then.
+    // `kUtf8Name` marks a name as UTF-8. Plain ASCII names do not need this mark. Names that are not valid UTF-8 must
+    // not get it, because other programs could refuse the archive then.
     const bool isMarked = !isAscii && FromHostText(name).has_value();
     zip_fileinfo info{ { date.Second, date.Minute, date.Hour, date.Day, date.Month - 1, date.Year }, 0, 0, 0 };
-    // "unzip" garbles marked names, too, unless the entry says that Unix made it. Then "unzip" also takes the
-    // permissions of the file from the entry, so they must be set.
+    // "unzip" garbles marked names, too, unless the entry has `kMadeByUnix`. With `kMadeByUnix`, "unzip" also takes the
+    // permissions of the file from the entry, so the permissions must be set.
     if (isMarked) info.external_fa = kFileForAll;
     return zipOpenNewFileInZip4(m_Zip, name.c_str(), &info, nullptr, 0, nullptr, 0, nullptr, compress ? Z_DEFLATED : 0,
                                 compress ? Z_DEFAULT_COMPRESSION : 0, isPacked, -MAX_WBITS, DEF_MEM_LEVEL,
@@ -71,7 +71,7 @@ CZipWriter::SPacked CZipWriter::Pack(std::span<const u8> content)
     if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY) != Z_OK)
         throw std::bad_alloc();
     file.Bytes.resize(deflateBound(&stream, file.Size));
-    stream.next_in = const_cast<u8*>(content.data()); // zlib only reads it
+    stream.next_in = const_cast<u8*>(content.data()); // zlib only reads the content
     stream.avail_in = file.Size;
     stream.next_out = file.Bytes.data();
     stream.avail_out = u32(file.Bytes.size());

@@ -5,7 +5,7 @@
 // returns the path as archives write it: in UTF-8, with '/' as separator
 CFastString ToZipName(const CFastStringInt& path);
 
-// Makes a zip archive in memory. It refuses contents that are too large for CZipReader.
+// Makes a zip archive in memory. Refuses contents that are too large for CZipReader.
 class CZipWriter {
 public:
     CZipWriter();
@@ -14,11 +14,11 @@ public:
 
     // Adds a file with the current date.
     bool AddFile(const CFastString& name, std::span<const u8> content, bool compress = true);
-    // Contents that are compressed before they are added, for example by other threads. They all get the same date, so
-    // that the same files give the same archive, byte for byte.
+    // A file's content that is compressed before it is added, for example by another thread. All such files get the
+    // same date, so that the same files give the same archive, byte for byte.
     struct SPacked {
         std::vector<u8> Bytes;
-        u32 Size = 0, Checksum = 0; // of the unpacked content
+        u32 Size = 0, Checksum = 0; // size and checksum of the unpacked content
     };
     static SPacked Pack(std::span<const u8> content);
     bool AddPacked(const CFastString& name, const SPacked& file);

@@ -18,7 +18,8 @@ CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app);
 
 CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds);
 
-// StartBuddySwitch makes a player in a list a friend, or ends the friendship if there is one. StartFavouriteSwitch does
-// so for favourite servers. Both run in the background, one at a time: a call while another one runs does nothing.
+// StartBuddySwitch makes a player in a list a friend, or ends the friendship if there is one. StartFavouriteSwitch adds
+// a server in a list to the favourites, or removes it from them. Only one such change runs in the background at a time:
+// until it has ended, further calls of the two functions do nothing.
 void StartBuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player);
 void StartFavouriteSwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> server);

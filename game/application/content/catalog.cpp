@@ -47,8 +47,8 @@ bool IsHidden(CSystemFid& fid)
            ReadHeaderChunk(fid, 0x0301C001, mark) && mark > 0;
 }
 
-// Returns the page of the catalogue for `article`. For items and macroblocks that lie below the folder of their
-// collection, it is the path from there to their own folder.
+// Returns the page of the catalogue for `article`. If an item or macroblock lies below the folder of its collection,
+// the page is the path from the collection's folder to the folder of the file.
 CFastString GetPageName(const CGameCtnArticle& article, CSystemFids& scanned)
 {
     const bool followsFolders = article.IsMacroBlock() || article.IsPlaceableItem();
@@ -159,7 +159,8 @@ static bool HaveModelFilesChanged()
 void ReleaseModelsIfChangedOnDisk(const CGameCtnApp& app, const CGameCtnChallenge& nextMap)
 {
     if (!HaveModelFilesChanged()) return;
-    // Releases the models that the map still holds from its last start. A map with a grid is open, and keeps them.
+    // Releases the models that the map still holds from its last start. A map with a grid is open, and keeps its
+    // models.
     if (!nextMap.Grid)
         for (const auto& item : nextMap.AnchoredObjects) item->ObjectInfo = nullptr;
     for (const auto& chapter : app.GlobalCatalog->Chapters)

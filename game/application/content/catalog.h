@@ -8,14 +8,14 @@ class CGameCtnChallenge;
 class CGameCtnChapter;
 class CSystemFid;
 
-// Fills the catalogue with a chapter for each collection that the application was given. If it was given none, takes
-// those in the data folder, unless `UseListedCollectionsOnly` is set. A chapter gets articles for the blocks and items
-// in the collection's folders, and for the user's own.
+// Fills the catalogue with a chapter for each collection that the application was given. If the application was given
+// none, takes the collections in the data folder, unless `UseListedCollectionsOnly` is set. A chapter gets articles for
+// the blocks and items in the collection's folders, and for the user's own.
 void BuildCatalog(CGameCtnApp& app);
 void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter);     // reads the chapter's folders again
 void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files); // adds the blocks and items among `files`
-// Sets the page of the inventory on which the article stands. For items and macroblocks in the user's folder of their
-// collection, it is named after the folders below that one.
+// Sets the page of the inventory on which the article stands. If an item or macroblock lies below the user's folder for
+// its collection, the page is the path from that folder to the folder of the file.
 void SetPageByFolder(CGameCtnArticle& article);
 // Releases all models of the user if one of their files has changed, so that they are read again for the `nextMap` map.
 // Players can export their models anew while the game is running.

@@ -183,8 +183,8 @@ TEST_F(CatalogFiles, CanHideAnItem)
     const std::string path = "app/GameData/Own/Lamp.kvz";
     SaveItem(own, u"Lamp.kvz", new CGameCtnObjectInfo, "Lamp", "Moon");
     std::string file = Files.Disk.Read(path);
-    // The position in the file at which the header's table of chunks begins: their number, then the id and size of
-    // each. The bytes of the chunks follow the table.
+    // The position in the file at which the header's table of chunks begins. The table holds the number of chunks, then
+    // the id and size of each chunk. The bytes of the chunks follow the table.
     constexpr size_t kTable = 17;
     const auto word = [&](size_t at) {
         u32 value;
@@ -223,8 +223,8 @@ TEST_F(CatalogFiles, UnlistedCollectionsAreSkippedUntilAdded)
     EXPECT_FALSE(AddOrRefreshCollectionChapter(*App, nullptr));
 }
 
-// Macroblocks of older programs contain a name, and copies of a file contain the same one. So the name does not
-// identify them.
+// The name inside a macroblock of an older program does not identify the macroblock, because copies of the file contain
+// the same name.
 TEST_F(CatalogFiles, MacroblocksAreIdentifiedByTheirPaths)
 {
     SaveCollection("Moon", {});

@@ -264,8 +264,7 @@ TEST_F(Content, ScriptFoldersAreSearchedInOrder)
         CSystemFid* const file = FindScriptFile(*app, u"Modes", name);
         return file ? ToUtf8(file->GetFullFileName(true)) : "";
     };
-    // From the place that is searched last to the one that is searched first: each new file is found before the former
-    // ones.
+    // `places` begins with the folder that is searched last, so that each new file is found before the former ones.
     const std::pair<const char*, const char*> places[] = {
         { "user/Scripts/Modes/T/X.Script.txt", ":user:\\Scripts\\Modes\\T\\X.Script.txt" },
         { "user/Scripts/Modes/X.Script.txt", ":user:\\Scripts\\Modes\\X.Script.txt" },

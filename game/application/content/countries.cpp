@@ -45,7 +45,7 @@ static std::optional<SGameCountry::SSkin> ReadSkin(const TiXmlElement& element, 
     return skin;
 }
 
-// Returns the newest file with this name. Among files of the same age, it is the first one.
+// Returns the newest file with this name. Among files of the same age, returns the first one.
 static CSystemFid* FindNewest(std::initializer_list<CSystemFids*> folders, std::u16string_view name)
 {
     CSystemFid* newest = nullptr;

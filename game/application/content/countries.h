@@ -25,7 +25,7 @@ class CGameCountries {
 public:
     void Load(); // from "NationsList.xml" in the shared folder or the data folder, whichever is newer
 
-    // Countries and their skins. Null if there is none.
+    // The following functions return null if there is no such country or skin.
     const SGameCountry* FindCountry(std::u16string_view zonePath) const;
     const SGameSkinRef* FindCountrySkin(std::u16string_view zonePath, const SGameCtnIdentifier& model) const;
     const SGameSkinRef* FindSkinInCountries(std::u16string_view name, const SGameCtnIdentifier& model) const;

@@ -12,10 +12,9 @@ class CSystemFid;
 class CSystemPackDesc;
 
 // The blocks and items that come with a map, because the map's file has only their names. If the user is a guest on a
-// server, the server tells which files these are. Otherwise the map itself does: CGameCtnChallenge::CustomContents.
-// As long as this object lives, these blocks and items replace those that the user has under the same names. All their
-// files lie in kFolderOfMapItems, under the paths that they had where they were made, so that an item finds its mesh
-// there.
+// server, the server tells which files these are. Otherwise the map itself tells: CGameCtnChallenge::CustomContents. As
+// long as this object lives, these blocks and items replace those that the user has under the same names. The files lie
+// in kFolderOfMapItems, under the paths that they had where they were made, so that an item finds its mesh there.
 class CInstalledMapItems {
 public:
     CInstalledMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map);
@@ -43,8 +42,8 @@ private:
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
         bool UserHasSameFile;     // the user has this very file under the same path
-        bool IsFromMacroblock;    // ignored if the catalogue has a block or item of this name
-        bool IsAddedByThisObject; // false: another CInstalledMapItems has placed the file there
+        bool IsFromMacroblock;    // true: the file is ignored if the catalogue has a block or item of the same name
+        bool IsAddedByThisObject; // false: another CInstalledMapItems has placed the file in kFolderOfMapItems
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isFromMacroblock);
     bool HasSameModelFiles(const SFile& file, const CGameCtnArticle& own) const;

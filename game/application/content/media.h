@@ -8,13 +8,13 @@ class CSystemPackDesc;
 
 // The media that the user can choose from: avatars, and the music, images and sounds for menus and maps.
 
-// Fills the lists of music, images, sounds and skins anew. ScanAvatars does so for avatars.
+// ScanUserMedia fills the lists of music, images, sounds and skins anew. ScanAvatars fills the list of avatars anew.
 void ScanUserMedia(CGameCtnApp& app);
 void ScanAvatars(CGameCtnApp& app);
 
-// A new file for one of the lists, with its content if that is known. The functions return false if they do not take
-// it, with the reason in `error` if there is one to tell. A file that is already in the list counts as taken only with
-// `SucceedsIfListed`.
+// A new file for one of the lists, with its content if that is known. The functions below return false if they do not
+// take the file, and write the reason to `error` if there is one to tell. A file that is already in the list counts as
+// taken only with `SucceedsIfListed`.
 struct SNewMedia {
     CSystemFid& File;
     CSystemPackDesc* Desc = nullptr;
@@ -32,7 +32,7 @@ CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known = nul
 // Writes the web address of a content into a ".loc" file beside the content's own file, which may still be missing.
 void SaveLocator(CSystemPackDesc& desc, const CFastString& url);
 // Returns `named`, unless `url` is given and `named` is a loose file without a web address, such as the player's own.
-// This need not be the file at `url`, so another content of the same name is returned, whose file comes from there.
+// Such a file need not be the one at `url`, so another content of this name is returned, whose file comes from there.
 CSystemPackDesc& PreferUrlToOwnFile(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
 bool IsLocatorOfPresentFile(const CSystemFid& file);
 

@@ -7,9 +7,9 @@
 
 class CGameCtnApp;
 
-// Scripts such as game modes and map types. They are named by a path, which is looked up in these folders, one after
-// the other: the root folder of the user and of the data, "Scripts\", the folder of the context in there, such as
-// "Scripts\Modes\", and the folder of the title in that one.
+// Scripts such as game modes and map types. A script is named by a path, which is looked up in these folders, one after
+// the other: the root folder of the user and of the data, "Scripts\", the context's folder in "Scripts\", such as
+// "Scripts\Modes\", and the title's folder in the context's folder.
 
 struct SScriptFolders {
     CFastStringInt OfContext, OfTitleInContext; // below "Scripts\"
@@ -20,9 +20,9 @@ SScriptFolders GetScriptSearchFolders(const CGameCtnApp& app, std::u16string_vie
 CSystemFid* FindScriptFile(const CGameCtnApp& app, std::u16string_view context, std::u16string_view name);
 CMwNodRef<CPlugFileTextScript> LoadScriptFile(const CGameCtnApp& app, std::u16string_view context,
                                               std::u16string_view name);
-// Returns the path of a script without its ending, relative to the folder of the context if it lies there, or else to
-// "Scripts\". Outside of "Scripts\", the path is `name`. Returns nothing if there is no such script, or if
-// `mustBeOfTitle` is set and the script is not in the title's folder.
+// Returns the path of a script without its ending, relative to the folder of the context if the script lies there, or
+// else to "Scripts\". If the script lies outside of "Scripts\", the path is `name`. Returns nothing if there is no such
+// script, or if `mustBeOfTitle` is set and the script is not in the title's folder.
 std::optional<CFastStringInt> GetScriptRelativeName(const CGameCtnApp& app, std::u16string_view context,
                                                     std::u16string_view name, bool mustBeOfTitle);
 // Lists the scripts in the folder `context` of "Scripts\", and in the title's folder in there. Leaves out all other

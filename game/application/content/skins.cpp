@@ -54,8 +54,8 @@ struct SSkinFile {
     SSkinClass Class, Located; // `Located`: if the file is a locator, the class of the file that it names
 };
 
-// Returns the folder below "Skins\" in which the file lies. For a file in the cache, it is the folder that the
-// content's name tells.
+// Returns the folder below "Skins\" in which the file lies. For a file in the cache, takes the folder from the
+// content's name.
 CFastStringInt GetFolderOfFile(const CSystemFid& file, const CSystemPackDesc& desc)
 {
     CFastStringInt path;
@@ -92,7 +92,7 @@ public:
     }
 
 private:
-    // Returns the articles whose skin folder is `folder` or one above it, in their order.
+    // Returns the indices of the articles whose skin folder is `folder` or one above it, in ascending order.
     std::vector<u32> FindIndices(std::u16string_view folder) const
     {
         std::vector<u32> indices;
@@ -138,7 +138,7 @@ bool Install(CSystemFid& file, CSystemPackDesc* known, std::span<const CSkinnedA
 }
 
 // Calls `take` for each file in the folder `path` and below it: first for the game's own files, then for the user's.
-// Closed packs leave the names of their files behind, which are left out.
+// Leaves out the files of closed packs, of which only the names are left.
 void ForEachFile(s32 kind, const CFastStringInt& path, auto take)
 {
     for (const auto place : { SSystemStdFolders::kInData, SSystemStdFolders::kOfUser }) {

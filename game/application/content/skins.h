@@ -13,10 +13,11 @@ void ScanSkinsAndMusics(CGameCtnApp& app);
 
 // Looks for the skins of one article again, because its folder may have changed.
 void RefreshSkins(CGameCtnApp& app, CGameCtnArticle& article);
-bool IsSkinUnobtainable(const CSystemPackDesc& skin); // true: its file is gone, and no address is known to get it from
+// Returns true if the skin's file is gone, and no address is known to get the file from.
+bool IsSkinUnobtainable(const CSystemPackDesc& skin);
 
-// Adds a new skin file, with its content if that is known, to those articles of `chapter` that can wear it, or of all
-// chapters if it is null. Returns false if `file` is only the locator (the ".loc" file with the web address) of a file
-// that is here, because that file is used instead.
+// Adds a new skin file, with its content if that is known, to those articles of `chapter` that can wear the skin, or of
+// all chapters if `chapter` is null. Returns false if `file` is only the locator (the ".loc" file with the web address)
+// of a file that is here, because that file is used instead.
 bool InstallSkinFile(CGameCtnApp& app, CSystemFid& file, CSystemPackDesc* desc = nullptr,
                      CGameCtnChapter* chapter = nullptr);

@@ -48,7 +48,7 @@ private:
         SMapIdentity Identity;
         CMwNodLink<CSystemFid> File;
         std::vector<CGameCtnChallenge::SCourseFile> FilesWithSameCourse;
-        bool IsCourseModified; // since the last save; the map's identity is then not restored
+        bool IsCourseModified; // true: this course was not saved, so the map's identity is not restored
     };
     std::vector<SKeptResults> m_KeptResults;
 };

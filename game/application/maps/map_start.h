@@ -10,7 +10,8 @@ CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
                                  SLightMapRequest lightMap = {});
 
 // Makes `map` the current map for an editor. The blocks that follow from others, such as clips and pylons, are made
-// anew, and change with the others from now on. For players, they come ready from the map's file if it holds them.
+// anew, and change with the others from now on. For players, such blocks come ready from the map's file if it holds
+// them.
 void SetCurrentChallengeForEditor(CGameCtnApp& app, CGameCtnChallenge& map);
 
 // Does the same as StartChallengeMinimal for an editor or a playground, which begins next. `tips` are only for players.

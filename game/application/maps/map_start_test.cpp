@@ -174,7 +174,7 @@ TEST_F(MapStart, StereoscopyIsActiveInEachMap)
         CScene3d& scene = *App->GameScene->GetScene();
         ASSERT_EQ(scene.GetFxRoot(), effects.Get());
         EXPECT_TRUE(effects->GetIsActive() && Viewport.Stereo.IsEffectActive) << round;
-        scene.RefreshFx();         // new display settings do this, too
+        scene.RefreshFx();         // also called when the display settings change
         scene.SetFxEnabled(false); // as most editors do
         EXPECT_FALSE(effects->GetIsActive());
         scene.SetFxEnabled(true);

@@ -133,9 +133,9 @@ void CRunningMap::BindVariables()
     if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_VariablesId);
 }
 
-// Takes the player's variables from the map. They are stored under the id that the map had in BindVariables. If the map
-// has another id now, copies them to the new id. If it has another id or none, deletes those under the former id,
-// unless a file in the list of maps still has that id.
+// Takes the player's variables from the map. The variables are stored under the id that the map had in BindVariables.
+// If the map has another id now, copies the variables to the new id. If the map has another id or none, deletes the
+// variables under the former id, unless a file in the list of maps still has that id.
 void CRunningMap::ReleaseVariables()
 {
     CScriptTraitStorage* const variables = std::exchange(Map->GetScriptTraits()->Persistent, nullptr);

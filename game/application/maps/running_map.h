@@ -14,15 +14,16 @@ class CInstalledMapItems;
 class CSystemPackDesc;
 struct SGameCtnMapOverrides;
 
-// Returns the mods and the music that the server gives to maps. If it gives no mods, those of the title count.
+// Returns the mods and the music that the server gives to maps. If the server gives no mods, those of the title count.
 SGameCtnMapOverrides GetMapOverrides(const CGameCtnApp& app);
 
-// Returns the variables that scripts keep with the player. Each title has its own. Null without a profile.
+// Returns the variables that scripts keep with the player. Each title has its own variables. Returns null without a
+// profile.
 CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* profile);
 
 // The current map, while it is played, edited or only shown. CGameCtnApp::SetChallenge creates and destroys this
-// object. As long as it lives, the map has its grid, its models and the variables that scripts keep for it with the
-// player. Its destructor also destroys the scene of the map.
+// object. As long as this object lives, the map has its grid, its models and the variables that scripts keep for it
+// with the player. The destructor also destroys the scene of the map.
 class CRunningMap {
 public:
     CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isForEditor);

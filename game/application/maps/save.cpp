@@ -71,8 +71,9 @@ void NoteSaved(const CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file)
     GetChallengeInfoForFile(app, file);
 }
 
-// A map gets a new identity if it is renamed, if its course has changed, or if it is not validated. If it is saved
-// again in a file that already holds the same course, it gets the id that it had there, because players know it.
+// A map gets a new identity if it is renamed, if its course has changed, or if it is not validated. If the map is saved
+// again in a file that already holds the same course, it gets the id that it had in that file, because players know
+// that id.
 void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSystemFid& file, bool isRenamed)
 {
     const bool isSame = map.Identifier.Id.IsAssigned() && map.IsValidated() && !map.IsCourseModified;

@@ -43,7 +43,7 @@ static void SetUpView(CHmsViewport& viewport, const CScene3d& scene, const CGame
                       const CHmsLightMap* lightMap, u32 shadowMode)
 {
     const CGameCtnDecorationMood& mood = *map.Decoration->DecoMood;
-    // light maps contain ambient occlusion; only without a light map, or with one of level 3, the viewport computes it
+    // Light maps contain ambient occlusion. The viewport only computes it if there is no light map, or one of level 3.
     viewport.HmsAmbientOcc = nullptr;
     if (!lightMap)
         viewport.HmsAmbientOcc = mood.HmsAmbientOcc ? mood.HmsAmbientOcc : new CHmsAmbientOcc;

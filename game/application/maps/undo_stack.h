@@ -8,15 +8,15 @@ class CGameCtnApp;
 struct SMapExtrasChange; // defined in game/map_editor/tools/map_extras.h
 
 // The states of the edited map, with all that undo restores. The map's editor pushes a state before its first change
-// and after each change. For undo and redo, it changes its map into the restored state.
+// and after each change. For undo and redo, the editor changes its map into the restored state.
 class SGameCtnChallengeUndoStack {
 public:
-    static constexpr size_t kMaxStates = 100; // beyond this, the oldest is dropped
+    static constexpr size_t kMaxStates = 100; // the oldest state is dropped when there are more
 
     explicit SGameCtnChallengeUndoStack(const CGameCtnApp& app) : m_App(app) {}
 
-    void Reset(); // call it for a new current map; drops the states of another one
-    // Call it when an editor begins that must not undo the steps of the former one.
+    void Reset(); // call it for a new current map; drops the states of any other map
+    // Call it when an editor begins that must not undo the steps of the former editor.
     void ResetCounts();
     void Clear();
 
@@ -28,13 +28,14 @@ public:
     // Returns the changes that the next undo takes back, or that the next redo makes again, in the order in which they
     // were first made.
     const FMapExtrasChanges& GetMapExtrasChanges(bool back) const;
-    // Returns null, and changes nothing, if there is no such state, or if it cannot be read.
+    // Returns the state before the current one, or after it if `back` is false. Returns null, and changes nothing, if
+    // there is no such state, or if it cannot be read.
     CMwNodRef<CGameCtnChallenge> RestoreState(bool back);
     void OnRestored(); // to be called when the map has taken over the restored state
 
-    // The results on a course, such as medals, are kept with its state, and restored with it.
+    // The results on a course, such as medals, are kept with the state of the map, and restored with it.
     void KeepCourseResults(); // call it before the map forgets its results
-    // Call it when only the rules of the map have changed, before the map forgets its results. They come back
+    // Call it when only the rules of the map have changed, before the map forgets its results. The results come back
     // with the former rules. A call of OnRestored has to follow.
     void OnRulesChanged();
     // Gives the map the results that belong to the restored state. Call it after the map has forgotten its own results.
@@ -62,9 +63,10 @@ private:
     void StoreResults();
 
     std::deque<SState> m_States;
-    // Both count from the last reset. States are dropped when there are too many.
+    // The number of the current state, and how many states were dropped because there were too many. Both numbers count
+    // from the last reset.
     size_t m_CurrentStateNumber = 0, m_DroppedCount = 0;
-    // Whether the map is in the present state, is on the way back to it, or was changed since.
+    // Whether the map is in the state m_CurrentStateNumber, is on the way back to it, or was changed since.
     enum class EPlace { Here, Returning, Away } m_Place = EPlace::Away;
     SMapRules m_Rules; // the rules under which the map got its results
 };

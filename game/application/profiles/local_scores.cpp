@@ -22,7 +22,7 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
 {
     if (map.IsFolder()) return;
     map.SetPlayerRecord(nullptr);
-    // Removes players who are gone, or have driven the map only in another title.
+    // Removes the scores of players who are gone, or have driven the map only in another title.
     std::erase_if(map.SoloScores,
                   [&](const auto& score) { return !FindLocalScore(FindPlayerProfile(app, score->Login), map); });
     // If the player has at least a gold medal, SetPlayerRecord adds the author's time to the scores of a race map. If

@@ -30,7 +30,7 @@ static double ListScores(u32 count)
         app->PlayerProfiles.push_back(profile);
     }
     app->Game.Profile = app->PlayerProfiles[0].Get();
-    // called before the measurement, so that the measured call need not get memory from the system
+    // The first call gets memory from the system, so that the measured call need not.
     RefreshChallengeInfos(*app);
     for (const auto& map : MapInfoCache().GetInfos()) static_cast<CGameCtnChallengeInfo&>(*map).ReleaseScores();
     const double time = MeasureProcessorTime([&] { RefreshChallengeInfos(*app); });

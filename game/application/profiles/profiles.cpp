@@ -59,7 +59,7 @@ template <class T> static CMwNodRef<T> Read(std::unique_ptr<CClassicBuffer> cont
     return NodAs<T>(nod.Get());
 }
 
-// Loads the script variables that belong to no title. They are in a file beside the profile.
+// Loads the script variables that belong to no title, from a file beside the profile.
 static void LoadScriptTraits(CGamePlayerProfile& profile)
 {
     CSystemFid* const file = FindFile(profile.ProfileName, kScriptEnding, false);
@@ -75,7 +75,8 @@ static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
     const CFastString fileName = ToUtf8(file.FileName);
     const size_t length = fileName.size() - std::min(fileName.size(), std::string_view(kEnding).size());
     const CFastString name = fileName.substr(0, length);
-    // Ignores a file in another place, such as a backup: it would be saved over the player's own profile.
+    // Ignores a file that does not lie directly in the folder of the profiles, such as a backup: it would be saved over
+    // the player's own profile.
     if (!EqualsNoCase(fileName.substr(length), kEnding) || FindFile(name, kEnding, false) != &file) return {};
     const FProfile profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
     // Ignores a profile with parts that only a newer program can read, because it could not be saved here.
@@ -211,9 +212,9 @@ CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view n
     return found == app.PlayerProfiles.end() ? nullptr : found->Get();
 }
 
-// Returns the profile with this nickname, or else the one whose file name is made from its letters. Only the nickname
-// counts if it has no such letters, as "***", or if it is so long that the file name only has its beginning, which
-// other nicknames may share.
+// Returns the profile with this nickname, or else the profile whose file name is made from the letters of `nickName`.
+// Only the nickname counts if `nickName` has no such letters, as "***", or if it is so long that a file name only has
+// its beginning, which other nicknames may share.
 CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStringInt& nickName)
 {
     const auto found = std::ranges::find_if(app.PlayerProfiles, [&](const FProfile& profile) {
@@ -309,8 +310,8 @@ static void ApplySettings(CGameCtnApp& app, CGamePlayerProfile& profile)
 
 // The current profile.
 
-// Gives `player`, the local player, the login, name, skins and other data of the profile. If this is another player
-// than before, the data that only the master server knows is requested again.
+// Gives `player`, the local player, the login, name, skins and other data of the profile. If the login changes, the
+// data that only the master server knows is requested again.
 static void ShowAsLocalPlayer(const CGameCtnApp& app, CGamePlayerInfo& player, CGamePlayerProfile& profile)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();

@@ -5,10 +5,10 @@
 
 class CGameCtnApp;
 
-// The profiles of this machine's players. They are saved in files that other users of the computer cannot read, and
-// that are named after `ProfileName`.
+// The profiles of this machine's players. Each profile is saved in a file that other users of the computer cannot read,
+// and that is named after its `ProfileName`.
 
-void LoadPlayerProfiles(CGameCtnApp& app); // the one that was saved last comes first
+void LoadPlayerProfiles(CGameCtnApp& app); // the profile that was saved last comes first
 std::vector<CFastString> ListUnreadableProfiles(const CGameCtnApp& app);
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name);
 CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStringInt& nickName);
@@ -25,14 +25,14 @@ void RemoveUnsavedProfiles(CGameCtnApp& app);
 // Makes `profile` the current one; null: nobody's profile is current then. Saves the former one.
 void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // Applies the current profile everywhere, also in a running game: input bindings, settings, script variables, scores,
-// campaigns, ranks, and how other players see this one. SetCurrentProfile does this. Call it when the profile has
-// changed: by a sign-in, a title, or what the player has done at another computer.
+// campaigns, ranks, and how other players see this one. SetCurrentProfile calls this function. Other code calls it when
+// the profile has changed: by a sign-in, a title, or what the player has done at another computer.
 void ApplyCurrentProfile(CGameCtnApp& app);
 // Makes `profile` the current one, also for the next start of the program.
 void SetAndRememberProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
-// Makes the profile current that the command line names. If there is none, creates one with `NoSave`.
+// Makes the profile from the command line the current one. If there is no such profile, creates one with `NoSave`.
 void CreateDefaultCurrentProfile(CGameCtnApp& app);
-CFastStringInt GetCommandLineNickName(const CGameCtnApp& app); // from the command line; empty: none
+CFastStringInt GetCommandLineNickName(const CGameCtnApp& app); // an empty text if the command line names no profile
 
 // Makes the profile forget its account, so that the player can sign in with another one. The account itself is not
 // deleted.

@@ -118,7 +118,7 @@ TEST_F(Profiles, NamedOnTheCommandLineAreCreatedOnce)
 }
 
 // A profile is found by its nickname in any alphabet, or by a name that leads to the same file, such as "one lee" for
-// "One Lee". A nickname with one letter more finds none.
+// "One Lee". A nickname with one letter more finds no profile.
 TEST_F(Profiles, AreFoundByTheirNickNameInAnyAlphabet)
 {
     for (const char16_t* name : { u"Александр", u"Søren", u"One Lee" }) Create(name);
@@ -214,7 +214,7 @@ TEST_F(Profiles, OfANewerProgramAreNeitherUsedNorReplaced)
     EXPECT_EQ(Program.Disk.Read(path), newer);
 }
 
-// Both programs use the same profile. One of them may run on another computer that shares the folder.
+// Two programs use the same profile. One of them may run on another computer that shares the folder.
 TEST_F(Profiles, MergeTheResultsOfTwoPrograms)
 {
     // Sets a variable as scripts do.

@@ -14,8 +14,8 @@ void CGameEditorAnim::CopyPose()
     Notice(u"Pose copied.", White);
 }
 
-// Pastes only `joints`, which were selected when the pose was copied. Each limb among them then bends: its hand or foot
-// goes where it was in the copied pose if it is one of `joints`, and stays where it is otherwise.
+// Pastes only `joints`, which were selected when the pose was copied. A limb with such a joint then bends: if its hand
+// or foot is one of `joints`, the hand or foot goes where it was in the copied pose, otherwise it stays where it is.
 static void PasteJoints(SPlugAnimPose& pose, const SPlugAnimPose& copied, std::span<const u32> joints,
                         const CPlugSkel& skel)
 {

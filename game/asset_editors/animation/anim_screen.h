@@ -11,8 +11,8 @@ class CGameEditorAnim;
 void FillNames(CControlListCard* list, CControlListItems& items, const std::vector<CFastString>& names,
                u32 selectedInNewRows, const CRowCall& select);
 
-// The buttons and lists of CGameEditorAnim, and those that its clip editor needs. They come from a file. Controls that
-// are missing in the file are left out.
+// The buttons and lists of CGameEditorAnim and its clip editor, loaded from a file. Controls that are missing in the
+// file are left out.
 class CAnimScreen {
 public:
     explicit CAnimScreen(CGameEditorAnim& editor);

@@ -11,9 +11,9 @@
 
 #include <algorithm>
 
-// Call it after a command has changed keys. If poses have changed, root motion and camera will be made anew
-// from them. If the user has changed the root motion or the camera, that track stays as it is until the poses change
-// again, unless it has no keys left.
+// Called after the user has changed keys in `changedLayer`. If poses have changed, root motion and camera will be made
+// anew from the poses. If the user has changed the root motion or the camera, that track stays as it is until the poses
+// change again, unless it has no keys left.
 void CGameEditorAnimClip::UpdateOldTrackMarks(ELayer changedLayer)
 {
     if (changedLayer <= ELayer::EffectorLayer)
@@ -209,7 +209,7 @@ bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source,
     imported.Skel = clip->Skel;
     imported.CreateCurves(*skel);
     imported.JointWeights.assign(skel->GetJointCount(), 1);
-    imported.Looping = clip->Looping; // stays as it was, because motion files do not tell whether they loop
+    imported.Looping = clip->Looping; // the clip keeps its value, because motion files do not tell whether they loop
     imported.Params = source.Params;
     const auto getTime = [&](u32 frame) { return float(frame) * float(source.Timing.PeriodMs) / 1000; };
     const u32 frameCount = retargeting.GetFrameCount();
@@ -238,8 +238,8 @@ u16 CGameEditorAnimClip::GetStdJoint(u32 stdJoint) const
     return GetSkel() ? ::GetStdJoint(*GetSkel(), stdJoint) : kNoJoint;
 }
 
-// Selects the joints that the rule for a left click on the hovered joint names. With `alsoOfRightClick`, adds those of
-// the rule for a right click.
+// Selects the joints in the rule for a left click on the hovered joint. With `alsoOfRightClick`, adds the joints in the
+// rule for a right click.
 void CGameEditorAnimClip::SelectRuleJointsOfHovered(bool alsoOfRightClick)
 {
     const u32 hovered = m_Gizmos ? m_Gizmos->GetHoveredIndex() : kNothingPicked;

@@ -40,8 +40,8 @@ void CGameEditorAnimClip::Update(u32 timeMs, float period)
     if (!m_IsPosing && State.Options.JointLimits) State.Edited.Pose.ApplyJointLimits(*GetSkel(), kLimitsInAFrame);
 }
 
-// Takes the undo states for changes of options and time. They are only noticed afterwards, because many places change
-// them: buttons, members and the time line.
+// Takes the undo states for changes of options and time. Such changes are only noticed afterwards, because many places
+// make them: buttons, members and the time line.
 void CGameEditorAnimClip::TrackOptionsAndTimeForUndo()
 {
     if (m_Screen.TimeLine && m_Screen.TimeLine->IsDragging()) return TrackTimeLineDragForUndo();
@@ -112,15 +112,15 @@ SAnimClipMoment CGameEditorAnimClip::Sample() const
     return now;
 }
 
-// Takes over what the clip has at the present time. What the user has made of a pose or a key stays until the clip has
-// another value there.
+// Takes over the values of the clip at the present time into `State.Edited`. A value that the user has edited there
+// stays until the clip's value changes.
 void CGameEditorAnimClip::UpdateEditedFromClip()
 {
     if (!GetClip() || !GetSkel()) return;
     SAnimClipMoment now = Sample();
     SAnimClipMoment& edited = State.Edited;
     if (!now.Pose.Equals(m_LastFrameSample.Pose))
-        // not a copy of now.Pose: EvalPose lets limbs with an effector keep the Iks that edited.Pose has for them
+        // edited.Pose is not copied from now.Pose: EvalPose lets limbs with an effector keep their Iks in edited.Pose
         GetClip()->EvalPose(*GetSkel(), State.Time, &edited.Pose);
     if (!(now.RootMotion == m_LastFrameSample.RootMotion)) edited.RootMotion = now.RootMotion;
     if (!(now.Auxiliary == m_LastFrameSample.Auxiliary)) edited.Auxiliary = now.Auxiliary;

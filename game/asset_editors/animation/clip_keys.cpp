@@ -93,7 +93,8 @@ static GmTransQuat GetEffector(const SPlugAnimEditionClip& clip, u32 channel, fl
     return clip.EffectorOffsets.List[channel].Target.EvalOffset(time, clip.Looping ? clip.Duration : -1);
 }
 
-// Does nothing unless the hips are the first channel: they are changed first, because they carry the others along.
+// Does nothing unless the hips are the first channel: the hips must be changed first, because they carry the other
+// joints along.
 void AddEffectorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel, float time, const SPlugAnimPose& pose)
 {
     constexpr u32 kEffectorCount = 5;

@@ -5,7 +5,7 @@
 #include <functional>
 
 // Functions of the clip editor for the keys of a clip. `skel` is the skeleton that the clip names. The head, and the
-// joint on the other side for each joint, are known only if it has a Setup.
+// joint on the other side for each joint, are known only if `skel` has a Setup.
 
 inline constexpr float kLeastKeyGap = 0.002f; // in seconds, between a moved key and its neighbours
 
@@ -20,8 +20,9 @@ void MirrorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel);
 void AddEffectorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel, float time, const SPlugAnimPose& pose);
 void CopyEffectorKeys(SPlugAnimEditionClip& clip, float from, float to);
 
-// Replaces the keys of the root motion: one every 0.1 s, on the ground below the hips. `findGround` finds it in the
-// space of the character. A clip of more than an hour gets no keys, because such a duration comes from a damaged file.
+// Replaces the keys of the root motion: one every 0.1 s, on the ground below the hips. `findGround` finds the ground in
+// the space of the character. A clip of more than an hour gets no keys, because such a duration comes from a damaged
+// file.
 void MakeRootMotionKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel,
                         const std::function<GmVec3(const GmVec3& hips)>& findGround);
 // Replaces the keys of the camera: one at each time at which the first joint has a key. The camera looks where the head

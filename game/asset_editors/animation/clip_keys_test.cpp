@@ -21,7 +21,7 @@ TEST(ClipKeys, CannotMovePastTheirNeighbours)
         clip.ClearKeys(layer);
         for (u32 channel = 0; channel < 5; ++channel)
             for (const float time : { 1.f, 2.f }) clip.AddChannelKey(layer, channel, time, {});
-        clip.EffectorOffsets.List[3].Target.PosZ->AddKey(1.5f, 0); // this curve has one key more
+        clip.EffectorOffsets.List[3].Target.PosZ->AddKey(1.5f, 0); // this curve has one key more than the others
         clip.Joints.List[3].Target.PosZ->AddKey(1.5f, 0);
         const auto curves = clip.GetCurves(layer);
         const struct {

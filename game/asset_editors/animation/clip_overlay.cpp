@@ -17,7 +17,7 @@ namespace {
 
 constexpr GmVec4 kWhite{ 1, 1, 1, 1 }, kPink{ 1, 0.5f, 1, 1 }, kYellow{ 1, 1, 0, 1 };
 
-// The first index is whether the handle is selected, the second whether the pointer is on it.
+// The colours of a handle. The first index is whether the handle is selected, the second whether the pointer is on it.
 using CHandleColors = GmVec4[2][2];
 constexpr CHandleColors kTrackColors = { { { 1, 1, 0, 0.05f }, { 1, 1, 0, 0.1f } },
                                          { { 0, 1, 0, 0.1f }, { 0, 1, 0, 0.1f } } };

@@ -46,7 +46,8 @@ struct SAnimCameraKey {
     bool operator==(const SAnimCameraKey&) const = default;
 };
 
-// What the tracks of a clip say about one time: as the clip has it, or as the user has changed it before setting a key.
+// The values of a clip's tracks at one time: as the clip has them, or as the user has changed them before setting a
+// key.
 struct SAnimClipMoment {
     SPlugAnimPose Pose;
     GmTransQuat RootMotion, Auxiliary;

@@ -1,5 +1,5 @@
-// What the time line of the clip editor shows and changes: the keys of the present layer. They lie on one track, but
-// each effector has a track of its own.
+// What the time line of the clip editor shows and changes: the keys of the present layer. In the EffectorLayer, each
+// effector has a track of its own. The keys of any other layer lie on one track.
 #include "control/editors/time_line.h"
 #include "game/asset_editors/animation/clip_keys.h"
 #include "game/asset_editors/animation/editor_anim_clip.h"

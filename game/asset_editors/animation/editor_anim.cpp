@@ -112,8 +112,8 @@ void CGameEditorAnim::Notice(std::u16string_view text, SGameEditorNotices::EColo
 
 // The character.
 
-// Returns where the character stands: at the place that `m_Start` gives. If it gives none, this is high above a corner
-// of the map, or above the origin if there is no map.
+// Returns where the character stands: at the place that `m_Start` gives, or without one, high above a corner of the
+// map. If there is no map either, the character stands above the origin.
 GmIso4 CGameEditorAnim::GetStartLocation() const
 {
     const GmVec3& given = m_Start.Location.Transl;
@@ -174,8 +174,8 @@ void CGameEditorAnim::SelectClip(u32 clip)
     MakeClipEditable();
 }
 
-// Returns whether the list of clips shows the phases of a spot. It shows all clips if no spot is selected, or if the
-// file has more clips than its spots have room for, as files from elsewhere can.
+// Returns whether the list of clips shows the phases of a spot. The list shows all clips if no spot is selected, or if
+// the file has more clips than its spots have room for, as files from elsewhere can.
 bool CGameEditorAnim::ListsPhases() const
 {
     return IsSpotSelected() &&
@@ -226,8 +226,8 @@ void CGameEditorAnim::CloseClipEditor()
     m_UndoStack = nullptr;
 }
 
-// Opens a new clip editor if another clip, file or model is to be edited. It keeps the options and the view of the
-// former one.
+// Opens a new clip editor if another clip, file or model is to be edited. The new clip editor keeps the options and the
+// view of the former one.
 void CGameEditorAnim::OpenSelectedClipIfNew()
 {
     if (IsSpotSelected()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, m_Phase);
@@ -252,7 +252,8 @@ void CGameEditorAnim::OpenSelectedClipIfNew()
                         .DrawnRefBox = m_DrawnRefBox },
                       *AnimFile, ClipIndex);
     ClipEditor->State.Options = m_OptionsForNextClip;
-    // Setup has called this, too, but the time line needs the option SnapOnFrame, whose value is only known now.
+    // Setup has called CreateTimeLineIo, too, but the time line needs the option SnapOnFrame, whose value is only known
+    // now.
     ClipEditor->CreateTimeLineIo();
     if (m_View) ClipEditor->OrbitalCamera->SetFromOrbitKey(*m_View);
     if (m_Item) ToggleTriggerEditing();

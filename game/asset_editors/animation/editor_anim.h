@@ -14,9 +14,9 @@ class CPlugMapObjectPhyModel;
 class CShownItem;
 class SUndoStack;
 
-// Edits an animation file on a character, one clip at a time, in a CGameEditorAnimClip. For an item, these are the
-// clips of its spots, and triggers say where on the item they begin. Buttons and keys queue commands, which DrawHelpers
-// runs. While a command asks the user something, the editor itself does not run: see PostTask.
+// Edits an animation file on a character, one clip at a time, in a CGameEditorAnimClip. The clips of an item are those
+// of its spots, and triggers say where a character begins to use a spot. Buttons and keys queue commands, which
+// DrawHelpers runs. While a command asks the user something, the editor itself does not run: see PostTask.
 class CGameEditorAnim : public CGameCtnEditor {
     MW_CLASS(CGameEditorAnim, CGameCtnEditor)
 
@@ -59,7 +59,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     void SelectPhase(u32 phase);
     u32 GetSpot() const { return m_Spot; }
     bool IsSpotSelected() const { return AnimFile && m_Spot < AnimFile->PhasedClips.size(); }
-    // Returns null if AnimFile is a copy of the character's animations.
+    // Returns AnimFile, or null if AnimFile is a copy of the character's animations.
     CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; }
     CPlugMapObjectPhyModel* GetItemModel() const;
 

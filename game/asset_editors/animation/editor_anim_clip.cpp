@@ -202,7 +202,7 @@ void CGameEditorAnimClip::SetUpScreen()
 
 void CGameEditorAnimClip::Release()
 {
-    m_Gizmos = nullptr; // first, because this ends a drag that may be going on
+    m_Gizmos = nullptr; // the gizmos go first, because this ends a drag that may be going on
     if (m_IsRootMotionOld) RemakeRootMotionTrack();
     if (m_IsCameraOld) RemakeCameraTrack();
     if (m_JointList) FillStr1Rows(*m_JointList, {}, {});

@@ -16,8 +16,8 @@ struct SEditorHelperDrawContext;
 struct SSceneHelperDrawSet;
 
 // Edits one clip of an animation file on a character: the user poses the character with gizmos, and sets the poses as
-// keys. CGameEditorAnim creates a new one for each clip. Parts of the scene, the screen and the character may be
-// missing, and are then left out.
+// keys. CGameEditorAnim creates a new clip editor for each clip. Parts of the scene, the screen and the character may
+// be missing, and are then left out.
 class CGameEditorAnimClip : public CMwNod {
     MW_CLASS(CGameEditorAnimClip, CMwNod)
 
@@ -50,9 +50,9 @@ class CGameEditorAnimClip : public CMwNod {
     // Call Update and then Draw once in each frame.
     void Update(u32 timeMs, float period);
     void Draw(const SEditorHelperDrawContext& context) const;
-    bool OnInput(const SInputValue& event); // true: the event was meant for the clip
+    bool OnInput(const SInputValue& event); // returns true if the event was meant for the clip
     void ReleaseHeldInputs();               // ends drags; called when the inputs pass to other code, or back
-    bool IsBusy() const;                    // the user drags something in the view, or the preview of a spot runs
+    bool IsBusy() const;                    // returns true during a drag in the view or the preview of a spot
 
     static constexpr u32 kActionCount = 21;
     bool CanRunAction(u32 action) const { return action < kActionCount && !IsBusy(); }
@@ -88,9 +88,9 @@ class CGameEditorAnimClip : public CMwNod {
     // if CClipRetargeting cannot transfer the motion.
     bool RetargetImportedClip(const SPlugAnimBakedClip& source, const CPlugSkel& skel);
 
-    // Once the poses have changed, Release makes root motion and camera anew from them. It keeps a track that the user
-    // has changed since, unless no keys are left in it. Code that changes the poses calls MarkTracksAsOutdated. Before
-    // a file is saved, RemakeOutdatedTracks makes the tracks that are missing or older than the poses.
+    // Once the poses have changed, Release makes root motion and camera anew from them. Release keeps a track that the
+    // user has changed since, unless no keys are left in it. Code that changes the poses calls MarkTracksAsOutdated.
+    // Before a file is saved, RemakeOutdatedTracks makes the tracks that are missing or older than the poses.
     void MarkTracksAsOutdated() { m_IsRootMotionOld = m_IsCameraOld = true; }
     void RemakeOutdatedTracks();
 
@@ -124,7 +124,7 @@ private:
         State.Options.*Option = !(State.Options.*Option);
     }
     template <SGameEditorAnimClipOptions::EGizmoMode Mode> void SetGizmoMode() { State.Options.GizmoMode = Mode; }
-    // for changes by the editor itself, which are no steps for undo
+    // Changes an option without a step for undo, because the editor itself makes the change, not the user.
     void SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value);
 
     // Defined in clip_frame.cpp.
@@ -195,7 +195,7 @@ private:
     SGameEditorAnimClipState m_LastFrameState; // `State` after the last frame
     // What the clip had at State.Time in the last frame. State.Edited also has changes that are not set as keys yet.
     SAnimClipMoment m_LastFrameSample;
-    bool m_SkipsNextUndoState = true;                      // the state of the next TrackOptionsAndTimeForUndo
+    bool m_SkipsNextUndoState = true;                      // the next TrackOptionsAndTimeForUndo takes no state
     bool m_HasClipEnded = false;                           // the clip has come to its end since PlayFromStart
     bool m_IsRootMotionOld = false, m_IsCameraOld = false; // Release makes this track anew
 

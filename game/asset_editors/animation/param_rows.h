@@ -2,8 +2,8 @@
 
 #include "control/container.h"
 
-// Adds rows to a panel, each below the one before it: a label, and a control to change a member of `owner`. Rows are
-// copies of a model that has a control for each kind of member.
+// Adds rows to a panel, one below the other. Each row has a label, and a control to change a member of `owner`. Rows
+// are copies of a model that has a control for each kind of member.
 class CParamRows {
 public:
     CParamRows(CControlContainer* model, CControlContainer* panel, CMwNod& owner)

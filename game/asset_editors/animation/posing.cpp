@@ -186,7 +186,7 @@ void CAnimPosing::TurnGlobally(const GmQuat& turn, const GmQuat& place)
 GmQuat GetTurnOfDrag(const SPlugSkelBoneRule& rule, const GmVec3& drag, const GmVec3& view, bool isRoot, bool* isGlobal)
 {
     GmVec3 angles;
-    // For each of `angles`, the code that sets it: CodeA or CodeB of `rule`, or 0 if neither does.
+    // The codes that set `angles`: for each angle, CodeA or CodeB of `rule`, or 0 if neither sets it.
     s8 codes[3] = {};
     for (const auto& [code, way] : { std::pair(rule.CodeA, drag.x), { rule.CodeB, drag.y } }) {
         const u32 axis = u32(std::abs(code)) - 1;

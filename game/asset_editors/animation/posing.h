@@ -22,14 +22,14 @@ class CAnimPosing {
 public:
     using FFindContact = std::function<SBodyContact(const SPlugAnimPose&)>;
 
-    // `findContact` finds the limbs that touch a wall; without it there are no walls. BeginMove sets WallsHoldLimbs if
-    // there are walls and the body touches none yet, and else clears it. BeginTurn only clears it if there are no
-    // walls.
+    // `findContact` finds the limbs that touch a wall; without `findContact`, there are no walls. BeginMove sets
+    // WallsHoldLimbs if there are walls and the body touches none yet, and otherwise clears it. BeginTurn clears
+    // WallsHoldLimbs if there are no walls, and otherwise leaves it as it is.
     void BeginMove(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
     void BeginTurn(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
     void Move(const GmVec3& way, bool keepsEndRotations);
-    // Turn rotates each dragged joint about its own axes. TurnGlobally rotates them about the axes of the world, in
-    // which `place` is the character's rotation.
+    // Turn rotates each dragged joint about its own axes. TurnGlobally rotates the dragged joints about the axes of the
+    // world, in which `place` is the character's rotation.
     void Turn(const GmQuat& turn);
     void TurnGlobally(const GmQuat& turn, const GmQuat& place);
 

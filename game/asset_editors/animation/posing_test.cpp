@@ -87,7 +87,7 @@ TEST(Posing, DraggedJointStopsAtAWall)
     for (const float way : { 0.1f, 0.2f, 0.4f }) posing.Move({ 0, 0, way }, false);
     EXPECT_NEAR(posing.GetPose().Globals[hips].Trans.z, start + 0.2f, 1e-5f);
 
-    // A pose that begins inside a wall can leave it. From then on, walls hold it.
+    // A body that is inside a wall when a drag begins can leave the wall. From then on, walls hold the body.
     pose.Locals[hips].Trans.z += 0.3f;
     pose.UpdateGlobals(*edited.Skel);
     posing.BeginMove(*edited.Skel, pose, { hips }, findContact);

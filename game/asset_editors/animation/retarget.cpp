@@ -126,8 +126,8 @@ private:
         return true;
     }
 
-    // Returns the index in `chain` of the joint that lies about in the middle of the limb, because limbs may have more
-    // joints than the character's.
+    // Returns the index in `chain` of the joint that lies about in the middle of the limb, because limbs of a foreign
+    // skeleton may have more joints than the character's.
     size_t FindMiddle(std::span<const u16> chain, float total) const
     {
         size_t middle = 0;

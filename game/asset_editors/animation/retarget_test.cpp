@@ -41,7 +41,7 @@ TEST(Retarget, FindsStandardJointsInSkeletonsWithOtherNames)
 
 // Returns the text of a motion capture file (BVH) with one pose of an actor, whose hips are turned by `yaw` degrees. As
 // in many such files, some joints lie exactly on their parents. With `isBuiltBackwards`, the actor faces the other way
-// in the rest pose, as in some of them.
+// in the rest pose, as in some of these files.
 static std::string MakeActor(float yaw, bool isBuiltBackwards)
 {
     std::string text = "HIERARCHY\n", frame = "0 90 0 0 " + std::to_string(yaw) + " 0";

@@ -203,7 +203,7 @@ constexpr SCommand SModellerCommands::kTable[] = {
 };
 static_assert(std::size(SModellerCommands::kTable) == CGameEditorModel::kCommandCount);
 
-// The commands are members like the rest, so that controls and tools can run them.
+// The commands are also members of the modeller, so that controls and tools can run them.
 template <u32... Index> struct SModellerCommands::SMembers<std::integer_sequence<u32, Index...>> {
     template <u32 Command> static int Queue(CMwNod& nod, std::span<const SMwArgValue>)
     {

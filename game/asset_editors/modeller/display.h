@@ -11,7 +11,7 @@ struct SCrystalFace;
 struct SHelperStateValues;
 
 // Shows the mesh that the modeller edits, and over it vertices, edges and faces in colours that say which are selected,
-// under the pointer or faulty. These are drawn anew in each frame, the mesh only after a change.
+// under the pointer or faulty. The coloured elements are drawn anew in each frame, the mesh only after a change.
 class CModellerDisplay {
 public:
     CModellerDisplay(CScene& scene, CPlugBitmap* pointBitmap);

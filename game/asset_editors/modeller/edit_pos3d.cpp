@@ -179,8 +179,8 @@ void CGameEditPos3D::FollowCamera()
         SetPosition(GmVec3(target).InverseTransform(m_Host.Placement), true);
 }
 
-// Returns the point that the camera looks at while the user drags the camera, or the nearest one on the edge to which
-// the cursor is bound. Returns `Pos3D` otherwise, also while the camera still glides to the cursor.
+// While the user drags the camera, returns the point that the camera looks at, or the nearest point on the edge to
+// which the cursor is bound. Otherwise returns `Pos3D`, also while the camera still glides to the cursor.
 GmVec3 CGameEditPos3D::GetPosition() const
 {
     if (!m_Host.Camera || !m_Host.Camera->IsDragging() || m_Host.Camera->IsAutoPanning()) return Pos3D;
@@ -266,7 +266,8 @@ std::optional<GmVec3> CGameEditPos3D::FindStep(const GmVec3& way) const
 {
     const GmVec3 position = Pos3D + Scaled(way, CursorStepSize);
     const auto getWayBack = [this](const GmVec3& from) { return Max({}, Min(from, m_Host.Size)) - from; };
-    // The way back into the bounds. A cursor that is outside of them may move if it does not get farther away.
+    // The way from the new position back into the bounds. A cursor that is outside of the bounds may move if it does
+    // not get farther away from them.
     const GmVec3 wayBack = getWayBack(position);
     if (PointsAreNearlyEqual(wayBack, {}) || SquaredLength(wayBack) <= SquaredLength(getWayBack(Pos3D)))
         return position;

@@ -10,8 +10,8 @@ struct SInputDesc;
 struct SInputValue;
 
 // The cursor of the modeller: a point in the space of the edited object, drawn as three axes on a grid. Keys and the
-// mouse wheel move it by steps of a size that the user chooses, and the camera takes it along. While it is bound to an
-// edge, it stays on this edge.
+// mouse wheel move it by steps of a size that the user chooses. When the user moves the camera, the cursor goes along.
+// While the cursor is bound to an edge, it stays on this edge.
 class CGameEditPos3D : public CMwNod {
     MW_CLASS(CGameEditPos3D, CMwNod)
 

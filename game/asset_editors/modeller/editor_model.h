@@ -104,7 +104,7 @@ class CGameEditorModel : public CMwNod {
 private:
     friend struct SModellerCommands;
 
-    // Functions that are defined in editor_model.cpp, but RunCommands and QueueCommandsOf in commands.cpp.
+    // Functions that are defined in editor_model.cpp. Only RunCommands and QueueCommandsOf are in commands.cpp.
     void RunCommands();
     void SetOperation(EOperation operation);
     void UpdatePivot();
@@ -166,7 +166,7 @@ private:
     void Translate(CCrystalVertices vertices, const GmVec3& offset);
 
     // Functions that are defined in shaping.cpp.
-    void AddNewFacesToSelection(CCrystalFaces faces); // also gives a material to those without one
+    void AddNewFacesToSelection(CCrystalFaces faces); // also gives a material to faces without one
     void CreateFaceFromEdges(u32 minCount, u32 maxCount);
     void Delete();
     void Extrude();
@@ -193,7 +193,7 @@ private:
     void RotateUvs(s32 places);
     void StepMaterial(s32 way);
 
-    // Functions that are defined in members.cpp, but UpdateEditedCrystal in editor_model.cpp.
+    // Functions that are defined in members.cpp. Only UpdateEditedCrystal is in editor_model.cpp.
     u32 GetVertexCount() const;
     u32 GetEdgeCount() const;
     u32 GetFaceCount() const;

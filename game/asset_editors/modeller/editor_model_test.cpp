@@ -416,8 +416,8 @@ TEST(Modeller, CommandsRequireTheRightOperationAndMode)
 {
     EXPECT_STREQ(GetCommandName(114), "SplitEdge_Cancel");
     EXPECT_EQ(Model::ClassInfo.FindMember("GameEditorTexCoords")->Id(), 0x030E40D9u);
-    // Some commands need a certain operation to be under way. Most others need that none is. Some also need a certain
-    // mode.
+    // Some commands need a certain operation to be under way. Most others can only run while no operation is under way.
+    // Some commands also need a certain mode.
     const auto isIn = [](u32 index, std::initializer_list<std::pair<u32, u32>> ranges) {
         return std::ranges::any_of(ranges,
                                    [&](const auto& range) { return range.first <= index && index <= range.second; });
@@ -501,7 +501,7 @@ TEST(Modeller, PreviewIsRebuiltOnlyWhenTheMeshChanges)
     EXPECT_FALSE(preview.GetChilds().empty());
 }
 
-// All edges of a large mesh are drawn, and the marks that are drawn after them.
+// All edges of a large mesh are drawn, and so are the marks that come after the edges.
 TEST(Modeller, DrawsAllEdgesOfALargeMesh)
 {
     SModellerStage stage;

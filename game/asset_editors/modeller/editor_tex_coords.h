@@ -9,7 +9,7 @@ class CSceneHelperDrawer;
 struct SInputDesc;
 
 // Shows the texture coordinates of some faces over their texture, in a panel beside the edited object, and lets the
-// user drag them. The coordinates belong to the code that opened the panel. `OnDrag` tells it of each change.
+// user drag them. The coordinates belong to the code that opened the panel. `OnDrag` tells this code of each change.
 class CGameEditorTexCoords : public CMwNod {
     MW_CLASS(CGameEditorTexCoords, CMwNod)
 

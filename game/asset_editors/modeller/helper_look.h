@@ -20,6 +20,7 @@ struct SModellerLook {
         FaceAlpha{ 0.1f, 0.2f, 0.2f, 0.4f };
     SHelperStateValues VertexWidth{ 3, 6, 3, 6 }, EdgeWidth{ 3, 6, 3, 6 };
     float DifferentModeAlphaDivider = 1;
-    // Vertices are larger for a moment after the user has switched to the mode kVertices, and edges after kEdges.
+    // Vertices are larger for a moment after the user has switched to the mode kVertices, and edges after a switch to
+    // kEdges.
     float ComponentModeChangeEffect_SizeCoef = 3, ComponentModeChangeEffect_Duration = 0.2f;
 };

@@ -115,7 +115,7 @@ u32 CGameEditorModel::GetEdgeCount() const { return GetMesh().Edges.GetCount(); 
 u32 CGameEditorModel::GetFaceCount() const { return GetMesh().Faces.GetCount(); }
 
 GmVec3 CGameEditorModel::GetCursor() const { return EditPos3D ? EditPos3D->GetPosition() : GmVec3(); }
-// Returns the x that the user sees. It is counted from the end of the block, and not from its beginning.
+// Returns the x coordinate that the user sees, which is counted from the end of the block, and not from its beginning.
 float CGameEditorModel::GetShownCursorX() const { return EditPos3D ? m_SolidPlace.BlockSize.x - GetCursor().x : 0; }
 float CGameEditorModel::GetGridStep() const { return EditPos3D ? EditPos3D->CursorStepSize.x : 0; }
 void CGameEditorModel::SetUpperLimit() { m_LimitBox.SetMinMax(m_LimitBox.Min(), GetCursor()); }

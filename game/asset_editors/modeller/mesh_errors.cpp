@@ -53,8 +53,8 @@ void CheckVertices(const CCrystal& mesh)
                 break;
             }
         }
-        // A vertex that is already marked is skipped, so that thousands in one place are not all compared with each
-        // other.
+        // A vertex that is already marked is skipped, so that thousands of vertices in one place are not all compared
+        // with each other.
         if (vertex->Errors & kVertexSuperposed) continue;
         for (CCrystalVertex* other : cells.FindAll(vertex->Position))
             if (other->Id > vertex->Id) {

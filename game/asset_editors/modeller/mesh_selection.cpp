@@ -33,7 +33,7 @@ std::vector<SCrystalFace*> GetFacesAt(CCrystalVertices vertices)
     return faces;
 }
 
-// Returns whether the vertices lie in one plane. Then the diagonals of a quad meet, or nearly so.
+// Returns whether the vertices lie in one plane. The diagonals of a flat quad meet, or nearly so.
 bool IsFlat(const CMeshLoop& loop)
 {
     if (loop.size() < 4) return true;

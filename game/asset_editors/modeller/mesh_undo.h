@@ -46,7 +46,7 @@ public:
 private:
     bool CanRedo() const { return m_Place + 1 < m_States.size(); }
 
-    // The stored states of the mesh. After an undo, the one at `m_Place` is shown.
+    // The stored states of the mesh. After an undo, the state at `m_Place` is shown.
     std::vector<std::unique_ptr<CCrystalState>> m_States;
     std::unique_ptr<CCrystalState> m_Spare;
     size_t m_Place = 0;

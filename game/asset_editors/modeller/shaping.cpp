@@ -21,7 +21,7 @@ GmVec3 CGameEditorModel::GetViewDirection() const
     return Camera->GetLocation().GetAxisZ().MultMat3Transposed(m_SolidPlace.Location);
 }
 
-// Creates a face between the selected edges, which looks at the camera. Does nothing unless `minCount` to `maxCount`
+// Creates a face between the selected edges. The face looks at the camera. Does nothing unless `minCount` to `maxCount`
 // edges are selected, and form a loop that has room for a face.
 void CGameEditorModel::CreateFaceFromEdges(u32 minCount, u32 maxCount)
 {

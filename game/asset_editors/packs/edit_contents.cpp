@@ -72,8 +72,7 @@ CMwRoutine CGameEditorPacks::ListContents()
     PreferFilesOnDisk();
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     const auto toSet = [](const std::vector<CFastStringInt>& paths) { return std::set(paths.begin(), paths.end()); };
-    // The files that `AddIfAllowed` has refused. They are copied here, because UpdateAndReloadDescription clears their
-    // list.
+    // Copies the list of files that `AddIfAllowed` has refused, because UpdateAndReloadDescription clears this list.
     std::set<CFastStringInt> refused = toSet(m_Contents.Extra.GetRefused());
     UpdateAndReloadDescription();
     std::set<CFastStringInt> missing = toSet(m_Contents.Missing);

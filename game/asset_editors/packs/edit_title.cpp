@@ -107,8 +107,8 @@ void CGameEditorPacks::UpdateAndReloadDescription()
 
 constexpr size_t kLongestTitleName = 40; // the dialog for the name accepts no more characters
 
-// Returns the name for a title's id: the first 40 characters of `typedName`, made fit for a file name, with "_" for "@"
-// and for those that are not ASCII, because all computers have ASCII, whatever language the player writes in.
+// Returns the name for a title's id: the first 40 characters of `typedName`, made fit for a file name. "_" replaces "@"
+// and all characters that are not ASCII, because all computers have ASCII, whatever language the player writes in.
 static CFastString MakeTitleName(std::u16string_view typedName)
 {
     CFastString name;
@@ -172,8 +172,8 @@ void CGameEditorPacks::PackInfo_EditTitle()
     ShowFrames({ "FramePackInfo", "FrameDrovaSphereTitle" });
 }
 
-// Returns the id under which the player has begun this title, perhaps with a former login. Otherwise the id has the
-// current login.
+// Returns the id under which the player has begun this title, perhaps with a former login. If the player has not begun
+// the title, returns an id with the current login.
 static CMwId ChooseTitleId(const CGameCtnApp& app, const CFastString& name)
 {
     const std::vector<CFastString> ids = ListTitleIds(app, name);

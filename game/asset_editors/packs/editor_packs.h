@@ -30,20 +30,20 @@ private:
     enum class EAction { None, Leave, CreateNew, EditExisting, AddFile, Preview, ListContents, Create, Test };
     template <EAction Action> void Do() { m_Action = Action; }
 
-    // The card with the editor's controls, and questions to the player and the master server. These functions are
-    // defined in editor_packs.cpp.
+    // The card with the editor's controls, and questions to the player and the master server: defined in
+    // editor_packs.cpp.
     CControlBase* FindControl(const char* name) const;
     void InitCard();
     void ShowFrames(std::initializer_list<std::string_view> shown);
     void StartNewPack();
     void ResetPackInfo();
-    CMwRoutineOf<bool> AskForExistingPacks(); // returns false after telling the player why it has failed
+    CMwRoutineOf<bool> AskForExistingPacks(); // if this fails, tells the player why, and returns false
     void ShowExistingPacks();
-    // Saves the description of a title. For any other pack, asks whether changes may be lost; returns false if the
-    // player stays.
+    // Saves the description of a title. For any other pack, asks whether its changes may be lost, and returns false if
+    // the player wants to go on editing.
     CMwRoutineOf<bool> SaveIfTitleElseConfirmLeave();
 
-    // The edited title. These functions are defined in edit_title.cpp.
+    // The edited title: defined in edit_title.cpp.
     bool GetIsTitlePack() const { return m_DescriptorFile && m_Contents.Desc.Id.IsAssigned(); }
     void LoadTitleDescription(CSystemFid& file);
     void SetTitleById(CMwId id);
@@ -100,7 +100,7 @@ private:
     FExistingPacks m_Existing;
     bool m_AreExistingUpToDate = false;
     FPath m_PathField = nullptr; // the field of the title's description for which the user is choosing a path
-    std::optional<CShownDialog> m_Question; // opened by a button, and closed with the editor
+    std::optional<CShownDialog> m_Question; // the dialog that a button has opened; closed with the editor
 
     CFastString ExistingPackId;           // the id of the published pack that the player has chosen to edit, or empty
     bool PackInfo_IsCreditedPack = false; // the four members about prices are for tools: no screen shows them
@@ -110,7 +110,7 @@ private:
     static constexpr std::u16string_view kIncomplete = u"$i$C40(Warning: Could not obtain all dependencies.)$z";
     GmColor TitleMenu_Color;
     CMwNodRef<CSystemFid> m_DescriptorFile;
-    std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // uninstalled by the editor, which installs them again at its end
+    std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // packs that the editor uninstalls, and installs again at its end
     STitleContents m_Contents;                       // the class table lists fields of m_Contents.Desc as members
     struct {
         SDrovaTitleDesc Desc;

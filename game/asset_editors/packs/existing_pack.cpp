@@ -14,9 +14,9 @@
 
 #include <algorithm>
 
-// Finds the published pack that the edited one will replace: the chosen one, or one with the same title id or, if there
-// is no id, with the same name, because other players cannot tell those apart. Returns a pack without Id if there is
-// none.
+// Finds the published pack that the edited one will replace: the pack that the player has chosen, otherwise a pack with
+// the same title id or, if there is no id, with the same name, because other players cannot tell two such packs apart.
+// Returns a pack without Id if there is none.
 SExistingPack CGameEditorPacks::FindPublishedToReplace() const
 {
     const SDrovaTitleDesc& desc = m_Contents.Desc;
@@ -43,10 +43,11 @@ CGamePacks::FPack CGameEditorPacks::ReadIfVersionOf(const SExistingPack& publish
     return isVersion ? pack : nullptr;
 }
 
-// Finds the file of the last version that this computer has. Returns null if it has none.
+// Returns the file with the last version of the published pack on this computer, or null if there is none.
 CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& published) const
 {
-    // For a title, the installed pack is the last version, whatever its date says: FetchLastPack has seen to that.
+    // The installed pack of a title is the last version, whatever its date says, because FetchLastPack was called
+    // before.
     if (!published.TitleId.empty()) {
         const FTitle title = m_App->FindTitle(CMwId(published.TitleId));
         CSystemFid* const file = title ? title->Pack.Fid.Get() : nullptr;
@@ -68,8 +69,8 @@ CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& publis
     return newest;
 }
 
-// Makes files on the disk take the place of those that packs have at the same paths, because the player may have
-// written them since the packs were installed.
+// Makes files on the disk take the place of packed files at the same paths, because the player may have written the
+// files on the disk since the packs were installed.
 void CGameEditorPacks::PreferFilesOnDisk()
 {
     for (const auto& pack : m_App->Packs.Get()) {
@@ -106,9 +107,9 @@ static CFastStringInt ListNames(std::span<const CFastStringInt> paths)
     return paths.size() > kMaxShown ? names + u"...\n" : names;
 }
 
-// Asks the author before a published pack is replaced, unless the author has chosen this pack to edit it, its last
-// version is at hand, and no file of it would be lost. It may have been made of other files, perhaps on another
-// computer.
+// Asks the author whether to replace the published pack, because it may have been made of other files, perhaps on
+// another computer. Returns true without asking if the author has chosen this pack to edit it, its last version is at
+// hand, and no file of that version would be lost.
 CMwRoutineOf<bool> CGameEditorPacks::ConfirmReplacePack(const SExistingPack& published, const CPackFiles& files)
 {
     const bool isLastHere =

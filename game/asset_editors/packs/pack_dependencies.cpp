@@ -152,7 +152,7 @@ static FFiles CollectNeeded(const CGameCtnApp& app, CSystemFid& file, bool* areA
     return files;
 }
 
-// Returns the pack that the file lies in, or that it is itself, or null.
+// Returns the pack that contains `file`, or `file` itself if it is a pack. Returns null if there is no pack.
 static CMwNodRef<CPlugFilePack> OpenPackOf(CSystemFid& file)
 {
     CSystemFid& onDisk = file.GetFidOnDisk();

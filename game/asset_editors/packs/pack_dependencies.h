@@ -13,8 +13,8 @@ struct SPackDependencies {
     // has the same file at the same path.
     bool AreAllThere = true;
 };
-// If a file lies in `formerVersion`, the returned packs include those from which that version took files, but not the
-// version itself.
+// If a file lies in the pack `formerVersion`, the returned packs include those from which `formerVersion` took files,
+// but not `formerVersion` itself.
 CMwRoutineOf<SPackDependencies> ComputeDependencies(CMwNodRef<CGameCtnApp> app,
                                                     std::vector<CMwNodRef<CSystemFid>> files,
                                                     CMwNodRef<CSystemFid> formerVersion);

@@ -16,7 +16,7 @@ static constexpr s32 kTemporaryFolder = 29; // the row of the user's folder Tmp 
 
 static bool Is(CSystemFid& file, u32 classId) { return IsClassIdKindOf(file.GetContentClassId(), classId); }
 
-// Puts a number before the name, so that no two temporary files or folders have the same one.
+// Puts a number before the name, so that no two temporary files or folders have the same name.
 static CFastStringInt GetFreeName(std::u16string_view name)
 {
     static u32 s_Count = 0;

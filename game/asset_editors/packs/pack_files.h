@@ -6,7 +6,7 @@
 #include <map>
 #include <unordered_map>
 
-// Returns the files of the pack by their names in it. They are valid as long as `pack` exists.
+// Returns the files of the pack by their names in the pack. The files are valid as long as `pack` exists.
 std::map<CFastStringInt, CSystemFid*> InstallAndListFiles(CPlugFilePack& pack);
 
 // A temporary file in the user's folder, which is deleted with this object.
@@ -31,8 +31,8 @@ public:
     // Adds a file with this content. Returns false if the temporary file for it cannot be written.
     bool AddContent(std::span<const u8> content, const CFastStringInt& name);
     bool IsEmpty() const { return m_Files.empty(); }
-    // Returns the names of those files in the pack `former` that would be lost if a pack of these files replaced it.
-    // A file is lost if there is none of its name here, or one with other content that may be older.
+    // Returns the names of the files in the pack `former` that would be lost if a pack of these files replaced it. A
+    // file is lost if no file here has its name, or if the one here has other content and may be older.
     std::vector<CFastStringInt> ListMissingOrOutdated(CSystemFid& former) const;
 
     using FIsWanted = std::function<bool(const CSystemFid& file)>;

@@ -7,8 +7,8 @@ class CGameCtnPainterSetting;
 class CPaintSurfaces;
 class CPlugBitmapApply;
 
-// Applies tools to the texture. The shaders come with the game, except that of Multiply, and the canvas finds their
-// samplers and constants by name. A tool whose shader is missing does nothing.
+// Applies the painter's tools to the texture of the model. The shaders of the tools come with the game, except that of
+// Multiply, and the canvas finds their samplers and constants by name. A tool whose shader is missing does nothing.
 class CPaintCanvas {
 public:
     CPaintCanvas(CPaintSurfaces& surfaces, CGameCtnPainterSetting& setting, CPlugTree& model);

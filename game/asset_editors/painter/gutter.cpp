@@ -78,7 +78,7 @@ void CPaintGutter::Fill(SPaintPicture& target, CPlugSolid& solid)
     mask.TriggerClearRGBA = mask.TriggerSolid = EPlugTrigger::Once;
     m_Device.RenderBitmap(*m_Pictures[kMask].Bitmap);
 
-    // Keeps the device from drawing `target` anew while it makes the colour and alpha pictures from it.
+    // The device must not draw `target` anew while it makes the colour and alpha pictures from `target`.
     target.Render->TriggerRender = EPlugTrigger::None;
     for (const EPicture each : { kColor, kAlpha }) {
         m_Pictures[each].Render->TriggerShader = EPlugTrigger::Once;

@@ -23,8 +23,8 @@ struct SPaintLibrary {
     s32 Selected = kNone;
 };
 
-// Loads the items of a folder. Each is a subfolder with an icon and an image called `imageName`. Subfolders that lack
-// one of them are left out. The items of the user and of the game are sorted together.
+// Loads the items of a folder. Each item is a subfolder with an icon and an image called `imageName`. Subfolders that
+// lack the icon or the image are left out. The items of the user and of the game are sorted together.
 SPaintLibrary LoadPaintLibrary(const CFastStringInt& folder, std::u16string_view imageName, u32 imageClassId);
 
 // Returns the folder of the images that fit only this vehicle, relative to the painter's folders.

@@ -57,7 +57,7 @@ struct Painter : testing::Test, SPaintedCar {
     void Send(SInputValue event) const { Menus->Menus->OnInputEvent(event); }
     void Press(SInputName key, bool isPressed = true) const
     {
-        static u32 s_Time = 1 << 20; // so that these events come after all events of the devices
+        static u32 s_Time = 1 << 20; // starts late, so that the test's events come after all events of the devices
         if (CInputPort* const port = CInputEngine::GetPort())
             port->EventStore.AddEvent({ ::Input(key), isPressed }, ++s_Time);
         Send({ ::Input(key), isPressed });
@@ -348,7 +348,7 @@ TEST_F(Painter, UndoAndRedoRestoreThePictureAfterRandomSteps)
                 WriteMember(*Painted, kModes[kind], true);
                 const auto part = [&] { return float(random() % 256) / 255; };
                 WriteMember(*Painted, "PaintColor", GmColor{ part(), part(), part() });
-                if (kind != 0) PickImage(0); // in layer mode (1), this already adds the layer
+                if (kind != 0) PickImage(0); // in layer mode (1), picking the image already adds the layer
                 if (kind != 1) Press("_MouseButLeft"), Frames(1), Press("_MouseButLeft", false);
                 pictures.resize(++now);
                 pictures.push_back(GetPicture());

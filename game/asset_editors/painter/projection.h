@@ -8,8 +8,9 @@
 
 // An image, and where it lies on the plane from which it is projected.
 struct SPaintImage {
-    // Returns the matrix that turns points of the plane into points of the image: its two rows, then the offset.
-    // `CenterOnPlane` is measured along the axes of the viewer, who is rolled by `viewerRoll` against the plane.
+    // Returns the matrix that turns points of the plane into points of the image: the two rows of the matrix, then the
+    // offset. `CenterOnPlane` is measured along the axes of the viewer, who is rolled by `viewerRoll` against the
+    // plane.
     std::array<float, 6> GetPlaneToImageTransform(float viewerRoll = 0) const;
     GmMat4 GetPlaneToImageMatrix(float viewerRoll = 0) const;
 

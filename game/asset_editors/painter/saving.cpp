@@ -66,8 +66,8 @@ CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
         co_await ShowMessage(dialogs, Translated(u"Could not save file."));
 }
 
-// Reads the skin's file again, because another program may have changed it, and saving keeps its other files. Keeps the
-// former content if nothing can be read.
+// Reads the skin's file again, because another program may have changed those files in the skin that saving keeps.
+// Keeps the former content if nothing can be read.
 void CGameCtnPainter::ReadSkinFile()
 {
     std::optional<SSkinContent> skin = ReadSkin(*m_Skin, m_Article->GameSkin->PainterTextureName);

@@ -67,7 +67,7 @@ CPaintScene::~CPaintScene()
 CSceneCamera& CPaintScene::GetCamera() const { return *m_Camera->SceneCamera; }
 
 // Sets up the cameras of the player and of the icon. The player's view is fitted into the screen above `controlsTop`,
-// because the controls lie below. With `drawsOnlyAboveControls`, the camera also draws only there.
+// because the controls lie below. With `drawsOnlyAboveControls`, the player's camera draws nothing below `controlsTop`.
 void CPaintScene::SetUpCameras(bool drawsOnlyAboveControls, float controlsTop)
 {
     CScene3d& scene = *m_Surroundings->GetScene();

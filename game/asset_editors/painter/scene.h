@@ -13,7 +13,8 @@ class CHmsSolidVisCst_Dynamic;
 class CSystemPackDesc;
 enum class EHmsVisKind : u32;
 
-// The model that is painted, in its surroundings, and the cameras that look at it: the player's, and one for its icon.
+// The model that is painted, in its surroundings, and the cameras that look at it: the player's, and one for the icon
+// of the skin.
 class CPaintScene {
 public:
     CPaintScene(CGameCtnApp& app, CHmsPaintDevice& device, CGameCtnPainterSetting& setting,
@@ -21,8 +22,9 @@ public:
     CPaintScene(const CPaintScene&) = delete;
     ~CPaintScene();
 
-    bool Load(CGameCtnArticle& article, CSystemPackDesc& skin); // call it once; false: the skin cannot be painted
-    void Update(u32 timeMs, float period);                      // called in each frame
+    // Call this once. Returns false if the skin cannot be painted.
+    bool Load(CGameCtnArticle& article, CSystemPackDesc& skin);
+    void Update(u32 timeMs, float period); // called in each frame
 
     CSceneCamera& GetCamera() const;
     CSceneCamera& GetIconCamera() const { return *m_IconCamera; }
@@ -50,5 +52,5 @@ private:
     std::unique_ptr<CHmsSolidVisCst_Dynamic> m_Constants; // the values with which the device draws the model
 };
 
-// Returns null if the skin has no such image.
+// Loads the image `name` of the skin. Returns null if the skin has no such image.
 CMwNodRef<CPlugFileImg> LoadSkinImage(CSystemPackDesc& skin, const CFastString& name);

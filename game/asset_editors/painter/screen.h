@@ -9,8 +9,8 @@ class CControlColorChooser2;
 class CControlSlider;
 class CGameControlGridCard;
 
-// The page with the controls of the painter. Some are only seen with certain tools. Most show or call members of the
-// painter.
+// The page with the controls of the painter. Some controls are only seen with certain tools. Most controls show or call
+// members of the painter.
 class CPaintScreen {
 public:
     CPaintScreen(CControlContainer& page, CMwNod& painter);

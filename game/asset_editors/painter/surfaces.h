@@ -21,7 +21,7 @@ public:
     static constexpr u32 kMaxUndos = 3;
 
     CPaintSurfaces(CHmsPaintDevice& device, CPlugBitmap& texture);
-    // Returns false if the device has no room. If it has little, fewer steps can be undone.
+    // Returns false if the device has no room for the pictures. If there is little room, fewer steps can be undone.
     bool CreateSurfaces();
     void Restore(); // call it after the device was lost
 

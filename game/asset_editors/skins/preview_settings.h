@@ -29,7 +29,7 @@ struct SGameSkinChooserPreview {
     u32 EnergyStep = 4; // in quarters of the full energy
     bool Speaking = false, RefPose = false, Eliminated = false;
 
-    static float GetWave(u32 timeMs); // from -1 to 1 and back in three seconds
+    static float GetWave(u32 timeMs); // returns a value that goes from -1 to 1 and back in three seconds
     void PoseVehicle(SVehicleVis& vehicle, const CPlugVehiclePhyModel& model, const GmIso4& place, u32 timeMs,
                      float period) const;
     void PoseCharacter(SCharVisInstance& character) const;

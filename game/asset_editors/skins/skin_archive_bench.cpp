@@ -27,7 +27,7 @@ static double GetOwnTime() // returns the processor time that this thread has us
 }
 
 // Exports a skin of 20 large pictures. "threads" is the processor time of all threads, divided by that of the calling
-// thread. If it is lower than the number of cores, some of them stood idle.
+// thread. If "threads" is lower than the number of cores, some cores stood idle.
 static void ExportSkin(benchmark::State& state)
 {
     CInstallation installation;

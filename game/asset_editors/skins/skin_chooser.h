@@ -12,7 +12,7 @@ struct SGameVehicleSkin {
 };
 
 // Lets the player choose a skin for each vehicle. One grid has the vehicles, and one the skins of the current vehicle.
-// Beside them is a preview. Artists try their skins here.
+// A preview beside the grids shows the vehicle in its skin. Artists try their skins here.
 class CGameMenuSkinChooser : public CMwNod {
     MW_CLASS(CGameMenuSkinChooser, CMwNod)
 

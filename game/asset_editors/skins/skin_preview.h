@@ -11,7 +11,7 @@ class CSceneToyCharacter;
 class CSceneVehicle;
 struct SSceneHelperDrawSet;
 
-// Shows a vehicle or a character in a skin. It stands on a turntable, or the user moves the camera around it.
+// Shows a vehicle or a character in a skin. The model stands on a turntable, or the user moves the camera around it.
 class CSkinPreview {
 public:
     CSkinPreview(CGameSkinnedMobils& mobilFactory, const SMenuSceneContext& context, CControlContainer* card);

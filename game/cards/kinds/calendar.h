@@ -4,8 +4,8 @@
 #include "game/calendar.h"
 #include "game/cards/grid_card.h"
 
-// Shows this month and the following ones, up to twelve, and marks the days with events. The menu decides how many:
-// each month needs a container, "ContainerMonth1" and so on.
+// Shows this month and the following ones, up to twelve, and marks the days with events. The menu decides how many
+// months are shown: each month needs a container, "ContainerMonth1" and so on.
 class CGameControlCardCalendar : public CGameCardOf<CGameCalendar> {
     MW_CLASS(CGameControlCardCalendar, CGameControlCard)
 

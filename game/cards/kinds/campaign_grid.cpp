@@ -42,8 +42,8 @@ static bool IsBoundTo(const CControlBase& control, u32 classId)
     return target.Type == EMwParam::Class && IsClassIdKindOf(target.Member->TargetClass(), classId);
 }
 
-// Sets `shown` to the object that the bound member holds. Returns false if that is the same object or one of another
-// class, or if the member cannot be read.
+// Sets `shown` to the object that the bound member holds. Returns false if `shown` is this object already, if the
+// object is of another class, or if the member cannot be read.
 template <class T> static bool ReadOther(const CControlBase& control, CMwNodLink<T>& shown)
 {
     SMwParamValue value;

@@ -43,7 +43,7 @@ class CGameControlGridCtnCampaign : public CControlGrid {
     // Shows a campaign. If that is another one than before, the grid no longer follows the member to which it was
     // bound.
     void SetCampaign(CGameCtnCampaign* campaign);
-    // `call` is called when the player picks a card. Only cards that are made afterwards have it.
+    // `call` is called when the player picks a card. Cards that exist already do not get this callback.
     void SetCardCallback(const CMwNodCall<>& call) { m_CardCallback = call; }
 
     void Draw() override;

@@ -5,7 +5,7 @@
 #include "game/map/object_info.h"
 #include "plug/file/bitmap.h"
 
-// Cards for vehicles and for entries of the catalogue. Each shows a picture and a name.
+// Cards for vehicles and for entries of the catalogue. Each card shows a picture and a name.
 
 class CGameControlCardCtnVehicle : public CGameCardOf<CGameCtnObjectInfo> {
     MW_CLASS(CGameControlCardCtnVehicle, CGameControlCard)
@@ -77,7 +77,7 @@ MW_CLASS_TABLE(CGameControlCardCtnChapter) = {
 static constexpr SGameCardChild kCatalogChilds[] = {
     { "ButtonIcon", "Icon" },
     { "EntryName", "StrName" },
-    // This button is only on the cards of chapters.
+    // ButtonBannerChallenge is only on the cards of chapters.
     { "ButtonBannerChallenge", "BannerChallenge" },
 };
 CGameControlCardCtnVehicle::CGameControlCardCtnVehicle() : CGameCardOf(std::span(kCatalogChilds).first(2)) {}

@@ -16,8 +16,8 @@ struct SGameCardEventRow {
     CMwNodRef<CPlugBitmap> Icon = {};
 };
 
-// Shows things in a grid, "GridItems", and on free cards beside it. Callbacks tell the code that fills it when the
-// player picks one.
+// Shows things in a grid, "GridItems", and on free cards beside it. When the player picks a thing, a callback tells the
+// code that fills the inventory.
 class CGameControlFrameInventory : public CControlFrame {
     MW_CLASS(CGameControlFrameInventory, CControlFrame)
 
@@ -32,8 +32,8 @@ class CGameControlFrameInventory : public CControlFrame {
     void SetGridUseCustomSelection(bool usesCustom);
 
     CGameControlGridCard* GetGrid() const { return GridCards.Get(); }
-    // While FreeCardPicked, FreeCardFocusGained or FreeCardFocusLost runs: the free card that it is about. Otherwise
-    // kNoPlace.
+    // Returns the index of the free card for which FreeCardPicked, FreeCardFocusGained or FreeCardFocusLost is running,
+    // otherwise kNoPlace.
     u32 GetCallingFreeCardIndex() const { return m_CallingFreeCardIndex; }
     CMwNodCall<> FreeCardPicked, FreeCardFocusGained, FreeCardFocusLost;
     CMwNodCall<> GridFocusGained, GridFocusLost; // changes only count from the next InitItems on

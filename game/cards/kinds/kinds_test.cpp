@@ -621,7 +621,7 @@ TEST_F(CardKinds, LoadedGridsUseTheRightKindOfCard)
 // Objects of all kinds come and go, while their cards are hidden, disconnected from their controls and saved.
 TEST_F(CardKinds, SurviveTheRemovalOfTheirObjects)
 {
-    const CLogCapture quiet; // keeps what the log says about all the saving off the screen
+    const CLogCapture quiet; // keeps the screen free of the many log messages about saving
     std::mt19937 random(1);
     for (const auto& [cardClass, newObject, text] : kKinds) {
         if (!newObject) continue;

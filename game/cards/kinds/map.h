@@ -22,8 +22,8 @@ class CGameControlCardCtnChallengeInfo : public CGameCardOf<CGameCtnChallengeInf
     void OnCardFocusLost() override;
     void SetCardSelected(bool isSelected) override;
 
-    // Chooses the league whose records are shown. With null, the card shows those of the first league that the map has
-    // records for, and names no league.
+    // Chooses the league whose records are shown. With null, the card shows the records of the first league that the
+    // map has records for, and names no league.
     void SetLeague(CGameLeague* league);
     void SetGroups(std::span<const CMwNodRef<CGameLeague>> leagues, u32 first = 0);
     void ClearGroups() { SetGroups({}); }

@@ -65,7 +65,7 @@ TEST_F(MapCards, ShowTheBestTimeAndTheNextMedal)
 {
     const auto card = AddCard<CCard>({ "EntryName", "EntryPlayerRecord", "EntryNextMedalTime", "ButtonRemove",
                                        "FrameGold", "FrameNone", "EntryPlayerLeagueRanking" });
-    // Menus of titles may use an entry for numbers here.
+    // Titles may make EntryNextMedalTime an entry for numbers.
     FindNamed<CControlEntry>(card.Get(), "EntryNextMedalTime")->Type = EEntryType::Natural;
     const CMwNodRef<CGameCtnReplayRecordInfo> replay = new CGameCtnReplayRecordInfo;
     // A replay is no map, so the card ignores it, even before it has looked for its controls.
@@ -93,7 +93,8 @@ TEST_F(MapCards, ShowTheBestTimeAndTheNextMedal)
     EXPECT_EQ(TextOf(*card, "EntryPlayerLeagueRanking"), u"12");
 }
 
-// A rescan of the files may destroy the CGameCtnChallengeInfo that a card shows. The card then shows nothing of it.
+// A rescan of the files may destroy the CGameCtnChallengeInfo that a card shows. The card then shows nothing of this
+// map.
 TEST_F(MapCards, ShowNothingOfAMapThatIsGone)
 {
     GiveRecords();

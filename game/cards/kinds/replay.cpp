@@ -17,7 +17,7 @@ private:
     u32 GetRaceTime() const { return GetDisplayed() ? GetDisplayed()->Result.RaceTime : kNoScore; }
 };
 
-// For a class of ghosts that no longer exists. The card shows no name and no time.
+// A card for ghosts of a class that no longer exists. The card shows no name and no time.
 class CGameControlCardCtnGhostInfo : public CGameControlCard {
     MW_CLASS(CGameControlCardCtnGhostInfo, CGameControlCard)
 
@@ -40,7 +40,7 @@ private:
     CFastStringInt GetName() const;
     u32 GetBestTime() const { return GetDisplayed() ? GetDisplayed()->Summary.BestTime : kNoScore; }
 
-    bool ShortName = false; // the player's nickname instead of the replay's name
+    bool ShortName = false; // shows the player's nickname instead of the replay's name
 };
 
 MW_CLASS_TABLE(CGameControlCardCtnGhost) = {

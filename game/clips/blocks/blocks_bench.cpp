@@ -6,7 +6,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Returns how long it takes to play a minute of a clip. Its 999 blocks last for the whole minute, and each has
+// Returns how long it takes to play a minute of a clip with 999 blocks. Each block lasts for the whole minute, and has
 // `keyCount` keys.
 static double PlayMinute(u32 keyCount)
 {

@@ -53,8 +53,8 @@ TEST(MediaBlocks, PlayInAnEmptyContext)
     }
 }
 
-// Replays extend the last block of a track that keeps playing, until the next clip of the map begins or the replay
-// ends. So each kind of block can be extended.
+// Every kind of block needs ExtendTo, because replays extend the last block of a track that keeps playing, until the
+// next clip of the map begins or the replay ends.
 TEST(MediaBlocks, AllKindsCanBeExtended)
 {
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
@@ -77,7 +77,7 @@ TEST(MediaBlocks, MoveWithTheirMap)
     EXPECT_EQ(camera->Free.Key.Position.x, 510);
     const CMwNodRef<CGameCtnMediaBlockSound> sound = new CGameCtnMediaBlockSound;
     sound->Keys.Keys[0].Position = { 10, 5, 0 };
-    // This key holds a pan between the loudspeakers instead of a place on the map, so it must stay as it is.
+    // The second key holds a pan between the loudspeakers, not a place on the map, so this key must stay as it is.
     sound->Keys.Keys[1].Position = { 0.5f, 0, 0 };
     sound->TransformPositions(place);
     EXPECT_EQ(sound->Keys.Keys[0].Position.x, 510);
@@ -248,7 +248,7 @@ TEST_F(MediaTexts, ImageBlocksReloadChangedPictures)
     for (const u32 width : { 1, 2, 3 }) {
         std::string picture = TinyPicture() + "efghijkl";
         picture[12] = char(width);
-        // Waits, because disks store file times coarsely, and the changed file needs a later one.
+        // Waits, because disks store file times coarsely, and the changed file needs a later time.
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
         files.Disk.Write("user/Media/Tiny.tga", picture);
         image->SetImageFile(&packs.GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(u"Media\\Tiny.tga")));

@@ -12,9 +12,9 @@ class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
     void TransformPositions(const SMediaPlacement& place) override { Camera.Location.MultLeft(place.GetLocation()); }
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void ReloadFile(); // sets ImageFile to the file with this FileName among the user's pictures
-    // Saves a picture for this block: over the last one that it has taken, if FileName still names that, or else into a
-    // new file. The file that the block was loaded with stays, because other clips may show it. The new picture is seen
-    // after the next Install.
+    // Saves a picture for this block: over the last one that the block has taken, if FileName still names that one,
+    // otherwise into a new file. The file that the block was loaded with stays, because other clips may show it. The
+    // new picture is seen after the next Install.
     bool StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera);
 
     CFastStringInt FileName = u"CameraMap0"; // with or without the ending .png
@@ -28,8 +28,8 @@ protected:
 
 private:
     CSystemFid* GetOrCreateFidByName() const;
-    // Returns the file for a new picture: the one of `m_TakenPicture`, or one that does not exist yet. May change
-    // FileName for that.
+    // Returns the file for a new picture: the file of `m_TakenPicture`, or a file that does not exist yet. Changes
+    // FileName if another file already has this name.
     CSystemFid* ChooseOwnOrNewFile();
     void SetFileNameFromImageFile();
 

@@ -29,8 +29,8 @@ void SMediaBlurKey::SetInterpolated(const SMediaBlurKey& a, const SMediaBlurKey&
     BlendMembers<&SMediaBlurKey::LensSize, &SMediaBlurKey::FocusZ>(*this, a, b, t);
 }
 
-// Returns to the intensity that motion blur has outside of clips, because the player may have chosen to see it all the
-// time.
+// Returns to the intensity that motion blur has outside of clips, because the player may have chosen to see motion blur
+// all the time.
 void CGameCtnMediaBlockFxBlurMotion::OnSwitchOff()
 {
     Super::OnSwitchOff();

@@ -91,7 +91,8 @@ TEST_F(MediaSound, EndsWithItsLastRepetition)
     EXPECT_NEAR(Block->GetKeyAt(13).Volume, 0.5f, 1e-6f) << "as loud as before";
 }
 
-// New keys lie in the corner of the map, which counts as no place. So their sound is heard at full volume everywhere.
+// New keys lie in the corner of the map, which counts as no place. So a sound with new keys is heard at full volume
+// everywhere.
 TEST_F(MediaSound, PlaysAtFullVolumeUntilItHasAPosition)
 {
     const CMwNodRef<CHmsZone> zone = new CHmsZone;

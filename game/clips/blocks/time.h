@@ -12,8 +12,8 @@ struct SMediaTimeKey {
     float TimeTangent = 1; // saved, but not used
 };
 
-// Sets which moment of the recorded game is shown at each time of the clip. While it is active, blocks of the kind
-// CGameCtnMediaBlockTimeSpeed have no effect.
+// Sets which moment of the recorded game is shown at each time of the clip. While this block is active, blocks of the
+// kind CGameCtnMediaBlockTimeSpeed have no effect.
 class CGameCtnMediaBlockTime : public CGameCtnMediaBlockKeyed<SMediaTimeKey> {
     MW_CLASS(CGameCtnMediaBlockTime, CGameCtnMediaBlock)
 
@@ -30,7 +30,7 @@ struct SMediaTimeSpeedKey {
     float Speed = 1;
 };
 
-// Plays the clip faster or slower. At speed 0 it stops for good.
+// Plays the clip faster or slower. At speed 0 the clip stops for good.
 class CGameCtnMediaBlockTimeSpeed : public CGameCtnMediaBlockKeyed<SMediaTimeSpeedKey> {
     MW_CLASS(CGameCtnMediaBlockTimeSpeed, CGameCtnMediaBlock)
 

@@ -60,7 +60,8 @@ void CGameCtnMediaBlockTriangles::ArchiveShape(CClassicArchive& archive)
     }
     for (SMediaShapeKey& key : Keys.Keys)
         for (u32 i = 0; i < vertexCount; ++i) {
-            if (i == key.Positions.size()) key.Positions.emplace_back(); // grows only as far as the file has vertices
+            // The list of positions grows only as far as the file has vertices.
+            if (i == key.Positions.size()) key.Positions.emplace_back();
             DoFields(archive, key.Positions[i]);
         }
     archive.DoArray(&VertexColors);

@@ -2,7 +2,7 @@
 
 #include "game/clips/block.h"
 
-// Shows a control of the interface, which only old files hold.
+// Shows a control of the interface. Only old files hold such a control.
 class CGameCtnMediaBlockUi : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockUi, CGameCtnMediaBlock)
 

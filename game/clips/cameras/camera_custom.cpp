@@ -123,7 +123,7 @@ SMediaCustomKey CGameCtnMediaBlockCameraCustom::GetKeyAt(float time) const
     return key;
 }
 
-// A smooth stretch depends on the keys beside it. Before these are removed, each smooth stretch gets its present
+// A smooth stretch depends on the keys beside it. Before keys are removed, each smooth stretch gets its present
 // tangents as fixed ones.
 bool CGameCtnMediaBlockCameraCustom::CropToRange(float min, float max)
 {

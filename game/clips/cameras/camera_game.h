@@ -13,7 +13,7 @@ class CGameCtnMediaBlockCameraGame : public CGameCtnMediaBlockRange<CGameCtnMedi
     void Apply(const SMediaBlockTime& time) override;
     void TransformPositions(const SMediaPlacement& place) override;
     void RenumberGhosts(std::span<const s32> numbers) override { RenumberGhost(numbers, GhostId); }
-    // To be called before the clip plays, because older files name the camera by its place in the list.
+    // To be called before the clip plays, because older files name the camera by its place in `cameras`.
     void ResolveOldCamera(const CGamePlayerCameraSet& cameras);
 
     CMwId GameCamId{ "<Default>" };

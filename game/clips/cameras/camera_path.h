@@ -19,16 +19,16 @@ class CGameCtnMediaBlockCameraPath : public CGameCtnMediaBlockTiedCamera<SMediaP
     void EvenOutSpeed();
 
     // For all path cameras: EvenOutSpeed gives more time to a stretch on which the camera turns, as if each degree made
-    // the stretch `s_OrientWeight` metres longer. The longer the stretch is, the less is added: nothing if it is at
-    // least `s_OrientWeightDist` times as long as the whole addition.
+    // the stretch `s_OrientWeight` metres longer. A longer stretch gets fewer of these metres, and none if it is at
+    // least `s_OrientWeightDist` times as long as all of them.
     static inline float s_OrientWeight = 0, s_OrientWeightDist = 1;
 
 private:
     void RebuildPath() const;
     GmVec3 GetPositionAt(const SKeySpan& span) const;
 
-    // If IsPathDirty is true, RebuildPath has to compute the members below it from the keys before they are used. In
-    // `Path` the keys are one unit of time apart, however long the stretches are.
+    // If IsPathDirty is true, RebuildPath has to compute `Path`, Lengths, CurveLength and TotalWeight from the keys
+    // before they are used. In `Path` the keys are one unit of time apart, however long the stretches are.
     mutable bool IsPathDirty = true;
     mutable CMwNodRef<CFuncKeysTrans> Path = new CFuncKeysTrans;
     mutable CFastArray<float> Lengths;

@@ -39,9 +39,10 @@ private:
     // The script reads these values.
     float Now = 0;
     float A = 0, B = 0, C = 0;
-    // Set by the script.
-    GmVec3 OffsetPos, OffsetRot; // in metres along the axes of the map; in radians about the camera's x, y and z
+    // The script sets these values: OffsetPos in metres along the axes of the map, OffsetRot in radians about the
+    // camera's x, y and z.
+    GmVec3 OffsetPos, OffsetRot;
 
-    CScript* m_Script = nullptr; // null if the text has errors. The script engine owns it and m_Run.
+    CScript* m_Script = nullptr; // null if the text has errors. The script engine owns m_Script and m_Run.
     CScriptExecutionContext* m_Run = nullptr;
 };

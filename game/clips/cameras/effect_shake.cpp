@@ -51,7 +51,7 @@ float CGameCtnMediaBlockCameraEffectShake::GetFadeFactor(float time) const
 void CGameCtnMediaBlockCameraEffectShake::Apply(const SMediaBlockTime& time)
 {
     if (!Effect) return;
-    if (!Effect->GetIsInstalled()) Effect->Install(); // CGameCtnMediaClipPlayer::Stop may have uninstalled it
+    if (!Effect->GetIsInstalled()) Effect->Install(); // CGameCtnMediaClipPlayer::Stop may have uninstalled the effect
     const SMediaShakeKey key = GetKeyAt(time.Time);
     const bool isValid = IsRealValid(key.Intensity) && IsRealValid(key.Speed); // files may hold infinite numbers
     Effect->Intensity = isValid ? GetFadeFactor(time.Time) * key.Intensity : 0;

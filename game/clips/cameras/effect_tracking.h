@@ -20,7 +20,8 @@ protected:
     void OnSwitchOn() override { m_LastTime = kNever; }
 
 private:
-    // If m_LastTime has this value, the next Apply begins with the view of the camera block, and follows from there.
+    // If m_LastTime has this value, the next Apply begins with the view of the camera block, and follows the player
+    // from there.
     static constexpr float kNever = std::numeric_limits<float>::infinity();
 
     void RestartFromCameraView(float now, const SCameraDesc& camera, const GmVec3& player);

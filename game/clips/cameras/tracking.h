@@ -43,9 +43,8 @@ struct STrackedPlace {
 class CTrackedPlaces : public CFastRingBuffer<STrackedPlace> {
 public:
     CTrackedPlaces() : CFastRingBuffer(30) {}
-    // Extends the curve through the samples between `from` and `to`, and sets `position` to its place at `time`.
-    // Samples near `time` count most.
-    // Returns false if there are no samples between `from` and `to`.
+    // Extends the curve through the samples between `from` and `to`, and sets `position` to the point of the curve at
+    // `time`. Samples near `time` count most. Returns false if there are no samples between `from` and `to`.
     bool Predict(float time, float from, float to, GmVec3* position) const;
 };
 

@@ -6,9 +6,9 @@
 
 class CGameCtnBlock;
 
-// Lets the player choose in steps which of its objects a block shows, and the type, the density and the set of decals
-// on it. Each step offers what exists for the choices before. The choice of an object leads straight to the sets of the
-// first type and density; the player can go back from there.
+// Lets the player choose in steps which of a block's objects is shown, and the type, the density and the set of decals
+// on this object. Each step offers what exists for the choices before. The choice of an object leads straight to the
+// sets of the first type and density; the player can go back from there.
 class CDecalDialog : public CGameMenusPart {
     MW_PART(CDecalDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

@@ -18,7 +18,7 @@ class CPackDialog : public CGameMenusPart {
         CFastStringInt Title;
         u32 Selected = kDefault;         // the index of the pack that is marked in the list
         bool HasDefault = false;         // offers an entry for kDefault
-        CFastStringInt DefaultName = {}; // if it is not "Default"
+        CFastStringInt DefaultName = {}; // the text of the entry for kDefault; if empty, "Default"
         CFastStringInt ImportLabel = {}; // the text of the button that adds a pack
         // Lets the player add a pack, and returns its index, which becomes the answer. Without this function, the
         // button that adds a pack is hidden.

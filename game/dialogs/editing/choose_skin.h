@@ -26,7 +26,7 @@ class CSkinDialog : public CGameMenusPart {
         // Called when the dialog opens, when the selection or the list of skins changes, and with the former skin if
         // the player cancels.
         std::function<void(u32 skin)> Preview = {};
-        // Returns true for extensions of files that the player may add. If it is not set, all files may be added.
+        // Returns true for extensions of files that the player may add. Without this function, all files may be added.
         std::function<bool(std::u16string_view extension)> AcceptsExtension = {};
     };
     struct SChoice {

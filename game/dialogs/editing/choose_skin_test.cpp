@@ -42,7 +42,7 @@ struct ChooseSkin : testing::Test, SGameMenus {
                                                .EditedSkinToSave = isEdited ? Car->SkinPackDescs[2].Get() : nullptr,
                                                .Preview = [this](u32 skin) { Looks.push_back(s32(skin)); } });
     }
-    // Presses `button`, and then, if given, `furtherButton` in the dialog that this has opened.
+    // Presses `button`, and then, if given, `furtherButton` in the dialog that `button` has opened.
     void Answer(auto& dialog, const char* button, const char* furtherButton = nullptr)
     {
         Press(Menus->Dialogs, button);

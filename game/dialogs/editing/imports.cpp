@@ -81,7 +81,7 @@ CMwRoutineOf<std::optional<SChosenFile>> ChooseImportFile(CMwNodRef<CGameDialogs
 // at `to` stays until the new one is complete.
 bool ScrambleFile(const CFastStringInt& from, const CFastStringInt& to)
 {
-    // No secret: every program that reads such files has to know it.
+    // The pass phrase is no secret: every program that reads such files has to know it.
     constexpr std::string_view kPassPhrase = "Gusty,plum5k!";
     CSystemFile source(from, CSystemFile::Reads);
     if (!source.IsOpen() || CreateDirectoryRecursive(to) == ECreated::Failed) return false;

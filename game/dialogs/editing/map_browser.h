@@ -10,7 +10,8 @@ class CMapBrowser : public CGameMenusPart {
     void Clean() override { MenuChooseChallenge_Clean(); }
     void OnScoresChanged() override;
 
-    // The folders that maps are chosen from. While the title stays the same, each opens where the player was last.
+    // The folders that maps are chosen from. While the title stays the same, each folder opens where the player was
+    // last.
     enum ESource : u32 { kDefaultMaps, kMyMaps, kDownloadedMaps };
     void SetSource(ESource source);
 
@@ -18,8 +19,8 @@ class CMapBrowser : public CGameMenusPart {
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
     void ClearSelection();
-    // Makes the selected maps those of the next server, if they are chosen for one. Called whenever the player selects
-    // or unselects maps, because a tool may start a server at any time.
+    // If the player chooses maps for a server, makes the selected maps those of the next server. Called whenever the
+    // player selects or unselects maps, because a tool may start a server at any time.
     void SetServerMapsFromSelection();
     CMaps ExtraMaps; // listed after the others if `Menus.MapBrowserParams` has `UseExtraList`
 
@@ -52,8 +53,8 @@ private:
     void GoTo(const CFastStringInt& path);
     void SetFilter(const CFastStringInt& text);
 
-    // Selects a map. If several maps can be selected, it unselects a map that is selected already. Returns false if the
-    // maps are for a server, and players could not fetch this one.
+    // Selects `map`. If several maps can be selected, a map that is selected already is unselected instead. Returns
+    // false if the maps are for a server, and players could not fetch `map`.
     bool TryToSelectOrUnselect(CGameCtnChallengeInfo& map);
     void SelectAll(bool isSelected);
     bool AreAllSelected() const;

@@ -37,7 +37,7 @@ CMenuBackground::~CMenuBackground()
 std::vector<CMenuBackground::SPair> CMenuBackground::PairFiles(CSystemFids& folder)
 {
     constexpr std::u16string_view kIntro = u"intro";
-    // For the name of a picture, the pairs of an intro and the picture that follows it. There are several pairs if
+    // The pairs of an intro and the picture that follows it, by the name of the picture. A name has several pairs if
     // several files have the same name.
     std::map<std::u16string, std::vector<SPair>> pairs;
     // The class id of ".avi" and ".bik" films, which have no class in this engine.

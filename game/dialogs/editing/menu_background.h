@@ -31,7 +31,8 @@ class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
     static float GetWarpSpeed(float seconds);
 
     struct SPair {
-        CMwNodRef<CSystemFid> Intro, Loop; // "IntroDawn" goes before "Dawn"; either may be missing
+        // The intro "IntroDawn" is shown before the picture "Dawn". Either may be missing.
+        CMwNodRef<CSystemFid> Intro, Loop;
     };
     static std::vector<SPair> PairFiles(CSystemFids& folder);
 

@@ -21,8 +21,8 @@
 
 namespace {
 
-// The edited script, or one that it includes. It stays here until the dialog closes, even if no script includes it any
-// more.
+// The edited script, or a script that it includes. An included script stays in `m_Files` until the dialog closes, even
+// if no script includes it any more.
 struct SEditedFile {
     CFastStringInt Name;
     CMwNodRef<CSystemFid> Fid;                  // null while the script has no file
@@ -276,8 +276,9 @@ bool CScriptEditorDialog::IsReadOnly(const SEditedFile& file) const
     return m_Main.IsReadOnly || (file.Fid && file.Fid->Exists() && IsWriteProtected(*file.Fid));
 }
 
-// Copies the text of the editor to the entry of the current file in `m_Files`, but only if it has changed in the
-// editor, which does not show all that a file may hold. All lines end in "\r\n" if any line of the file does.
+// Copies the text of the editor to the entry of the current file in `m_Files`. Does this only if the text has changed
+// in the editor, because the editor does not show all that a file may hold. All lines end in "\r\n" if any line of the
+// file does.
 void CScriptEditorDialog::TakeText()
 {
     if (!m_Editor || m_Includes.empty()) return;
@@ -375,8 +376,8 @@ CMwRoutine CScriptEditorDialog::WithNewest(CScriptEditorDialog* self, CMwNodRef<
     (self->*action)();
 }
 
-// Writes the changed scripts to their script objects and files. They stay written, even if the player then cancels the
-// dialog. A script whose file cannot be written still counts as changed.
+// Writes the changed scripts to their script objects and files. The changes stay written, even if the player then
+// cancels the dialog. A script whose file cannot be written still counts as changed.
 void CScriptEditorDialog::WriteChanges()
 {
     TakeText();

@@ -42,7 +42,8 @@ CGameMenuFrame* CSpecialPropertyDialog::FindFrame() const
                                                    : "FrameDialogEditCharPhySpecialProperty");
 }
 
-// Returns the property of the block itself, which takes the place of the one of its model. Null if there is none.
+// Returns the block's own property, which takes the place of the property of the block's model. Returns null if the
+// block has no property of its own.
 CMwNodRef<CMwNod> CSpecialPropertyDialog::GetOwnPropertyOfBlock() const
 {
     if (!m_Block) return {};
@@ -109,7 +110,7 @@ void CSpecialPropertyDialog::DialogEditBlockSpecialProperty_Bind(CMwNod& propert
                 bind(CFastString(kind) + name, member, { isHidden, isReadOnly });
         }
     }
-    // This releases the former copy, so it comes after all controls have been bound to the new one.
+    // The assignment releases the former copy, so it comes after all controls have been bound to the new one.
     DialogEditBlockSpecialProperty_Property = copy;
 }
 

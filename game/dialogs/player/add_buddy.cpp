@@ -99,8 +99,8 @@ void CBuddyDialog::UpdateGroupControls()
     UpdateButtons();
 }
 
-// Disables "ButtonAdd" while the player wants to invite the friend to a group, but has chosen none. The login is only
-// checked by DialogAddOrInviteBuddy_OnAdd, because its entry stores the text only when it loses the focus.
+// Disables "ButtonAdd" while the player wants to invite the friend to a group, but has chosen none. Only
+// DialogAddOrInviteBuddy_OnAdd checks the login, because the typed text is not stored before the entry loses the focus.
 void CBuddyDialog::UpdateButtons()
 {
     const bool hasGroup = DialogAddOrInviteBuddy_SelectedGroup || !InvitesToGroup;

@@ -87,7 +87,8 @@ CFastStringInt CGroupDialogs::FindFaults() const
     return ToLines(FindLoginFaults(DialogManageGroup_Login)) + ToLines(FindPasswordFaults(DialogManageGroup_Pass));
 }
 
-// Forgets what depends on the groups of the player, such as places in their rankings, so that it is asked for again.
+// Forgets the data that depends on the player's groups, such as places in rankings, so that the game asks for this data
+// again.
 void InvalidateGroupData(CGameCtnApp& app, bool hasMembersChanged)
 {
     if (hasMembersChanged)
@@ -323,8 +324,8 @@ struct SMemberCards : CMwNod {
         const CMwNodRef<CGameBuddy> player = static_cast<CGameBuddy*>(GetFocusedNod(Grid.Get()));
         if (!player || !App || !player->Server) return;
         App->Menus->SelectedName = player->Login;
-        // Keeps the object itself, because `SelectedName` is only looked up among the friends, and few members are
-        // friends.
+        // Keeps the clicked member as an object, because `SelectedName` is only looked up among the friends, and few
+        // members are friends.
         App->Menus->Part<CGroupDialogs>().ClickedMember = player;
         App->Menus->Answer(CGroupDialogs::kJoinPlayer);
     }

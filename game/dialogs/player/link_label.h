@@ -6,7 +6,8 @@
 #include "game/current_game.h"
 #include "game/online/master_server.h"
 
-// Shows `text` as a link to a page that the master server names. Hides the label if the master server does not name it.
+// Shows `text` as a link to a page that the master server names. Hides the label if the master server names no such
+// page.
 inline void ShowLinkLabel(CControlBase* screen, const char* name, const char* masterServerLinkName,
                           std::u16string_view text)
 {

@@ -88,8 +88,8 @@ static SListedScores FindScores(const CGameCtnChallengeInfo& map, const CGameLea
     return isWhole ? SListedScores{ map.SoloScores, true } : SListedScores();
 }
 
-// Returns the player's place in `zone`, or an empty text if it is unknown. The master server tells only the place in
-// the whole world; for other zones the place has to follow from the list.
+// Returns the player's place in `zone`, or an empty text if the place is unknown. The master server tells only the
+// place in the whole world. For other zones, the place has to follow from the listed scores.
 static CFastStringInt FindPlace(const CGameCtnChallengeInfo& map, const CGameLeague& zone)
 {
     const auto place = map.GeneralOfficialScores->PlaceRecord(zone.GetPathAndName(), map.BestTime);

@@ -20,11 +20,11 @@ class CMapRankings : public CGameMenusPart {
     struct SQuestion {
         CMwNodRef<CGameCtnChallengeInfo> Map; // null if the map is unknown
         CFastStringInt CustomServerRankingsTitle = {};
-        bool ShowsCustomServerRankings = false; // instead of the rankings of zones
+        bool ShowsCustomServerRankings = false; // false: shows the rankings of zones
         const char* OnClose = "Dialog_OnValidate";
     };
     // Shows the rankings in place of the open dialog or, if none is open, in a dialog of their own. When the player
-    // closes the rankings, the action `OnClose` answers that dialog.
+    // closes the rankings, the action `OnClose` runs. This action has to answer the dialog.
     CGameCtnMenus::CAnswer DialogChallengeRankings(SQuestion question);
     void SetupRankingsGrid(CControlBase* frame, SQuestion question); // shows the rankings on a page
 

@@ -247,7 +247,7 @@ void CMessenger::ShowListOrWrite() { GetList() && !GetList()->empty() ? DialogMe
 
 void CMessenger::Write(const FMessage& answered)
 {
-    // The player is asked first whether to give up the draft.
+    // The player has to agree before a draft is given up.
     if ((answered && HasWritten()) || (m_Mode == EMode::Writing && m_Draft)) {
         m_Answered = answered;
         return Menus.AnswerSystem(kDiscard);
@@ -285,7 +285,7 @@ CMwRoutineOf<bool> SendMessages(CGameCtnApp& app, FMessages messages)
     const auto isSent = [&](const FMessage& message) { return std::ranges::find(messages, message) != messages.end(); };
     if (auto* const account = GetSignedInOrCurrentAccount();
         account && end && std::erase_if(account->OutboxMessages, isSent) != 0)
-        app.SaveCurrentProfile(); // at once, because the game may end while the message below is shown
+        app.SaveCurrentProfile(); // saves at once, because the game may end while the message below is shown
     co_await ShowMessage(app.BasicDialogs, !end ? end.Text
                                            : messages.size() == 1
                                                ? Translated(u"Your message has been successfully sent.")

@@ -128,7 +128,7 @@ TEST_F(Messenger, ReplyAsksBeforeReplacingTheDraft)
         EXPECT_EQ(GetMessage(), "Are you sure you want to clear your current message?");
         Reply(answer);
         Frames(3);
-        if (answer[6] == 'N') PressHere("ButtonNew"); // after "No", the draft is still there, and this shows it again
+        if (answer[6] == 'N') PressHere("ButtonNew"); // after "No", the draft is kept, and "ButtonNew" shows it
         EXPECT_EQ(GetDraft().ReceiverLogin, receiver);
         EXPECT_EQ(GetDraft().Subject, subject);
     }
@@ -141,7 +141,7 @@ TEST_F(Messenger, DraftIsNotPassedToAnotherReceiverOrAccount)
     GetDraft().Donation = 50;
     for (const auto& [answer, receiver] : { std::pair("ButtonNo", "eve"), { "ButtonYes", "bob" } }) {
         PressHere("ButtonQuit");
-        Game->OpenMessenger("bob"); // as "ButtonSendMessage" on Bob's card does
+        Game->OpenMessenger("bob"); // "ButtonSendMessage" on Bob's card does the same
         Frames(3);
         EXPECT_EQ(GetMessage(), "Are you sure you want to clear your current message?");
         Reply(answer);

@@ -77,8 +77,8 @@ SGameAccountPage CProfilePage::GetPageContent() const
                            .AcceptsNews = m_Typed.OnlineAccount_AcceptNews };
     NormalizePlayerName(page.NickName);
     const CFastString& password = m_Typed.OnlineAccount_PassNew;
-    // If a change was sent without an answer, the master server may have taken it. So the account is sent once more, as
-    // it is here now.
+    // The master server may have taken a change even if it has not answered. So after a change without an answer, the
+    // account is sent once more, as it is here now.
     const u32 unconfirmed = GetServer() ? GetServer()->OnlineProfile.UnconfirmedPartsMask : 0;
     if (!password.empty() && ((unconfirmed & kPasswordPart) != 0 || !account->MatchesPassword(password)))
         page.NewPassword = password;
@@ -247,7 +247,7 @@ void CProfilePage::MenuProfile_OnDisconnectAccountConfirmed()
     CGamePlayerProfile* const profile = GetSignedInOrCurrentProfile();
     if (!profile || !Menus.App) return;
     RemoveAccountFromProfile(*profile);
-    // Otherwise the page would still show the login and the password.
+    // Empties the fields, because the page would otherwise still show the login and the password.
     m_Typed.OnlineAccount_Login = m_Typed.OnlineAccount_PassNew = {};
     Menus.App->SaveCurrentProfile();
     Menus.BasicDialogs->DoMessage(

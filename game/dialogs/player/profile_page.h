@@ -6,7 +6,7 @@
 // What the page of the profile holds, and whether the player has changed something.
 struct SGameAccountPage {
     CFastStringInt NickName = {};
-    CFastString NewPassword = {}, EMail = {}; // an empty password means that it stays as it is
+    CFastString NewPassword = {}, EMail = {}; // `NewPassword` is empty if the password stays as it is
     bool AcceptsNews = false;
     bool HaveAccountPartsChanged = false, HavePublicTextsChanged = false;
     CMwNodRef<CGameLeague> NewZone = {}; // the zone to which the player moves; null: the player stays

@@ -98,7 +98,8 @@ SReward FindReward(const CGameCtnApp& app, const SRaceSummary& run)
         reward.Gain = s64(reward.Medal) - reward.FormerMedal;
         for (const SGameMedalCount& count : app.Scores->CollectAllCampaignMedalCounters())
             reward.FormerScore += count.Counts.NbMedals;
-        // On a map of a campaign, the medals counted above include those won in this race, so these are subtracted.
+        // `FormerScore` leaves out the medals won in this race, which were counted above if the map belongs to a
+        // campaign.
         if (campaign) reward.FormerScore = std::max<s64>(reward.FormerScore - reward.Gain, 0);
     }
     reward.Zones = FindZones(app, reward, campaign.Get());
@@ -313,15 +314,15 @@ CMwRoutine CRewardShow::Play(SRaceSummary run)
 
 // The messages after a run, and then the reward if there is one.
 
-// Returns the message for a victory over the opponent. Empty if there was no victory, or if the player had already
-// beaten the opponent before.
+// Returns the message for a victory over the opponent. Returns an empty text if there was no victory, or if the player
+// had already beaten the opponent before.
 CFastStringInt DescribeVictory(const CGameCtnApp& app, const SRaceSummary& run)
 {
     const auto& [name, time] = app.Flow->OpponentResult;
     const bool isBeaten = HasOpponent(app.LocalGame.Kind) && time != kNoScore && run.Record < time &&
                           (run.FormerRecord == kNoScore || run.FormerRecord >= time);
-    // "||" keeps the text from being translated again. In some languages it may begin with the opponent's name, which
-    // can look like a context tag.
+    // "||" keeps the text from being translated again. In some languages, the text may begin with the opponent's name,
+    // which can look like a context tag.
     return isBeaten ? u"||" + FormatArgs(Translated(u"You beat the score of %1!"), { name }) : u"";
 }
 

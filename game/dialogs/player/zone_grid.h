@@ -10,8 +10,8 @@ class CZoneGrid : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     struct SZones {
-        // Lists this zone and the larger ones that contain it. If empty, does so for the player's zone, and adds all
-        // outermost zones.
+        // The path of a zone. The grid lists this zone and the larger ones that contain it. If the path is empty, the
+        // grid lists the player's zone, the larger ones that contain it, and all other outermost zones.
         CFastStringInt ZonePath = {};
         CMwNodRef<CGameLeague> ExtraZone = {}; // listed after the others
         u32 ChosenIndex = 0;                   // the index of the zone that is chosen at first

@@ -3,8 +3,8 @@
 #include "control/layout.h"
 #include "core/text/xml_tree.h"
 
-// Functions that read attributes of pages. Those with an output leave it as it was if the attribute is absent or makes
-// no sense, or if its number is beyond a million.
+// Functions that read attributes of pages. A function with an output leaves the output as it was if the attribute is
+// absent or makes no sense, or if its number is beyond a million.
 
 // Returns false only if the attribute is absent.
 bool ReadPageReals(const TiXmlElement& element, const char* name, std::span<float> values);

@@ -213,7 +213,7 @@ void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call)
 void CGameDrovalinkControl::SetCommand(u32 index, const CMwNodCall<>& call)
 {
     Control->SetReadOnly(false);
-    Control->IsReadOnly = false; // needed as well, because SetReadOnly has no effect on quads
+    Control->IsReadOnly = false; // quads ignore SetReadOnly, so the member is set as well
     SetPageCommand(Control.Get(), index, call);
 }
 

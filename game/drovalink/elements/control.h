@@ -51,8 +51,8 @@ protected:
     bool ReserveLines(const CFastStringInt& text);
     CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* keyAttribute) const;
 
-    // Elements of old tables know fewer attributes for links. If a click could both run an action and follow a link, it
-    // runs the action; only for an icon of an old table, it follows the link.
+    // Elements of old tables know fewer attributes for links. If a click could both run an action and follow a link,
+    // the click runs the action. Only a click on an icon of an old table follows the link instead.
     enum EElementKind { kElement, kOldText, kOldIcon };
     void BindActivation(const TiXmlElement& node, EElementKind kind = kElement);
     bool IsActive(const TiXmlElement& node, EElementKind kind) const;

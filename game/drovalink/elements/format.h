@@ -14,15 +14,15 @@ struct SDrovalinkFormat {
     GmVec4 BgColor{ 0, 0, 0, 0 }, BgColorFocus{ 0, 0, 0, -1 }; // an alpha below 0 means that there is no focus colour
     GmVec2 BgMargin;
     float BgZOffset = 0.001f;
-    // Never null, and never the style of the sheet itself. Elements share it with their frame, so code that changes it
-    // makes a copy first.
+    // The style is never null, and never the style of the sheet itself. Elements share the style with their frame, so
+    // code that changes it makes a copy first.
     CMwNodRef<CControlStyle> Style;
 };
 
 SDrovalinkFormat MakePageFormat(CGameDrovalinkPage& page); // the format with which the page begins
 
-// Changes `format` as the attributes of `element` say. Old tables know fewer attributes. They name each button style as
-// the style sheet does; all other elements name two of these styles by their former names.
+// Changes `format` as the attributes of `element` say. Elements of old tables know fewer attributes, and name each
+// button style as the style sheet does. All other elements name two of the button styles by their former names.
 void ReadPageFormat(const TiXmlElement& element, CGameDrovalinkPage& page, SDrovalinkFormat* format,
                     bool isOldTable = false);
 

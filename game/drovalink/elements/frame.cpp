@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CGameDrovalinkFrame) = {
     .Members = {
         NODE(Controls, CGameDrovalinkControl, .Access = kRead),
         METHOD(GetFirstChild, "Child", "ControlId"),
-        // Hidden, but tells scripts the names of EControlType.
+        // This member is hidden, but tells scripts the names of EControlType.
         VALUE(EControlType, ControlType, .Access = kHidden, GET(GetControlType)),
     },
 };

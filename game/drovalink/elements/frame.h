@@ -16,7 +16,7 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
                         CGameDrovalinkFrame* parent, float pageDepth);
     ~CGameDrovalinkFrame() override;
     void DetachFromPage() override;
-    // Does nothing, because CGameDrovalinkPage finds a shorter path to the same control.
+    // Does nothing, because CGameDrovalinkPage finds a shorter path to the elements in the frame.
     bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; }
 
     // the index in the page's `Elements` that follows those of all elements inside the frame

@@ -23,7 +23,7 @@ static bool HasTranslationMark(const CFastStringInt& text)
 }
 
 // With `isTyped`, the text of `control` counts as typed by somebody, and is not translated. The text of a card lies in
-// its own data, so these are marked, too.
+// the card's own data, so this data is marked, too.
 static void SetTyped(CControlBase& control, bool isTyped)
 {
     control.NoTextTranslation = isTyped;

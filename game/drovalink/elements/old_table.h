@@ -3,8 +3,8 @@
 #include "control/lists/grid.h"
 #include "game/drovalink/elements/control.h"
 
-// The table of a page of version 0, which is made of lines and cells: a grid of grids. Its parts are elements that no
-// script finds.
+// The table of a page of version 0: lines of cells, shown as a grid of grids. Scripts do not find the elements in the
+// table.
 class CGameDrovalinkOldTable : public CGameDrovalinkControl {
     MW_CLASS(CGameDrovalinkOldTable, CGameDrovalinkControl)
 

@@ -3,8 +3,8 @@
 #include "game/drovalink/elements/control.h"
 #include "game/drovalink/player_cell.h"
 
-// Players in columns of cells: those of the game, or those that the page names. Each cell is a copy of one that the
-// page's script handler provides, or of a card of the page's style sheet.
+// Shows players in columns of cells: the players of the game, or those that the page names. Each cell is a copy of the
+// cell that the page's script handler provides, or of a card of the page's style sheet.
 class CGameDrovalinkPlayerList : public CGameDrovalinkControl {
     MW_CLASS(CGameDrovalinkPlayerList, CGameDrovalinkControl)
 

@@ -8,13 +8,13 @@ class CGameDrovalinkQuad : public CGameDrovalinkControl {
 
     CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                        CGameDrovalinkFrame* parent);
-    // For the tables of old pages, which have made `control` already: shows the style, picture or colour of `node` in
-    // it. An icon also gets its action or link.
+    // Shows the style, picture or colour of `node` in `control`, which the table of an old page has made already. An
+    // icon also gets its action or link.
     CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                        CControlBase& control);
 
-    // Shows the pictures that have arrived. While some are missing, it is called again in the next frame. `asks`:
-    // requests the missing pictures again.
+    // Shows the pictures that have arrived. While some are missing, the page calls this function again in the next
+    // frame. `asks`: the missing pictures are requested again.
     void LookForPictures(bool asks);
     void ChangeImageUrl(const CFastString& newUrl);
 

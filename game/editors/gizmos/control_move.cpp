@@ -171,7 +171,7 @@ void CGameControlMove::DrawPlane(u32 axis, bool isHighlighted, const SDrawing& d
     if (Kind == EKind::Centred) {
         for (u32 i = 0; i < 4; ++i) drawing.Lines.AddLine(c[i], c[(i + 1) % 4], look.Planes, look.LineWidth);
     } else {
-        if (Cross(c[1] - c[0], c[2] - c[1]).z > 0) std::swap(c[1], c[3]); // so that the front of the plane is seen
+        if (Cross(c[1] - c[0], c[2] - c[1]).z > 0) std::swap(c[1], c[3]); // shows the front of the plane
         drawing.Triangles.AddPolygon({ c.begin(), c.end() }, look.Planes);
     }
 }

@@ -7,8 +7,9 @@ struct SGameControlStyle;
 struct SInputValue;
 struct SSceneHelperDrawSet;
 
-// Selects objects of a view, one by a click or several by a rectangle. They replace the former selection. With the left
-// Shift key they are added to it, with the left Alt key they are removed from it.
+// Selects objects of a view, one by a click or several by a rectangle. The new selection replaces the former one. While
+// the left Shift key is held, the objects are added to the former selection instead; while the left Alt key is held,
+// they are removed from it.
 class CGameControlSelection {
 public:
     explicit CGameControlSelection(const SGameEditViewContext& view) : m_View(view) {}

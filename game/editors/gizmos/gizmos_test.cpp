@@ -83,8 +83,8 @@ TEST(Gizmos, WhatIsDraggedStaysUnderThePointer)
         move.Kind = i % 2 ? CGameControlMove::EKind::Centred : CGameControlMove::EKind::OneSided;
         move.SetLocation(location);
 
-        // Takes an arrow near its tip, and a square at a point inside. Leaves out handles that are hard to see, and
-        // points where another handle is picked.
+        // The test takes an arrow near its tip, and a square at a point inside. The test leaves out handles that are
+        // hard to see, and points where another handle is picked.
         const u32 handle = 1 + i % 6, axis = (handle - 1) % 3;
         const float size = stage.Gizmos->View.GetWorldSizeForScreenSize(move.Size, location.Transl);
         GmVec3 grip, way;

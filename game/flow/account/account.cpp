@@ -151,7 +151,8 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
     const bool isOnline = server && server->IsConnected;
     if (!page.NewPassword.empty()) {
         account.SetPassword(page.NewPassword);
-        if (isOnline) server->SetPassword(page.NewPassword); // the client needs it to sign in again for new keys
+        // The client needs the password to sign in again for new keys.
+        if (isOnline) server->SetPassword(page.NewPassword);
     }
     if (!isOnline)
         account.MarkUnsent(page.NickName != account.NickName, page.AcceptsNews != account.ReceiveNews);

@@ -230,8 +230,8 @@ TEST_F(Account, AddsBuddiesOnlyAfterTheServerConfirms)
     EXPECT_EQ(Settings.GetBuddies().size(), 3u);
 }
 
-// One skin has its picture on this machine, the other only an address. With a skin, its address file must be removed,
-// too, otherwise the skin would be listed again.
+// One skin has its picture on this machine, the other one has only an address. When a skin is removed, its address file
+// must be removed, too, otherwise the skin would be listed again.
 TEST_F(Account, RemovingASkinRemovesItsAddressFile)
 {
     Packs.SetStdFolders(UserFolders());
@@ -346,7 +346,8 @@ TEST_F(SignIn, AsksThePlayerBeforePaidRequests)
     EXPECT_FALSE(ResultOf(std::move(asking)));
 }
 
-// A question can appear while the player writes in the chat. The Return key of the chat must not agree to it.
+// A question can appear while the player writes in the chat. The Return key that ends a line of chat must not agree to
+// the question.
 TEST_F(SignIn, ReturnKeyDeclinesConsentQuestions)
 {
     auto asking = AskConsent(Game->BasicDialogs, { .Message = u"Pay 1 000 Quenzars?" });
@@ -385,14 +386,15 @@ TEST_F(SignIn, MenuResultsOpenTheirDialogs)
     }
 }
 
-// What could not be sent stays on the page, and is sent with the next "back", unless the player gives it up.
+// Changes that could not be sent stay on the page. They are sent with the next "back", unless the player gives them up.
 TEST_F(SignIn, ProfilePageKeepsChangesThatTheServerRefused)
 {
     Menus->Menus = NewMenu("FrameMain:\nFrameProfile2: Button CardBack");
     const auto run = [&](EMenuResult result, const char* reply = "ButtonOk") {
         Menus->MenuResult = EMenuResult::None;
         auto task = RunMenuResult(*Game, result);
-        // so many times, because RunUntilDialog returns in each frame while "Updating your profile ..." is shown
+        // The loop is this long, because RunUntilDialog returns in each frame while "Updating your profile ..." is
+        // shown.
         for (int i = 0; i < 10000 && RunUntilDialog(task) != ""; ++i) Reply(reply);
         if (Menus->CurrentPage == EMenuPage::Profile) Menus->RunAction("MenuProfile_Launch");
     };
@@ -429,7 +431,7 @@ TEST_F(SignIn, ProfilePageKeepsChangesThatTheServerRefused)
     EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_EMail"), "new@home");
 }
 
-// The player is asked as soon as the master server has told that the zone is gone.
+// The player is asked for another zone as soon as the master server has told that the former one is gone.
 TEST_F(SignIn, PlayerWhoseZoneIsGoneChoosesAnother)
 {
     Menus->Dialogs = NewMenu("FrameDialogChooseSubscriptionLeague: Button ButtonCancel");

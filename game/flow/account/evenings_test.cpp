@@ -46,7 +46,8 @@ struct Evenings : COnlineGame {
         profile.MergeScoreRecords({ &score, 1 });
         profile.GameSettings->ServerName = Widen(title) + Widen(std::to_string(time));
     }
-    // Signs the player in, whose account has this profile. Returns what the game has then sent to the account.
+    // Starts the program and signs `player` in, whose account has `profile` on the master server. Returns what the game
+    // has then sent to the account.
     std::string SignIn(const char* player, const char* profile)
     {
         Start(player);
@@ -99,7 +100,7 @@ TEST_F(Evenings, ProfilesKeepScoresAndSettingsBetweenStarts)
             Files.Disk.Write(name, whole.substr(0, whole.size() / 2));
             LoadPlayerProfiles(*App);
             EXPECT_FALSE(FindPlayerProfile(*App, player));
-            // Disks count time coarsely. The new file must have a later date than the note that the former one is
+            // Disks count time coarsely. The new file must have a later date than the note that the former file is
             // damaged.
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
             CGamePlayerProfile& again = *CreatePlayerProfile(*App, Widen(player));
@@ -118,7 +119,7 @@ TEST_F(Evenings, BadMasterServerAnswersDoNotDamageTheProfile)
         LogIn("<c><l>ann</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>");
         Run(App->Flow->GetOnlineProfileFromInternet());
         Run(AskMasterServer(Client->GetBuddies()));
-        profile.EnsureAccountSettings().SetNickName(u"Other"); // as "/nick Other" does in the chat
+        profile.EnsureAccountSettings().SetNickName(u"Other"); // the chat command "/nick Other" does the same
         Play(profile, "T1", time);
         Leave();
     };
@@ -160,7 +161,7 @@ TEST_F(Evenings, BadMasterServerAnswersDoNotDamageTheProfile)
         }
 }
 
-// If the chunks of a title could not be compared with the online ones, they may be older and are not sent.
+// Chunks of a title are not sent if they could not be compared with the online chunks, because they may be older.
 TEST_F(Evenings, TitleDataIsSentOnlyIfTheOnlineDataIsKnown)
 {
     CGamePlayerProfile& profile = Start("ann");
@@ -342,8 +343,8 @@ TEST_F(Evenings, RevertedChangeIsSentIfTheFirstAnswerWasLost)
         EXPECT_NE(sent.find(own), sent.npos) << own << sent;
 }
 
-// The player goes offline if the master server refuses the session, except during a game with others. The reason can be
-// a password that was changed on the web, or a sign-in on another computer.
+// The player goes offline if the master server refuses the session, except during a game with others. A session can be
+// refused because the password was changed on the web, or because of a sign-in on another computer.
 TEST_F(Evenings, RefusedSessionSignsThePlayerOut)
 {
     SignIn("ann", "<c><nn>Ann</nn></c>");
@@ -389,7 +390,8 @@ TEST_F(Evenings, ProfileKeepsTheMessagesOfEachAccount)
     signIn("ann", "<mail><i><f>joe</f><s>Hi</s></i></mail>");
     profile.EnsureAccountSettings().OutboxMessages.push_back(new CGameNetOnlineMessage);
     RemoveAccountFromProfile(profile);
-    Server.Answers["GetBuddies"] = "<c><mail><i><f>joe</f></i></mail></c>"; // the session of "ann" still lasts
+    // "ann" is still signed in, and gets this letter.
+    Server.Answers["GetBuddies"] = "<c><mail><i><f>joe</f></i></mail></c>";
     Run(AskMasterServer(Client->GetBuddies()));
     EXPECT_EQ(signIn("eve", "<mail><i><f>zoe</f></i><i><f>zoe</f></i></mail>"), std::pair(size_t(2), size_t(0)));
     RemoveAccountFromProfile(profile);

@@ -58,8 +58,8 @@ TEST_F(GoesOnline, SendsSignInRequestsInOrder)
     EXPECT_EQ(Config->NetworkLastUsedMSAddress, "127.0.0.1");
 }
 
-// The overlay's script can write to friends in the player's name. Its address is taken only from the answer to
-// "Connect", and not from the first answer, which comes over a connection that is not encrypted.
+// The overlay's script can write to friends in the player's name. The address of the script is taken only from the
+// answer to "Connect", and not from the first answer, which comes over a connection that is not encrypted.
 TEST_F(GoesOnline, LoadsTheOverlayScriptOnlyFromTheConnectAnswer)
 {
     const auto bars = CreateControl<CControlFrame>();
@@ -150,7 +150,7 @@ TEST_F(GoesOnline, SendsNicknameOnlyIfAChangeIsLeftAndConfirmed)
     Profile->NoSave = false;
     const struct {
         const char *ChangesLeft, *Button;
-        const char* Question; // a part of the question that the player is asked; null: there is none
+        const char* Question; // a part of the question that the player is asked; null: no question
         bool IsSent;
     } cases[] = {
         { "-1", "ButtonYes", nullptr, false }, { "0", "ButtonYes", nullptr, false },
@@ -181,7 +181,8 @@ TEST_F(GoesOnline, SendsNicknameOnlyIfAChangeIsLeftAndConfirmed)
     }
 }
 
-// An offline change is not sent again once the master server has taken it. It is sent with the new date of the account.
+// An offline change is not sent again once the master server has taken it. The request with the change also holds the
+// new date of the account.
 TEST_F(GoesOnline, OfflineChangesAreSentOnce)
 {
     Profile->NoSave = false;
@@ -209,8 +210,8 @@ TEST_F(GoesOnline, OfflineChangesAreSentOnce)
     EXPECT_EQ(Settings.NickName, u"Robert") << "the player's name elsewhere";
 }
 
-// Another computer has uploaded the account settings as they were when the player left it. What the master server
-// itself knows of the account is newer, and counts.
+// Another computer has uploaded its account settings after the player had left the account there. The data that the
+// master server itself has of the account is newer, and counts.
 TEST_F(GoesOnline, MasterServerDataOverridesUploadedSettings)
 {
     Profile->NoSave = false;
@@ -235,8 +236,8 @@ TEST_F(GoesOnline, MasterServerDataOverridesUploadedSettings)
     EXPECT_EQ(Settings.GetBuddies()[0]->Login, "eve");
 }
 
-// The player signs in with another account. What that account has online must not be overwritten with the data of the
-// first one.
+// The player signs in with another account. The online data of this account must not be overwritten with the data of
+// the first one.
 TEST_F(GoesOnline, DoesNotOverwriteTheDataOfAnotherAccount)
 {
     const auto logIn = [&](const std::string& login, const std::string& profile) {
@@ -265,8 +266,8 @@ TEST_F(GoesOnline, DoesNotOverwriteTheDataOfAnotherAccount)
     EXPECT_EQ(TakeMessages(), std::vector<std::string>()) << "the player has changed nothing";
 }
 
-// Two players use the program in turn. What arrives for the one who has signed in goes into that player's profile, even
-// while the other one plays.
+// Two players use the program in turn. Mail, friends and Quenzars of the player who has signed in go into that player's
+// profile, even while the other player plays.
 TEST_F(GoesOnline, StoresMailInTheProfileOfTheSignedInPlayer)
 {
     LogIn();
@@ -411,7 +412,7 @@ struct SOnlineProgram : SGameProgram {
     }
 
     CStandInMasterServer Server;
-    // Set first, because clients read the port when they are made.
+    // `Port` is set first, because clients read the port when they are made.
     const u32 Port = CNetMasterServer::s_FirstRequestPort = Server.Web.Port;
     const CMwNodRef<COnlineApp> Game = new COnlineApp;
     const CMwNodRef<CGameCtnMasterServer> Client = new CGameCtnMasterServer;

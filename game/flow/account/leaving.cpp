@@ -6,8 +6,8 @@
 #include "game/session/web/web_resources.h"
 #include "platform/web.h"
 
-// Clears what the running game keeps for an account, so that the player who signs in next finds nothing of it. New code
-// that keeps something for an account has to be called here. Pages and dialogs override CGameMenusPart::ForgetAccount
+// Clears what the running game keeps for an account, so that the player who signs in next finds nothing of it. If new
+// code keeps something for an account, clear that here, too. Pages and dialogs override CGameMenusPart::ForgetAccount
 // instead.
 void CGameFlow::OnSignedOut(const CFastStringInt& reason)
 {

@@ -59,8 +59,8 @@ TEST_F(LongHosting, HostReportsANewAddressToTheMasterServer)
     EXPECT_EQ(Host->LocalPlayer->Address, Host->ServerInfo->Address);
 }
 
-// A host signs in again every ten minutes. This also brings a new session if the master server does not know the former
-// one any more: after a restart, or because the account has signed in elsewhere.
+// A host signs in again every ten minutes. The sign-in also brings a new session if the master server does not know the
+// former one any more: after a restart of the master server, or because the account has signed in elsewhere.
 TEST_F(LongHosting, AServerRenewsItsSession)
 {
     App->Game.IsDedicatedServer = true;
@@ -77,7 +77,8 @@ TEST_F(LongHosting, AServerRenewsItsSession)
     EXPECT_EQ(Count("LiveUpdate"), 1u);
 }
 
-// The master server has lost its sessions, and with them its list. Players do not find a server that is not listed.
+// The master server has lost its sessions, and with them its list of servers. Players do not find a server that is not
+// listed.
 TEST_F(LongHosting, ServerIsListedAgainAfterItsSessionIsLost)
 {
     Server.Answers["Connect"] = "<c><l>bob</l><s>S2</s><ip>80.1.2.3</ip></c>";

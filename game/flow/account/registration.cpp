@@ -19,7 +19,7 @@ static CMwRoutine ShowNewAccount(CGameCtnApp& app, const CGameMasterServer& serv
     return ShowDialogOnlineAccountInfo(app.Menus, std::move(info));
 }
 
-// Lets the player fill in both pages. Returns false if the player gives up.
+// Lets the player fill in both pages for a new account. Returns false if the player gives up.
 static CMwRoutineOf<bool> FillInAccount(CMwNodRef<CGameCtnMenus> menus, const CNewAccountPages& pages)
 {
     do {

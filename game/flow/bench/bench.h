@@ -47,7 +47,7 @@ private:
 };
 
 CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app); // the settings in use; never null
-// the name of the value of `member`
+// Returns the value of the setting `member` as text.
 CFastString GetSettingText(CSystemConfigDisplay& display, const char* member);
 
 // Measures what the application was started for: a replay, a list of them, the loading of maps, or the graphics device.

@@ -33,7 +33,7 @@ struct SRun {
 using EKind = SDrovaCodeAction::EKind;
 using EPending = SGamePendingAction::EKind;
 
-// Downloads the file of an action. A file that is there stays until all of the new one has come.
+// Downloads the file of an action. If there is a former file, it stays until the new one has come completely.
 CMwRoutineOf<bool> Download(SRun& run, const SDrovaCodeAction& action)
 {
     if (!action.File) co_return false;
@@ -50,7 +50,7 @@ void Queue(SRun& run, SGamePendingAction action)
 
 CMwRoutineOf<bool> ShowMessageOf(SRun& run, const SDrovaCodeAction& action)
 {
-    // The most messages that are shown. Nobody reads more, and the player can do nothing else while they are shown.
+    // How many messages are shown at most. Nobody reads more, and the player can do nothing else while they are shown.
     constexpr u32 kMax = 10;
     if (++run.MessageCount <= kMax) co_await ShowMessage(run.App.BasicDialogs, action.Message);
     co_return true;
@@ -72,7 +72,7 @@ public:
         if (!m_Former.empty()) RemoveFile(m_Former);
     }
 
-    bool MayBegin = true; // false: the former file could not be kept
+    bool MayBegin = true; // false if the former file could not be copied
     bool IsRefused = false;
 
 private:
@@ -88,7 +88,7 @@ CMwRoutineOf<bool> DownloadAnd(SRun& run, const SDrovaCodeAction& action)
     const CSystemFids& cache = run.App.CacheFolder ? *run.App.CacheFolder : *action.File->Folder;
     CReplacement file(*action.File, cache.GetFullDirName());
     if (!file.MayBegin || !co_await Download(run, action)) co_return false;
-    // Set first, so that the file also counts as refused if the game ends during the installation.
+    // `IsRefused` is set before the installation, so that the file also counts as refused if the game ends meanwhile.
     file.IsRefused = true;
     file.IsRefused = !co_await Install(run, action);
     co_return !file.IsRefused;

@@ -2,12 +2,14 @@
 
 #include "game/application/ctn_app.h"
 
-// Functions that add downloaded files to those of the user. Those with a result return false if that fails, after a
-// message, or if the player keeps the file that is there.
+// Functions that add downloaded files to the user's files. A function with a result returns false if it fails, after a
+// message, or if the player keeps the former file instead of the new one.
 
 struct SDownloadedMap {
     CMwNodRef<CSystemFid> File;
-    CFastStringInt Folder = {}; // a folder of the user: "Maps\Cup\"; empty: by type, environment and author of the map
+    // A folder of the user, such as "Maps\Cup\". If it is empty, the map's type, environment and author name the
+    // folder.
+    CFastStringInt Folder = {};
     bool AsksToPlay = true;
 };
 CMwRoutineOf<bool> InstallDownloadedMap(CGameCtnApp& app, SDownloadedMap map);

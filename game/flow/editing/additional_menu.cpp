@@ -76,7 +76,8 @@ CMwRoutine ChooseMusic(CGameCtnApp& app)
                                                                 .ImportLabel = Translated(u"Add your own music"),
                                                                 .Import = [&app] { return ImportMusicFile(app); } });
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
-    const auto& musics = app.MusicFids.Get(); // read only now, because the player may have added a song in the dialog
+    // The list of songs is read after the dialog, because the player may have added a song there.
+    const auto& musics = app.MusicFids.Get();
     if (chosen && editor) editor->SetMapMusicPackDesc(*chosen < musics.size() ? musics[*chosen].Get() : nullptr);
 }
 

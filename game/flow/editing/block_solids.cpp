@@ -87,7 +87,8 @@ static void AddLook(CGameCtnBlock& block, u32 place, CPlugSolid& solid)
     look->Mobil->SetSolid(&solid);
     look->AlternativeNode = {};
     auto& looks = variant.MobilSlots[block.Flags.MobilIndex];
-    // Blocks may name looks that were only made in an earlier run of the game. These get the first look.
+    // Blocks may name looks that were only made in an earlier run of the game. A copy of the first look takes the place
+    // of each of these looks.
     while (looks.size() <= place) looks.emplace_back(new CEditedLook(*looks[0]));
     looks[place] = look;
     block.SetMobilVariantIndex(place);

@@ -147,7 +147,7 @@ TEST_F(MapEditing, AMapIsValidatedOnlyForTheDrivenLapCount)
     }
 }
 
-// Saving a plug-in under another name makes a new one. The former one stays as it was.
+// Saving a plug-in under another name makes a new plug-in. The former plug-in stays as it was.
 TEST_F(MapEditing, SavingAPluginUnderANewNameCopiesIt)
 {
     OpenEditor();
@@ -437,7 +437,7 @@ TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
     EXPECT_EQ(Flow->EditorModeScriptName, u"Short");
 }
 
-// The editor opens on the map that the title has for it, or without any map.
+// The animation editor opens on the map that the title has for it, or without any map.
 TEST_F(MapEditing, TheMenusOpenTheEditorOfAnimations)
 {
     for (const bool hasMap : { true, false }) {

@@ -68,7 +68,7 @@ FEditorTask SaveMapAgain(CGameCtnApp& app)
     co_return EAfterTask::GoOn;
 }
 
-// Saves the map under the name and in the folder that a script wants. The user has allowed it already.
+// Saves the map under the name and in the folder that a script wants. The user has already allowed the script to do so.
 FEditorTask SaveFromScript(CGameCtnApp& app)
 {
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);
@@ -114,8 +114,8 @@ template <CMwRoutine (*edit)(CGameCtnEditorCommon&)> FEditorTask EditEditorScrip
     co_return EAfterTask::GoOn;
 }
 
-// What follows when the editor ends with one of these statuses. Any other status that does not open another editor
-// leads straight back to the editor.
+// The tasks that follow when the editor ends with a status of this table. Any other status that does not open another
+// editor leads straight back to the editor.
 constexpr struct SStatusTask {
     EEditorStatus Status;
     FEditorTask (*Run)(CGameCtnApp&);

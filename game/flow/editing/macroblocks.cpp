@@ -49,7 +49,7 @@ FEditorTask SaveMacroblock(CGameCtnApp& app)
             co_await Tell(app, u"Could not save the macroblock!");
             continue;
         }
-        block->Ident.Id = CMwId(ToUtf8(path)); // the path of its file is the macroblock's id
+        block->Ident.Id = CMwId(ToUtf8(path)); // the macroblock's id is the path of its file
         AddMacroblockToCatalog(app, *file);
         break;
     }

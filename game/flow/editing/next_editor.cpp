@@ -30,8 +30,8 @@
 
 using FEditor = CMwNodRef<CGameEditorModule>;
 
-// Returns the features of the map editor. It always has the mode OffZone. In the mode Traffic, the user draws ways for
-// walking bodies if the map's players walk, and otherwise lanes for traffic.
+// Returns the features of the map editor. The editor always has the mode OffZone. In the mode Traffic, the user draws
+// ways for walking bodies if the map's players walk, and otherwise lanes for traffic.
 static u8 GetMapFeatures(const CGameCtnApp& app)
 {
     using Editor = CGameCtnEditorCommon;
@@ -82,7 +82,8 @@ static CMwRoutineOf<CMwNodRef<CGameCtnGhost>> DriveForClip(CGameCtnApp& app)
     co_return ghost;
 }
 
-// Makes the editor for the clips that the user has chosen. Its camera begins where that of the map editor was.
+// Makes the editor for the clips that the user has chosen. The new editor's camera begins where that of the map editor
+// was.
 static FEditor MakeCutSceneEditor(CGameCtnApp& app)
 {
     const auto& choice = app.Menus->Part<CCutScenesDialog>();

@@ -6,8 +6,7 @@ class CGameCtnApp;
 class CGameCtnEditorCommon;
 
 // What follows a task that an editor cannot do alone: the editor goes on, a test drive begins, or the user leaves the
-// editor. Such tasks run while the editor rests. The table in editor_loop.cpp tells by which of its statuses an editor
-// asks for them.
+// editor. The editor rests during the task. It asks for a task by its status: see the table in editor_loop.cpp.
 enum class EAfterTask { GoOn, Play, Leave };
 using FEditorTask = CMwRoutineOf<EAfterTask>;
 

@@ -24,8 +24,8 @@ std::vector<FCampaign> CGameOnlineScores::CollectCampaigns() const
     return campaigns;
 }
 
-// Returns a campaign that comes from no file, such as that of a group of players. It is made when it is first asked
-// for.
+// Returns a campaign that comes from no file, such as that of a group of players. The campaign is made when it is first
+// asked for.
 CGameCtnCampaign& CGameOnlineScores::GetOrCreateExtraCampaign(const CFastStringInt& name, CMwId id)
 {
     const auto known = std::ranges::find_if(m_GroupCampaigns, [&](const auto& each) { return each->Name == name; });
@@ -121,8 +121,8 @@ CMwRoutine CGameOnlineScores::CampaignScoresRequestsCompleter()
         updates->remove_if([](SCampaignUpdate& campaign) { return !campaign.Update.Resume(); });
 }
 
-// Waits until it is the signed-in player's turn. Medals are counted on the maps, which show those of the current
-// player.
+// Waits until it is the signed-in player's turn, because medals are counted on the maps, which show the medals of the
+// current player.
 static CMwRoutine WaitForOwnTurn()
 {
     while (!IsSignedInPlayersTurn()) co_await NextFrame();
@@ -157,7 +157,7 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
     NotifyMenus();
 }
 
-// Links from campaigns and their maps to their scores. They are set while a title is loaded.
+// Links from campaigns and their maps to their scores. The links are set while a title is loaded.
 
 void CGameOnlineScores::BindToPlayer()
 {

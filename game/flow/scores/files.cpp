@@ -96,7 +96,7 @@ bool CGameOnlineScores::LoadLeagues()
     return bool(known);
 }
 
-// Loads the script that came from the master server, or else the one that came with the game.
+// Loads the script that computes skill points: the one from the master server, or else the one that came with the game.
 bool CGameOnlineScores::LoadSkillScoreComputerScript()
 {
     if (!CampaignsScoresManager) return false;
@@ -156,7 +156,7 @@ void CGameOnlineScores::StopTasks()
     for (CGameTask* const task : { &CampaignScoresCompleterTask, &ChallengesScoresRequesterTask, &SoloScoresTask,
                                    &ScoresComputerScriptsTask, &LadderScoresTask })
         task->Abort();
-    // A new list, because a former update may still run and use the old one.
+    // The next updates get a new list, because a former update may still run and use the old one.
     m_CampaignUpdates = std::make_shared<FCampaignUpdates>();
     m_MapsAwaitingRecords.clear();
 }

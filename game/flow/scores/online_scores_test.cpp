@@ -505,7 +505,8 @@ TEST_F(OnlineScores, TheRaceSummaryShowsNewAndFormerPoints)
     }
 }
 
-// There is a line for each zone of the player, also if the master server has no scores of the campaign.
+// The player's scores in a campaign have an entry for each zone of the player, also if the master server has no scores
+// of the campaign.
 TEST_F(OnlineScores, HaveALineForEachZone)
 {
     const CGamePlayerOfficialScores* const record = Profile->GameScores->FindPlayerScores(CMwId("C"), 0);

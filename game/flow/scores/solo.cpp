@@ -82,7 +82,8 @@ void AdoptServerScores(CGameCampaignsScoresManager& scores, CGamePlayerProfileCh
 
 } // namespace
 
-// Returns whether the master server itself has said no. If it cannot be reached, the player keeps the former scores.
+// Returns whether the master server has answered with an error. If the master server cannot be reached, the player
+// keeps the former scores.
 static bool HasRefused(const CGameMasterServerRequest& request)
 {
     const bool hasAnswered = request.HttpResult && request.HttpResult->Status == CNetHttpResult::EStatus::Done;

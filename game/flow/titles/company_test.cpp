@@ -159,7 +159,7 @@ public:
     {
         char byte = 0;
         m_IsThere = Exchange(kStalls) && recv(m_Other, &byte, 1, 0) == 1;
-        CMwCmdBufferCore::s_Instance->SetFixedStep(true, kStallTime); // the next frame counts as long as the stall
+        CMwCmdBufferCore::s_Instance->SetFixedStep(true, kStallTime); // the next frame lasts as long as the stall
     }
     static constexpr u32 kStallTime = 40000, kLongStep = 200; // ms
 
@@ -271,7 +271,7 @@ struct SCompany : STitleGame {
         PressButton("ButtonSelectAll");
         PressButton("ButtonOk");
     }
-    // Makes the server, and lets `guest` go on: the other program, which waits for the server.
+    // Makes the server, then lets the guest's program go on, which waits for the server.
     void MakeServer(CProgramSync& guest)
     {
         MakeServer();
@@ -596,7 +596,7 @@ void HostMode(u16 port, int guest)
     for (const CFastString map : { "Bay", "Oasis" }) {
         ASSERT_TRUE(game.ReadsMode(map));
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
-        game.Frames(50); // on the first map, this gives the guest time to begin another line of chat
+        game.Frames(50); // on the first map, the guest needs this time to begin another line of chat
         if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
     }
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
@@ -956,7 +956,7 @@ void HostWatchers(u16 port, int guest)
     game.QuitServer();
 }
 
-// Follows two links to a server. The first one is followed before any title is loaded: the server says which one it
+// Follows two links to a server. The first link is followed before any title is loaded: the server says which title it
 // plays.
 void FollowLinks(u16 port, int host)
 {
@@ -1425,7 +1425,7 @@ void JoinMaker(u16 port, int host)
         mode->Fid = nullptr; // a title cannot be saved while it names a file in the user's folder
     // As if the program had crashed before it could save the index of the cache.
     std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt");
-    game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
+    game.Config->FileTransferMaxCacheSize = 1; // makes the next start remove files from the cache
     game.Config->FileTransferOption = false;
     game.OpenProgram();
     ASSERT_TRUE(game.Launch()) << game.GetState();
@@ -1559,9 +1559,9 @@ void HostVersion(u16 port, int guest, u32 version)
     game.QuitServer();
 }
 
-// Joins a server whose title may have another version than this player's. Things on the server must look as they do for
-// the host, but in the player's own maps as in the player's own version. The player joins twice, the second time with
-// an empty cache.
+// Joins a server whose title may have another version than this player's title. On the server, things must look as they
+// do for the host. On the player's own maps, they must look as in the player's own version. The player joins twice, the
+// second time with an empty cache.
 void JoinVersion(u16 port, int host, u32 version, u32 hosted)
 {
     SVersionOfTitle game(u"Bob", port, version);
@@ -1603,7 +1603,7 @@ void JoinVersion(u16 port, int host, u32 version, u32 hosted)
     EXPECT_TRUE(game.RunUntil(isEdited)) << game.See() << game.GetState();
 }
 
-// An evening of two players who have things of the same names. The host changes hers between the guest's visits.
+// An evening of two players who have things of the same names. The host changes her things between the guest's visits.
 struct SArtist : SMaker {
     SArtist(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
@@ -1717,7 +1717,7 @@ struct SArtist : SMaker {
         const size_t count = Game->GetChallenge()->Blocks.size();
         EXPECT_TRUE(SaveMap(u"Cup 1")) << GetState();
         editor.SelectBlockModel(Environment.Tower.Get());
-        // one level higher, because a tower in the air looks different from those on the ground
+        // The tower stands one level higher, because a tower in the air looks different from those on the ground.
         editor.Press(EMapAction::CursorRaise);
         Place(editor);
         EXPECT_TRUE(SaveMap(u"Cup 2")) << GetState();
@@ -1790,7 +1790,7 @@ void JoinEvening(u16 port, int host)
     ASSERT_TRUE(game.Quit()) << game.GetState();
     // as if the program had crashed before it could save the index of the cache
     std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt");
-    game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
+    game.Config->FileTransferMaxCacheSize = 1; // makes the next start remove files from the cache
     game.OpenAgain();
     game.Offer(u"Lamp");
     AddMacroblockToCatalog(*game.Game, *game.User().GetFidByPath(u"Blocks\\Moon\\Yard.Macroblock.Kvz"));
@@ -1806,7 +1806,8 @@ void JoinEvening(u16 port, int host)
     game.Watches(u"Second.Replay.Kvz", 3);
 }
 
-// This mode gives each player a number, and counts how often it has given that player one. All players read both.
+// This mode gives each player a number, and counts how often the player has got one. All players read the number and
+// the count.
 constexpr const char* kNumbers = R"(main() {
     RequestLoadMap();
     while (!MapLoaded) yield;
@@ -1897,7 +1898,7 @@ void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLa
         game.Accept();
     }
     game.VoteForOasis();
-    // the host says this after counting the players, so the guests stay until then
+    // The host says "Good night" after counting the players, so the guests stay until then.
     EXPECT_TRUE(game.Hears("Good night")) << game.GetState();
     game.QuitServer();
 }
@@ -2383,7 +2384,7 @@ TEST(Company, AServerDoesNotStartWithABrokenMode)
     game.ComeBack();
 }
 
-// A tool can start the server again although it shows a message, because nobody may be there to press "OK".
+// A tool can start the server again although the program shows a message, because nobody may be there to press "OK".
 TEST(Company, AToolCanRestartTheServerDespiteAMessage)
 {
     SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);

@@ -58,7 +58,7 @@ private:
     // Returns the file with the light map of a map, and computes the light first if needed. If there is no light map in
     // the end, adds a line to the report and returns null.
     CMwRoutineOf<CMwNodRef<CSystemFid>> Light(CSystemFid& file);
-    CMwRoutineOf<CFastStringInt> Compute();      // returns the reason if it fails
+    CMwRoutineOf<CFastStringInt> Compute();      // returns the reason if the computation fails
     CMwRoutine Pause(const CFastStringInt& map); // lets the user cancel before the next map
     void Report(const CSystemFid& file, std::u16string_view what);
 

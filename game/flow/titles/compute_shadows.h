@@ -2,12 +2,12 @@
 
 #include "game/application/drova_sphere.h"
 
-// "/computeallshadows": computes the light of the maps of the titles in the titles folder. Each title that has
-// such maps gets an archive with it in "LightmapsCopy\". If "UpdaterRoot\" has a list of updates, the archive is
-// copied there, and entered in the list.
+// "/computeallshadows": computes the light of the maps of the titles in the titles folder. Each title that has such
+// maps gets an archive with their light maps in "LightmapsCopy\". If "UpdaterRoot\" has a list of updates, the archive
+// is copied to this folder, and entered in the list.
 //
-//   /user, /useronly    also the maps of the user, or only those
-//   /collections=a,b    only those of these environments
-//   /LmQuality=High     how well they are lit
-//   /fullcheck          also those that have their light
+//   /user, /useronly    also the user's maps, or only the user's maps
+//   /collections=a,b    only the maps of these environments
+//   /LmQuality=High     the quality of the light maps
+//   /fullcheck          also the maps that have a light map already
 CMwRoutine ComputeAllChallengeShadowsByTitle(CGameDrovaSphere& app);

@@ -350,7 +350,8 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
     EXPECT_TRUE(Server.TakeRequests().empty()) << "the author has cancelled it";
 }
 
-// The author adds a file to a published pack. The others stay in it, also those that are not on the disk any more.
+// The author adds a file to a published pack. The other files of the pack stay in it, also those that are not on the
+// disk any more.
 TEST_F(PackEditor, KeepsTheOtherFilesOfAnUpdatedPack)
 {
     for (const char* const name : { "a", "b", "c" }) Files.Disk.Write(std::string("user/Maps/") + name + ".txt", name);
@@ -385,8 +386,8 @@ TEST_F(PackEditor, KeepsTheOtherFilesOfAnUpdatedPack)
     for (const auto& [name, text] : files)
         EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\" + CFastStringInt(name) + u".txt"), text);
 
-    // The published pack has a newer version of a.txt than this computer, as if it came from another one. So the editor
-    // asks before the older file replaces the newer one.
+    // The published pack has a newer version of a.txt than this computer, as if the pack came from another computer. So
+    // the editor asks before the older file replaces the newer one.
     Files.Disk.Write("user/Maps/a.txt", "old");
     SetFileLastWriteTime(GetUserFile(u"Maps\\a.txt").GetFullFileName(),
                          Read(u"Packs\\Cup.Pack.Kvz")->Header.CreationDate - 1);
@@ -425,7 +426,7 @@ TEST_F(PackEditor, ReplacesAPublishedPackOfTheSameName)
     EXPECT_EQ(publish(false).find("<i>8</i>"), std::string::npos);
     ChooseExisting();
     EXPECT_NE(publish(false).find("<i>8</i>"), std::string::npos);
-    AddFile(u"Maps\\", u"Cup.txt"); // this begins a new pack, but with the name of the old one
+    AddFile(u"Maps\\", u"Cup.txt"); // adding a file here begins a new pack, but with the name of the old one
     EXPECT_NE(publish(true).find("<i>8</i>"), std::string::npos);
 
     // The master server has registered the pack, but its answer is an error.
@@ -680,7 +681,7 @@ TEST_F(PackEditor, MakesATitleThatWorksFromItsPackAlone)
     WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
     Do("Title_OnButtonPreview");
     EXPECT_TRUE(Press("ButtonOk"));
-    // succeeds, although the environment of the map and the page Foo.xml are missing
+    // The creation succeeds, although the environment of the map and the page Foo.xml are missing.
     EXPECT_TRUE(Create().starts_with("Pack successfully registered\n"));
     const auto asked = Server.TakeRequests();
     ASSERT_EQ(asked.size(), 4u);
@@ -847,7 +848,7 @@ TEST_F(PackEditor, FollowsManualChangesOfATitlesDescriptor)
     text = Files.Disk.Read(path);
     EXPECT_TRUE(text.find("Lid.jpg") != text.npos && text.find("<file ") == text.npos) << text;
 
-    // The author has another login now, and goes on with the title of the former one.
+    // The author has another login now, and goes on with the title of the former login.
     Profile->AccountSettings->SetAccount("eve");
     Editing = {};
     Open();

@@ -84,7 +84,7 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
     if (!end.IsOk) {
         station->PlaysLocalPackNextTime = !title->Pack.IsWithoutContent;
         // Nobody can choose the title again on a server (`isSilent`), so the server plays the pack that it has, unless
-        // this lacks the title's content.
+        // this pack lacks the title's content.
         co_return isSilent && !title->Pack.IsWithoutContent;
     }
     title = app.FindTitle(id);
@@ -103,8 +103,8 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
         const bool playsLocalPack = std::exchange(station->PlaysLocalPackNextTime, false) || !asksForNewer;
         if (title->Pack.Checksum == wanted->TitleChecksum || playsLocalPack) co_return true;
         const bool isTold = co_await ChangeTitleOfStation(app, station, title);
-        // Unless the change has failed, or the master server knows a newer pack, the station now expects the one that
-        // is on this computer.
+        // The station now expects the pack that is on this computer, unless the station could not be changed, or the
+        // master server knows a newer pack.
         if (title->Pack.Checksum == wanted->TitleChecksum) {
             if (!isSilent) co_await AskToUploadTitle(app, station, title);
             co_return true;
@@ -148,8 +148,8 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
 
 // The files of a title.
 
-// Returns whether the updater knows the group, or has no list at all. Files that it does not know cannot be kept up to
-// date.
+// Returns whether the updater knows the group, or has no list at all. Files that the updater does not know cannot be
+// kept up to date.
 static bool IsListed(const CGameDrovaSphere& app, const CFastString& group)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();

@@ -458,7 +458,7 @@ TEST_F(TitlePacks, StationsAreLoadedWithTheOnlineProfile)
     EXPECT_TRUE(FindStation(*Platform, CMwId("Offline")));
 }
 
-// The pack of one station may have gone from the storage. The others are still fetched.
+// The pack of one station may have gone from the storage. The packs of the other stations are still fetched.
 TEST_F(TitlePacks, AMissingPackDoesNotStopTheOtherDownloads)
 {
     Platform->DrovaTitles.clear();

@@ -64,8 +64,8 @@ static FTitle ReadTitle(const CGameDrovaSphere& app, CPlugFilePack& pack)
     return title;
 }
 
-// Sets up titles anew if the title that they are based on is new. Returns false if there were none. The loaded title
-// stays as it is.
+// Sets up titles anew if the title that they are based on is new. Returns false if there were no such titles. The
+// loaded title stays as it is.
 static bool RenewTitlesWithNewBases(CGameDrovaSphere& app)
 {
     bool isAnyNew = false;

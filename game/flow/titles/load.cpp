@@ -299,8 +299,8 @@ CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle titleToLoad, st
     co_return true;
 }
 
-// Returns the id of the base title that is missing here, or an unassigned id if none is. Without its base, a title
-// could show its page in the menus, but no game.
+// Returns the id of the base title that is missing here, or an unassigned id if no base title is missing. Without its
+// base, a title could show its page in the menus, but no game.
 static CMwId FindMissingBase(const CGameDrovaTitle& title)
 {
     if (title.BaseTitle) return FindMissingBase(*title.BaseTitle);
@@ -348,7 +348,7 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
         bool IsLoaded = false;
     } end{ app };
     CWaitMessage wait(app);
-    // False: the user's media are looked through later, when the new title is there.
+    // TearDown gets false, because the user's media are looked through later, when the new title is there.
     co_await TearDown(app, false, wait);
     if (const FTitle renewed = hasNewPack ? app.FindTitle(title->Id) : nullptr) title = renewed;
     co_await SetupDrovaTitle(app, title, [&wait] { return wait.IsCancelled(); });

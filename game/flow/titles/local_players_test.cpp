@@ -372,7 +372,7 @@ TEST_F(LocalPlayers, GoOnToTheNextMapTogether)
     EXPECT_TRUE(IsInMenus()) << GetState();
 }
 
-// One player has arrived when the other one begins the race anew. The time of the first one stays.
+// One player has arrived when the other one begins the race anew. The time of the player who has arrived stays.
 TEST_F(LocalPlayers, KeepTheirTimesWhenTheyBeginAnew)
 {
     Dialogs += "\nFrameDialogInGameMenu: Button ButtonRestart";
@@ -502,8 +502,8 @@ TEST_F(LocalPlayers, UseTheirOwnKeysAndMedalsInTheirTurn)
     }
 }
 
-// Several players drive while the disk is full. Once it has room again, the profiles of all are saved, and not only the
-// current one.
+// Several players drive while the disk is full. Once the disk has room again, the profiles of all players are saved,
+// and not only the current one.
 TEST_F(LocalPlayers, LoseNothingToAFullDisk)
 {
     for (const bool isShared : { false, true }) {

@@ -522,8 +522,8 @@ TEST_F(MenuEvening, TheLoadingScreenShowsTipsForTheKindOfGame)
     }
 }
 
-// Without advice, the loading screen shows pages of this computer in turn. These stay when the master server ends the
-// session.
+// Without advice, the loading screen shows pages of this computer in turn. The pages stay when the master server ends
+// the session.
 TEST_F(MenuEvening, TheLoadingScreenShowsPagesAfterTheSessionHasEnded)
 {
     for (const char* const number : { "1", "2" })
@@ -552,7 +552,8 @@ TEST_F(MenuEvening, TheLoadingScreenShowsPagesAfterTheSessionHasEnded)
     EXPECT_EQ(next, 3u) << "the second page was shown";
 }
 
-// The news may be on the screen while the player types a password. The script of their page must not hear it.
+// The news may be on the screen while the player types a password. The script of the news page must not hear the
+// password.
 TEST_F(MenuEvening, TheNewsPageGetsNoKeysOfAPassword)
 {
     Dialogs += "\nFrameDialogConnect: Button ButtonConnect, Entry EntryPassword";
@@ -597,8 +598,8 @@ TEST_F(MenuEvening, TheNewsPageGetsNoKeysOfAPassword)
     EXPECT_TRUE(isTyped);
 }
 
-// The logos of a title go when the player leaves it. The changes that its campaign has made to maps go when it is
-// unloaded.
+// The logos of a title go when the player leaves the title. The changes that the title's campaign has made to maps go
+// when the title is unloaded.
 TEST_F(MenuEvening, LogosAndMapKindsAreRestoredAfterATitle)
 {
     for (const auto& style : Logos) style->Id = CMwId("Logos");

@@ -41,7 +41,8 @@ static void ReplaceLogos(CControlStyleSheet& sheet, const CGameResources* resour
     if (own && own->GetIdPtr()) *own->GetIdPtr() = id;
 }
 
-// Shows the title's picture above the pages. If it has none, the usual picture comes back, because titles share sheets.
+// Shows the title's picture above the pages. If the title has none, the usual picture comes back, because titles share
+// sheets.
 static void ReplaceHeader(CGameDrovaSphere& app, CControlStyleSheet& sheet, CGameDrovaTitle* title)
 {
     if (CControlStyle* const former = app.HeaderStyle.Get()) former->ButtonDefaultIcons = app.FormerHeaderIcons;

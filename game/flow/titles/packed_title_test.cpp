@@ -18,7 +18,7 @@ struct CPackedCore : CGameDrovaTitleCore {
 };
 
 // The base "Racing" lies on the disk with its environment's description; blocks and scenery are in its data pack. Two
-// titles of it bring a map and a car each.
+// titles are based on "Racing", and bring a map and a car each.
 struct SPackedFiles {
     SPackedFiles()
     {
@@ -119,7 +119,7 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
         Choose(EMenuResult::LeaveTitle);
     }
 
-    // Created by the test, because no file can hold an object of this class.
+    // The test creates the core itself, because no file can hold an object of this class.
     const CMwNodRef<CPackedCore> TitleCore = new CPackedCore;
     const CMwNodRef<CSystemFid> CoreFile = &CSystemEngine::s_Instance->GetDataFolder()->AddFid(u"Racing.TitleCore.Kvz");
 };
@@ -151,7 +151,7 @@ TEST_F(PackedTitles, NameTheirBaseTitleIfItIsMissing)
     EXPECT_EQ(GetMessage(), "This title isn't playable.\nIt is based on '$<Racing$>' by $<$>, which you don't have.");
 }
 
-// The user has a car at the same path as the car of the title. It is back when the title is gone.
+// The user has a car at the same path as the car of the title. The user's car is back when the title is gone.
 TEST_F(PackedTitles, RestoreTheUsersCarAndSkinsWhenUnloaded)
 {
     Disk.Write("user/Blocks/Moon/Car.Kvz", Car);

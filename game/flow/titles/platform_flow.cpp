@@ -13,7 +13,8 @@
 
 #include <algorithm>
 
-// Gets the profile, and then renews the list of stations if there is one, because new stations may have come with it.
+// Gets the profile, and then renews the list of stations if there is one, because new stations may have come with the
+// profile.
 CMwRoutine CPlatformFlow::GetOnlineProfileFromInternet()
 {
     co_await CGameFlow::GetOnlineProfileFromInternet();
@@ -77,7 +78,7 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(EMenuResult res
     constexpr EMenuResult kOfTitles[] = { PlayAsAsked, UseTitle, Solo, LocalGames, Online, Editors, Profile };
     if (std::ranges::find(kOfTitles, result) == std::end(kOfTitles))
         co_return co_await CGameFlow::UpdateGame_ExecMenuResult(result);
-    // Without a title, the session first asks the server which one it plays, and then comes back for this title.
+    // Without a title, the session first asks the server which title it plays, and then comes back for this title.
     const bool hasTitle = menus.TitleToLaunch || m_App.LoadedDrovaTitle;
     if (result == PlayAsAsked && !hasTitle && m_App.ServerRequest.Kind == SGameServerRequest::Join)
         co_return EMenuNext::NotHandled;

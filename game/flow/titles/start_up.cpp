@@ -29,7 +29,8 @@ CGameDrovaSphere::~CGameDrovaSphere()
 {
     CGameDrovaSphere::Shutdown();
     static_cast<CGameCtnMenusDrovaSphere&>(*Menus).Platform = nullptr;
-    Switcher = {}; // destroyed here and not by the base class, because it ends modules that may still use this class
+    // The switcher is destroyed here and not by the base class, because it ends modules that may still use this class.
+    Switcher = {};
 }
 
 void CGameDrovaSphere::Start()
@@ -52,7 +53,7 @@ void CGameDrovaSphere::Shutdown()
     Packs.UninstallAll();
 }
 
-// Unloads the title after all that the player has reached is saved.
+// Saves all that the player has reached, and then unloads the title.
 CMwRoutine CGameDrovaSphere::ResetSessionForProfile()
 {
     co_await CGameCtnApp::ResetSessionForProfile();
@@ -94,7 +95,7 @@ static CMwRoutine LoadTitles(CGameDrovaSphere& app, CMwRoutine scanContent)
 {
     const CFastStringInt named = app.CommandLine.GetOptionText("/title");
     if (!named.empty()) app.StartupDrovaTitle.SetText(ToUtf8(named));
-    app.Packs.ScanAndInstall(); // first, because packs bring maps and blocks
+    app.Packs.ScanAndInstall(); // packs come first, because they bring maps and blocks
     co_await std::move(scanContent);
     app.ScanDiskForDrovaTitles();
     app.SystemOverlay->HideDelay = 500;

@@ -11,7 +11,7 @@ static double LoadTitle(u32 count)
 {
     STitleGame game(new CGameDrovaTitleCore);
     const auto name = [](u32 i) { return std::to_string(1'000'000 + i); };
-    std::vector<CMwNodRef<CGameCtnObjectInfo>> items(count); // held until they are saved
+    std::vector<CMwNodRef<CGameCtnObjectInfo>> items(count); // the items are held until they are saved
     for (u32 i = 0; i < count; ++i) {
         items[i] = new CGameCtnObjectInfo;
         game.Environment.AddArticle(*items[i], game.Environment.Ident(CMwId(name(i).c_str())));

@@ -14,7 +14,8 @@ struct TitleFiles : testing::Test, STitleGame {
 
 } // namespace
 
-// Another pack of the player may have an item in a file of the same name. While the title is loaded, its file counts.
+// The title and another pack of the player may have an item in a file of the same name. While the title is loaded, the
+// title's file counts.
 TEST_F(TitleFiles, OverrideThePlayersOtherPacksWhileLoaded)
 {
     constexpr u32 kOfPlayer = 5, kOfTitle = 9;
@@ -47,7 +48,8 @@ TEST_F(TitleFiles, OverrideThePlayersOtherPacksWhileLoaded)
     }
 }
 
-// While the game runs, an author may import an item again and again. Loading the title must show its latest form.
+// While the game runs, an author may import an item again and again. Loading the title must show the item's latest
+// form.
 TEST_F(TitleFiles, AreReadAgainWhenTheTitleIsLoaded)
 {
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();

@@ -332,7 +332,7 @@ TEST_F(WholeTitle, NewBestReplayDoesNotOverwriteASavedFilm)
     Frames(5);
     Key(SDL_SCANCODE_UP, true);
     const auto isBack = [&] {
-        // This message tells that the player was faster than before.
+        // A message tells that the player was faster than before.
         if (GetDialog() == "FrameMessage") Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
         return Game->Menus->Menus->IsDisplayed;
     };
@@ -447,7 +447,7 @@ struct FilmOfTitle : WholeTitle {
     CVideoViewport Display;
     const CMwNodRef<CPlugSound> Sound = new CPlugSound;
     // `Pictures` and `Seen` have a sign for each picture that was taken. `Playing` lists the film's sounds during the
-    // last one.
+    // last picture.
     std::string Pictures, Seen, Playing;
     float Exposure = 0, MusicVolume = 0;
 };
@@ -502,8 +502,8 @@ TEST_F(FilmOfTitle, VideosAndPicturesUseTheChosenOptions)
         EXPECT_EQ(MusicVolume, 0.25f);
     }
 
-    // Single pictures have settings of their own, which do not follow from those of videos. They show the moment at
-    // which the editor's clip stands.
+    // Single pictures have settings of their own, which do not follow from those of videos. A single picture shows the
+    // moment at which the editor's clip stands.
     GetTracker().SetTime(0.3f);
     for (const auto& [box, orders] : { std::pair("", "3x3 cars sub"),
                                        { "ButtonSharpen", "3x3 sharp cars sub" },
@@ -651,7 +651,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
         auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
         const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
         map->ChallengeParameters->MapType = u"Race";
-        // Raises the cursor, so that these blocks are placed in the air.
+        // Raises the cursor, so that the next blocks are placed in the air.
         for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP);
         for (CGameCtnBlockInfo* const model : std::initializer_list<CGameCtnBlockInfo*>{
                  Environment.House.Get(), Environment.Road.Get(), Environment.Tower.Get() }) {
@@ -728,7 +728,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     }
 }
 
-// A link that comes during a race is followed after the race. Before that, nothing is seen of it.
+// A link that comes during a race is followed after the race. During the race, nothing is seen of the link.
 TEST_F(WholeTitle, OpensALinkOnlyAfterTheRace)
 {
     Environment.SaveRaceMap(u"Oasis");
@@ -863,7 +863,7 @@ TEST_F(WholeTitle, TestDriveFromTheEditorMatchesTheSavedMap)
         getEditor().CommitChange();
     };
     const auto chooseType = [&](std::initializer_list<const char16_t*> types) {
-        getEditor().SetStatus(EEditorStatus::ChooseMapType); // as if the user had pressed the editor's button for it
+        getEditor().SetStatus(EEditorStatus::ChooseMapType); // as if the user had pressed the button for the map type
         ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
         for (const char16_t* const type : types) map->ChallengeParameters->MapType = type, Frames(3);
         Answer(Game->Menus->Dialogs, "ButtonOk");
@@ -1030,8 +1030,8 @@ TEST_F(WholeTitle, NewCoreIsAttachedBeforeTheOldOneIsDetached)
     EXPECT_FALSE(Game->CurrentCampaign);
 }
 
-// This test has no renderer that could compute light. So existing light maps are packed, and each other map has its
-// line in the report.
+// This test has no renderer that could compute light. So existing light maps are packed, and the report has a line for
+// each map without a light map.
 TEST_F(WholeTitle, PacksExistingLightMapsAndReportsFailedOnes)
 {
     const CRecordingRenderer renderer;

@@ -120,7 +120,7 @@ TEST_F(Plugins, LoadOverPlainHttpOnlyFromThisMachine)
     const struct {
         const char* Host;
         bool IsLoaded;
-        // Both addresses lead to this machine, but only the second one is recognized as such.
+        // The hosts of both cases are this machine, but only the second host is recognized as such.
     } cases[] = { { "2130706433", false }, { "127.0.0.1", true } };
     for (const auto& [host, isLoaded] : cases) {
         Url = Widen(Format("http://%s:%u/plugin", host, web.Port));

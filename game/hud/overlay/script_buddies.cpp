@@ -179,7 +179,7 @@ void CGameScriptBuddiesManager::UpdatePresences()
     }
 }
 
-// Makes events of the messages from friends. Messages from strangers are dropped.
+// Turns messages from friends into events. Messages from strangers are dropped.
 void CGameScriptBuddiesManager::TakeMessages()
 {
     SNetXmppMessage message;

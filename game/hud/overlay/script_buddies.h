@@ -64,8 +64,8 @@ private:
 template <>
 inline constexpr SMwEnum EnumOf<CGameScriptBuddiesEvent::EType> = { "EType", { "Message", "PresenceChange" } };
 
-// The friends of the signed-in player as the platform's scripts see them, and the chat with them. It is kept open while
-// DesiredConnectionStatus is Online.
+// The friends of the signed-in player as the platform's scripts see them, and the chat with them. The chat is kept open
+// while DesiredConnectionStatus is Online.
 class CGameScriptBuddiesManager : public CMwNod {
     MW_CLASS(CGameScriptBuddiesManager, CMwNod)
 
@@ -100,7 +100,7 @@ private:
     const CMwNodRef<CNetXmpp> m_Chat;
     CNetXmppSession* m_Session = nullptr; // m_Chat owns it
     SAccount m_Account;                   // the account that the session is for
-    std::optional<u32> m_LastTry;         // when it last tried to reach the chat server
+    std::optional<u32> m_LastTry;         // the time of the last try to reach the chat server
     CNetAddressLookup m_Lookup;           // finds the address of the chat server
     u64 m_RosterStamp = 0;                // the version of the friend list that was last read from the session
 

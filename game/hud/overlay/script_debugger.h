@@ -12,8 +12,8 @@ class CControlScriptConsole;
 class CControlScriptEditor;
 class CScriptExecutionContext;
 
-// Shows the scripts that run, those that have failed, and what they write. It opens by itself when a running script
-// fails that the player may have written.
+// Shows the scripts that run, those that have failed, and what they write. The debugger opens by itself when a running
+// script fails that the player may have written.
 class CGameScriptDebugger : public CMwNod, public SGameOverlayPanel {
     MW_CLASS(CGameScriptDebugger, CMwNod)
 
@@ -47,7 +47,8 @@ private:
     bool UpdateLists();
     void CollectOutput();
     bool AddFailure(SFailure failure, const CFastStringInt& text);
-    void AppendConsole(SInstance* instance, const CFastStringInt& text); // null: only to the console of all scripts
+    // Adds the text to the console of all scripts and, unless `instance` is null, to the console of this script.
+    void AppendConsole(SInstance* instance, const CFastStringInt& text);
     void SelectInstance(u32 index) { Select(false, index); }
     void SelectFailure(u32 index) { Select(true, index); }
     void Select(bool isFailure, u32 index);

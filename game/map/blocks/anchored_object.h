@@ -23,7 +23,7 @@ class CGameCtnAnchoredObject : public CMwNod {
     GmIso4 GetSpawnLocation() const;
     bool HasStartPoint() const;
 
-    // Linked items form a group. Both items hold the link, and it ends when either of them is destroyed.
+    // Linked items form a group. A link is held by both of its items, and ends when either item is destroyed.
     static void Link(CGameCtnAnchoredObject& a, CGameCtnAnchoredObject& b);
     static void Unlink(CGameCtnAnchoredObject& a, CGameCtnAnchoredObject& b);
     const std::vector<CGameCtnAnchoredObject*>& GetLinkedObjects() const { return m_LinkedObjects; }
@@ -32,8 +32,8 @@ class CGameCtnAnchoredObject : public CMwNod {
     // turn.
     void SetGroupIndex(s32 index);
 
-    // The name and the number of an anchor, which the name of its tree contains: "Anchor_Pole_2/...". Other trees have
-    // none.
+    // The name and the number of an anchor: "Pole" and 2 if the anchor's tree is named "Anchor_Pole_2/...". Trees whose
+    // names do not begin with "Anchor_" are no anchors.
     struct SAnchor {
         CMwId Name;
         u32 Index = 0;
@@ -53,7 +53,7 @@ class CGameCtnAnchoredObject : public CMwNod {
     // Where the block is, and where the anchor is from there, both along the axes of the map.
     GmIso4 BlockLocation, LocationInBlock;
     bool IsLocationInitialised = false;
-    // Set if an old file links the object to another item. The map then makes its position absolute.
+    // Set if an old file links the object to another item. The map then makes the position of the object absolute.
     bool LinkMark = false;
     s32 GroupIndex = kNoGroup;
 

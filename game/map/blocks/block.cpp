@@ -197,7 +197,7 @@ void CGameCtnBlock::ArchiveMapRecord(CClassicArchive& archive, CMwId mapCollecti
     if (!archive.IsWriting) IsOldFormat = version <= 3;
 }
 
-// Old skins may name a video (.bik). A picture (.dds) of the same name has taken its place.
+// Old skins may name a video (.bik). The picture (.dds) of the same name is used in place of the video.
 void CGameCtnBlock::ArchiveAuthorAndSkin(CClassicArchive& archive)
 {
     DoFields(archive, Identifier.Author, Skin);

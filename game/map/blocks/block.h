@@ -122,7 +122,7 @@ class CGameCtnBlock : public CMwNod {
     CMwId AppliedTerrainModifierId;
     std::vector<SUnitCards> IdentifierLists;
     bool IsOldFormat = false;
-    bool IsCovered = false; // a block stands on this ground
+    bool IsCovered = false; // another block stands on this block of terrain
     s32 SceneIndex = -1;
     bool IsTopClip = false, IsBottomClip = false;
 

@@ -290,8 +290,8 @@ void CGameCtnBlockInfo::OnArchiveRead()
     }
 }
 
-// Old files hold one trigger for each variant. Depending on WayPointType, it belongs to the waypoint or to a change of
-// physics.
+// Old files hold one trigger for each variant. Depending on WayPointType, the trigger belongs to the waypoint or to a
+// change of physics.
 void CGameCtnBlockInfo::ConvertOldTriggers()
 {
     const bool isZ = WayPointType == EWayPointType::InsideToOutsideZ;
@@ -323,8 +323,8 @@ void CGameCtnBlockInfo::DeriveWayPointFromName()
     if (has("Checkpoint") || has("CheckPoint")) WayPointType = EWayPointType::Checkpoint;
 }
 
-// For files that do not tell which ground the block needs: each column needs the ground that its first cell names. A
-// terrain block has one column only.
+// Finds the ground that the block needs, for files that do not name this ground. Each column needs the ground that its
+// first cell names. A terrain block has one column only.
 void CGameCtnBlockInfo::DeriveAutoTerrainsFromUnits()
 {
     CGameCtnBlockInfoVariantGround& ground = *VariantBaseGround;

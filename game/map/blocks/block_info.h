@@ -31,7 +31,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     void OnArchiveRead() override;
 
     static const std::unordered_set<CGameCtnBlockInfo*>& GetAll() { return s_All; }
-    // Models may hold each other, as replacements or by their clips. Releases those that nothing else holds.
+    // Releases models that are only held by each other. Models may hold each other as replacements, or by their clips.
     static void ReleaseUnusedCycles();
 
     // The kind, which decides how many slots a variant has.
@@ -63,8 +63,8 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     bool IsVariantUsable(bool isGround) const { return isGround ? IsVariantGroundUsable() : IsVariantAirUsable(); }
     bool HasReplacementUnits() const;
 
-    // GetStatsText returns the number of vertices per column of the block, GetStatsTextWide other statistics. Both are
-    // made once.
+    // GetStatsText returns the number of vertices per column of the block, GetStatsTextWide other statistics. Both
+    // texts are made only once.
     const CFastString& GetStatsText();
     const CFastStringInt& GetStatsTextWide() { return GetStatsText(), m_DetailedStatsText; }
 
@@ -102,7 +102,8 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     GmIso4 Sound1Loc, Sound2Loc;
     bool GroundUsableFromAutoTerrains = false;
     EBaseRole BaseType = EBaseRole::None;
-    // The block that is the mirror image of this one. `Dir` is where it faces while this one faces North.
+    // The block that is the mirror image of this one. `Dir` is where the mirror image faces while this block faces
+    // North.
     CMwId SymmetricalBlockInfoId;
     CMwNodLink<CGameCtnBlockInfo> SymmetricalBlockInfoConnected;
     ECardinalDir Dir = kNorth;

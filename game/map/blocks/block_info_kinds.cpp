@@ -154,7 +154,8 @@ void CGameCtnBlockInfoClip::Archive(CClassicArchive& archive)
     CGameCtnBlockInfo::Archive(archive);
 }
 
-// Returns whether the clip is being loaded. This begins before its own data is read, with the files that it refers to.
+// Returns whether the clip is being loaded. Loading begins with the files that the clip refers to, before the clip's
+// own data is read.
 bool CGameCtnBlockInfoClip::IsBeingRead() const
 {
     const auto isThis = [this](const CSystemFid* file) { return file->Nod == this; };

@@ -29,7 +29,7 @@ TEST(BlockInfoVariant, ComputesItsSizeAndBoundingBox)
     EXPECT_EQ(variant.Size, (GmNat3{ 3, 1, 2 }));
     EXPECT_EQ(variant.OffsetBoundingBox, (SBlockBox{ {}, { 2, 0, 1 } }));
 
-    // The box of a classic block also contains the cells to which its classic clips lead. That of a clip does not.
+    // The box of a classic block also contains the cells to which its classic clips lead. The box of a clip does not.
     const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
     variant.BlockUnitInfos[0]->SetClip(kEast, clip);
     variant.UpdateDerived(EBlockKind::Classic);
@@ -276,7 +276,8 @@ TEST(BlockInfo, OldZoneIdBecomesTheAutoTerrainOfEachColumn)
     EXPECT_EQ(terrains[1]->Genealogy->CurrentIndex, 5u);
 }
 
-// Each old chunk is read exactly to its end. Nothing else tells where it ends, so the rest of the file would be lost.
+// Each old chunk is read exactly to its end. Otherwise the rest of the file would be lost, because nothing else tells
+// where the chunk ends.
 TEST(BlockInfo, ReadsOldChunksToTheirExactEnd)
 {
     const std::string zero = "00 00 00 00 ", none = "FF FF FF FF ", id = "03 00 00 00 " + none,
@@ -415,7 +416,8 @@ TEST(BlockInfo, WayPointTypeTellsTheKindOfAnOldTrigger)
     }
 }
 
-// In the oldest files, the trigger is linked to the mobil that shows the block. It can be touched but not seen.
+// In the oldest files, the trigger is linked to the mobil that shows the block. The trigger can be touched but not
+// seen.
 TEST(BlockInfo, FindsTriggersLinkedToMobilsInTheOldestFiles)
 {
     const CMwNodRef<CSceneMobil> shown = new CSceneMobil, trigger = new CSceneMobil;
@@ -426,8 +428,8 @@ TEST(BlockInfo, FindsTriggersLinkedToMobilsInTheOldestFiles)
     ASSERT_TRUE(shown->AttachLinkedObject(*trigger));
     CClassicBufferMemory buffer;
     CSystemArchiveNod writer(buffer, CClassicArchive::Writes);
-    // Files number their objects, and 0 is the block model itself. Another object takes this number here. Its bytes are
-    // left out of the file below.
+    // Files number their objects, and the block model itself has the number 0. `writer` gives this number to another
+    // object, whose bytes are left out of the file below.
     DoFields(writer, CMwNodRef<CMwNod>(new CGameCtnAutoTerrain));
     const size_t start = buffer.Bytes.size();
     // The second line begins with the block's pillars, of which there are none.

@@ -151,7 +151,7 @@ GmInt3 Sum(const GmInt3& a, const GmInt3& b)
     return { WrappingSum(a.x, b.x), WrappingSum(a.y, b.y), WrappingSum(a.z, b.z) };
 }
 
-// Finds the first unit at an offset, for code that asks for many of them.
+// Finds the first unit at an offset, for code that asks for many offsets.
 class CUnitsByOffset {
 public:
     static constexpr u32 kNone = CGameCtnBlockInfoVariant::kNone;
@@ -251,7 +251,7 @@ void CGameCtnBlockInfoVariant::ArchiveTriggers(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     DoFields(archive, PhysicsModTriggerSolid, ScreenInteractionTriggerSolid, WayPointTriggerSolid);
     if (version >= 1) return DoFields(archive, PhysicsModTriggerType);
-    // Older files do not store PhysicsModTriggerType. For a trigger that lies flat, it is PlusY.
+    // Older files do not store PhysicsModTriggerType. A trigger that lies flat then gets the type PlusY.
     const CPlugTree* const tree = PhysicsModTriggerSolid ? PhysicsModTriggerSolid->GetTree() : nullptr;
     if (!tree || !tree->Surface || !tree->Surface->GetGmSurf()) return;
     const GmBoxAligned box = tree->Surface->GetGmSurf()->GetLocalBox();
@@ -431,8 +431,8 @@ void CGameCtnBlockInfoVariant::UpdateDerived(EBlockKind kind)
     Size = { 1, 1, 1 };
     HasFreeClips = false;
     CGameCtnBlockInfoClip* unread = nullptr;
-    // A small copy of the cells is quick to go through when there are many. It suffices for cells without clips, and
-    // most have none.
+    // When there are many cells, a small copy of them is quicker to go through. The copy suffices for cells without
+    // clips, and most cells have none.
     std::vector<SCell> cells;
     cells.reserve(BlockUnitInfos.size());
     for (const auto& unit : BlockUnitInfos) {

@@ -73,7 +73,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
 
     // The objects that show the block in a scene.
     const MobilSlot* GetMobilSlot(u32 slot) const;
-    CGameCtnBlockInfoMobil* GetMobilEntry(u32 slot, u32 entry) const; // the first one if `entry` is too large
+    CGameCtnBlockInfoMobil* GetMobilEntry(u32 slot, u32 entry) const; // returns the first one if `entry` is too large
     CSceneMobil* GetMobil(u32 slot, u32 entry) const;
     bool HasMobils() const;
     void ResetMobilSlots(u32 count);

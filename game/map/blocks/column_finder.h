@@ -6,8 +6,8 @@
 #include <span>
 #include <vector>
 
-// Finds the cells of one column in a list of thousands. When the length of the list has changed, it sorts the cells
-// again. Code that moves a cell must call Reset.
+// Finds the cells of one column in a list of thousands. When the length of the list has changed, the finder sorts the
+// cells again. Code that moves a cell must call Reset.
 class CColumnFinder {
 public:
     struct SPlace {

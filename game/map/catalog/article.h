@@ -7,7 +7,7 @@
 #include "system/packs/pack_desc.h"
 
 // An entry of a catalogue. It stands for the file of a collector without loading it, and knows which skins the
-// collector can wear and how many of it are left.
+// collector can wear and how many copies of the collector are left.
 class CGameCtnArticle : public CMwNod {
     MW_CLASS(CGameCtnArticle, CMwNod)
 
@@ -17,7 +17,8 @@ class CGameCtnArticle : public CMwNod {
     // files without a skin.
     static CMwNodRef<CGameCtnArticle> CreateFromFid(CSystemFid& fid, const SGameCtnIdentifier* ident = nullptr,
                                                     CPlugGameSkin* defaultSkin = nullptr);
-    static CMwNodRef<CGameCtnArticle> CreateFromCollector(CGameCtnCollector& collector); // null if it has no file
+    // Returns null if `collector` has no file.
+    static CMwNodRef<CGameCtnArticle> CreateFromCollector(CGameCtnCollector& collector);
     static CMwNodRef<CGameCtnArticle> CreateFromIdent(CSystemFid* fid, const SGameCtnIdentifier& ident,
                                                       const CFastString& pageName);
 
@@ -27,8 +28,8 @@ class CGameCtnArticle : public CMwNod {
     void Preload() { GetCollector(); }
     void Purge();
     static void PurgeAll();
-    // To be called before `decorationIdent` is loaded with `decorationSkin`. When these change, calls Purge for the
-    // articles of other environments and of all decorations, or even for all articles.
+    // To be called before `decorationIdent` is loaded with `decorationSkin`. When the decoration or its skin changes,
+    // calls Purge for the articles of other environments and of all decorations, or even for all articles.
     static void SetLoadContext(const SGameCtnIdentifier& decorationIdent, CSystemPackDesc* decorationSkin);
 
     // The kind of collector, which the file tells without being loaded.

@@ -4,8 +4,8 @@
 
 #include <unordered_map>
 
-// Finds an article in a list by name and collection. It first tries the place where the article was the last time,
-// because maps look up each of their blocks among thousands.
+// Finds an article in a list by name and collection. The finder first tries the place where the article was the last
+// time, because maps look up each of their blocks among thousands.
 class CArticleFinder {
 public:
     static constexpr u32 kNone = 0xFFFFFFFF;

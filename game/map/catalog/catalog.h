@@ -15,7 +15,8 @@ class CGameCtnCatalog : public CMwNod {
     CGameCtnArticle* FindArticleByCollectorFid(CSystemFid& fid) const;
     CMwNodRef<CGameCtnObjectInfo> FindObjectInfo(const SGameCtnIdentifier& ident) const; // also loads the item
 
-    bool AddArticle(CGameCtnArticle& article); // false if its chapter is missing or already has one of that name
+    // Returns false if the article's chapter is missing, or already has an article of the same name.
+    bool AddArticle(CGameCtnArticle& article);
     std::vector<CGameCtnArticle*> ListObjectInfoArticles(EObjectInfoType type, CMwId collectionId) const;
     // Sets how many of each article are available: none of those that are not in `stocks`.
     void ApplyArticleAvailability(std::span<const CGameCtnCollectorList::SStock> stocks);

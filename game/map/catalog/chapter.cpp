@@ -85,7 +85,8 @@ CMwNodRef<CMwNod> CGameCtnChapter::LoadCollection() const
 }
 
 // Returns the key by which an article is found. Many items, such as those of players, are named by the paths of their
-// files. Upper and lower case do not matter there, because they may change when a file is copied to another disk.
+// files. The case of letters does not matter in such paths, because it may change when a file is copied to another
+// disk.
 static u32 GetKey(CMwId id)
 {
     const CFastStringInt name = FromUtf8(id.GetText());

@@ -20,8 +20,8 @@ class CGameCtnChapter : public CMwNod {
         return a.Header.SortIndex < b.Header.SortIndex;
     }
 
-    // Articles are ordered by CatalogPosition. Of equal ones, the last added comes first. There is only one for each
-    // name, even if the authors differ.
+    // Articles are ordered by CatalogPosition. If several have the same position, the last added comes first. No two
+    // articles have the same name, even if their authors differ.
     static constexpr u32 kNone = 0xFFFFFFFF;
     const CFastBuffer<CMwNodRef<CGameCtnArticle>>& GetArticles() const { return Articles; }
     u32 AddArticleSorted(CGameCtnArticle& article); // returns the article's index, or kNone if its name is taken

@@ -45,7 +45,7 @@ class CGameCtnCollection : public CMwNod {
     SGameCtnCollectionHeader GetHeader() const;
     SGameCtnCollectionFolders GetCollectorFolders() const;
 
-    // Zones in use, by their ids: null for those that are not there.
+    // Zones in use, by their ids. Null if no zone in use has the id.
     CGameCtnZone* FindZone(CMwId zoneId) const;
     CGameCtnZoneFlat* FindFlatZone(CMwId zoneId) const;
     CGameCtnZoneFrontier* FindFrontierZone(CMwId zoneId) const;
@@ -65,16 +65,16 @@ class CGameCtnCollection : public CMwNod {
     // fit on the others, or if there is no ground at all.
     bool RebuildGenealogy(CGameCtnZoneGenealogy& column, s32 baseHeight, bool computeHeights) const;
     // Tells which zones `column` expects next to it. `slot` is an eight-way direction (see game/map/cells.h), or 8 for
-    // its own place.
+    // the place of `column` itself.
     void GetNeighbourGenealogy(const CGameCtnZoneGenealogy& column, u32 slot, CGameCtnZoneGenealogy& neighbour) const;
     void GetNeighbourGenealogies(const CGameCtnZoneGenealogy& column,
                                  std::span<CGameCtnZoneGenealogy, 9> neighbours) const;
-    // If `column` shows a transition, tells which zones it expects in that slot. For other columns, `neighbour` becomes
-    // a copy of `column`.
+    // If `column` shows a transition, tells which zones it expects in `slot`. For other columns, `neighbour` becomes a
+    // copy of `column`.
     void GetNeighbourGenealogyOrCopy(const CGameCtnZoneGenealogy& column, u32 slot,
                                      CGameCtnZoneGenealogy& neighbour) const;
-    // Returns whether the neighbour in `slot` lies in the child zone, if this cell holds the piece `pieceIndex` of a
-    // frontier in the direction `dir`.
+    // Returns whether the neighbour in `slot` of a cell lies in the child zone, if the cell holds the piece
+    // `pieceIndex` of a frontier in the direction `dir`.
     static bool GetFrontierNeighbourFlag(u32 slot, u32 dir, u32 pieceIndex);
     EGenealogyRelation CompareNeighbourGenealogies(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b,
                                                    u32 slot, bool* viaTails) const;
@@ -90,17 +90,17 @@ class CGameCtnCollection : public CMwNod {
     CMwNodRef<CGameCtnBlockInfo> GetBlockInfo(u32 index) const;
     CMwNodRef<CGameCardEventInfo> GetCardEventInfo(u32 index) const;
     CMwNodRef<CGameCtnMacroBlockInfo> GetMacroBlockInfo(u32 index, bool onlyIfLoaded = false) const;
-    bool RemoveCollectorFromChapter(const CGameCtnCollector& collector) const; // returns false if it was not there
+    bool RemoveCollectorFromChapter(const CGameCtnCollector& collector) const; // false if the collector was not there
     std::optional<SGameCtnIdentifier> GetDefaultDecorationIdent() const;
 
-    // Finds the ground that blocks need, which must be known before they are placed. Does the same for their clips, for
-    // their mirrored forms and for the blocks that they replace. As models lead to each other, many of them should be
-    // given in one call. Returns how many columns of ground the last ground variant of the first model has, or 0 if it
-    // has several that differ or are not flat.
+    // Finds the ground that blocks need, which must be known before the blocks are placed. Does the same for the clips
+    // of the blocks, for their mirrored forms and for the blocks that they replace. As models lead to each other, many
+    // models should be given in one call. Returns how many columns of ground the last ground variant of the first model
+    // has, or 0 if there are several columns that differ or are not flat.
     u32 PrepareBlockInfos(std::span<const CMwNodRef<CGameCtnBlockInfo>> blockInfos) const;
     u32 PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const;
-    // Gives the blocks and items of a macroblock their models. If one of these is missing, no block or item gets a
-    // model, and the function returns false.
+    // Gives the blocks and items of a macroblock their models. If a model is missing, no block or item gets one, and
+    // the function returns false.
     bool ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock);
     void DisconnectMacroBlocks(); // undoes ConnectMacroBlock for all macroblocks in ArticleMacroBlockInfoList
     bool DoesBlockCastShadow(const CGameCtnBlock& block) const;
@@ -121,7 +121,7 @@ class CGameCtnCollection : public CMwNod {
     CMwNodRef<CGameCtnZoneFlat> DefaultZone; // the ground of an empty map
     CMwNodRef<CGameCtnZoneFrontier> DefaultZoneVoidFrontier;
     u32 MaxZoneHeightChange = 0; // the largest height change of the zones in use
-    // Zones that may stand in for others, and the terrain modifier for each case. These lists are equally long.
+    // Zones that may stand in for others, and the terrain modifier for each case. The five lists are equally long.
     CFastBuffer<CMwId> BaseZoneIds, ReplacementZoneIds;
     CFastBuffer<CFastStringInt> BaseZoneStrings, ReplacementZoneStrings;
     CFastBuffer<CMwNodRef<CGameCtnDecorationTerrainModifier>> ReplacementTerrainModifiers;
@@ -133,7 +133,7 @@ class CGameCtnCollection : public CMwNod {
     bool IsEditable = true;
     s32 SortIndex = 0;
     FidNodRef<CPlugBitmap> IconFid, LoadScreenFid, MapFid;
-    // the rectangle of this environment on the map of the world, on which the places below are, too
+    // the rectangle of this environment on the map of the world; the places below are on that map, too
     GmVec2 MapRectMin{ -1, -1 }, MapRectMax{ 1, 1 };
     GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc;
 

@@ -14,7 +14,7 @@ static double Rebuild(u32 zoneCount)
     std::vector<CGameCtnZoneGenealogy> columns(255 * 255);
     for (u32 i = 0; i < columns.size(); ++i) {
         const std::string zone = std::to_string(i % zoneCount);
-        // Every second column also names the frontier that leads to its zone. The others name the ground alone.
+        // Every second column also names the frontier that leads to its zone. The other columns name only their zone.
         if (i % 2) columns[i].AppendZoneId(CMwId("VoidTo" + zone));
         columns[i].SetCurrentState(CMwId(zone), 0, kNorth);
     }

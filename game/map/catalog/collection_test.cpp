@@ -210,7 +210,7 @@ TEST(Collection, ReadsOldChunks)
     }
 }
 
-// Old chunks, some of which hold values that are no longer used. The next chunk must be found all the same.
+// Some old chunks hold values that are no longer used. The chunk that follows must be found all the same.
 TEST(Collection, SkipsUnusedValuesInOldChunks)
 {
     const struct {
@@ -373,8 +373,8 @@ TEST(Collection, RebuildGenealogyFindsTheZonesOfAColumn)
     }
 }
 
-// Maps that were made with another version of an environment may name zones that the environment lacks here. Their
-// columns show other ground instead, but keep the names.
+// Maps that were made with another version of an environment may name zones that the environment lacks here. The
+// columns of such zones show other ground instead, but keep the names.
 TEST(Collection, ColumnsKeepTheIdsOfMissingZones)
 {
     const SEnvironment environment;
@@ -565,8 +565,8 @@ TEST(Collection, PreparesBlocksThatReferToEachOther)
     unit(second)->ReplacementBlockInfo = first.Get();
     unit(second)->SetClip(kEast, clip);
     unit(clip)->SetClip(kWest, clip);
-    // The second block needs ground that the frontier F raises by two levels. Its height in the model is still 0,
-    // because models count from their lowest ground.
+    // The second block needs ground that the frontier F raises by two levels. The height of this ground in the model is
+    // still 0, because models count from their lowest ground.
     CGameCtnZoneGenealogy& raised = *second->VariantBaseGround->AutoTerrains[0]->Genealogy;
     raised.AppendZoneId(CMwId("F"));
     EXPECT_EQ(collection.PrepareBlockInfo(first.Get()), 1u);

@@ -79,7 +79,7 @@ void CGameCtnCollection::OnArchiveRead()
         ParticleEmitterModelIds.emplace_back(file.Fid ? ToLatin1(PathGetFileNameNoExt(file.Fid->FileName)) : "");
 }
 
-// Sets the author and the collection of the zones' block models, unless they have an author.
+// Sets the author and the collection of the zones' block models, except for models that have an author.
 void CGameCtnCollection::SetMissingAuthors() const
 {
     const auto sign = [&](CMwNodRef<CGameCtnBlockInfo> model) {
@@ -191,13 +191,14 @@ void CGameCtnCollection::FinalizeZones()
     }
 }
 
-// Block models may outlive the collection, in articles and on maps. Removes what they know of its zones.
+// Removes what block models know of the collection's zones, because the models may outlive the collection, in articles
+// and on maps.
 void CGameCtnCollection::ReleaseZones()
 {
     std::unordered_set<const CMwNod*> zones;
     for (const auto* list : { &ZoneList, &SetAsideZoneList })
         for (const auto& zone : *list) zones.insert(zone.Get());
-    for (const auto& zone : ZoneList) // other code may still hold the zone, which must not refer to others any more
+    for (const auto& zone : ZoneList) // other code may hold the zone, which must not refer to other zones any more
         if (auto* const transition = NodAs<CGameCtnZoneTransition>(zone.Get()))
             for (const auto& border : transition->Borders) border.Genealogy->ClearZones();
     const auto isOurs = [&](const CMwNod* zone) { return zones.contains(zone); };

@@ -13,7 +13,7 @@ class CGameCtnCollectorList : public CMwNod {
         bool operator==(const SStock&) const = default;
     };
 
-    SStock* Find(const SGameCtnIdentifier& ident); // null if there is none; the author does not count
+    SStock* Find(const SGameCtnIdentifier& ident); // null if there is none; ignores the author
     SStock& Add(const SGameCtnIdentifier& ident, u32 initialCount)
     {
         return Stocks.emplace_back(SStock{ ident, initialCount });

@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CGameCtnMacroDecals) = {
         FIELD(Connected),
     },
     .Chunks = {
-        // The files use this number, which is also that of the first chunk of maps.
+        // Files of macro decals hold this chunk under the number of the first chunk of maps.
         {0x03043000, kSaved, VERSIONED(1, DoFields(archive, it.DecalSet))},
     },
 };

@@ -5,7 +5,7 @@
 #include "plug/physics/surface_geom.h"
 
 // Settings for particles that leave decals where they have fallen: how many there are, how they move, and which decal
-// each leaves. No code here uses them.
+// each leaves. No code here uses these settings.
 class CGameCtnPrecalcPartParams : public CMwNod {
     MW_CLASS(CGameCtnPrecalcPartParams, CMwNod)
 

@@ -111,7 +111,7 @@ void CGameCtnDecoration::OnCreate()
 void CGameCtnDecoration::OnArchiveRead()
 {
     CGameCtnCollector::OnArchiveRead();
-    // If the mood was read from old chunks of this object, its own OnArchiveRead has not been called yet.
+    // If the mood was read from old chunks of this object, the mood's own OnArchiveRead has not been called yet.
     if (DecoMood) DecoMood->OnArchiveRead();
 }
 
@@ -132,8 +132,8 @@ CMwNodRef<CGameCtnDecoration> CGameCtnDecoration::ActivateById(const SGameCtnIde
     if (!article) return {};
     CGameCtnArticle::SetLoadContext(ident, skin);
 
-    // What is loaded now must not get the load parameters of the decoration that is still current, so these end here.
-    // New ones are pushed after the load, and also contain those of the skin.
+    // Ends the load parameters of the decoration that is still current, because they must not apply to what is loaded
+    // now. New parameters are pushed after the load, and also contain those of the skin.
     if (s_Current) s_Current->m_PushedParameters.reset();
     std::optional<CPlugGameSkin::CScope> worn;
     if (!article->GameSkin) skin = nullptr;
@@ -166,8 +166,8 @@ void CGameCtnDecoration::PushParametersForLaterLoads()
             DecoMood->Remapping->ApplyToFolderObject(LoadParameters, DecoMood->RemapFolder.Get());
     }
     set("PlugSolidPackBrotherShaders", 1);
-    // ChallengeJointId, the key of the light map, is a hash of what the map consists of. This is not known yet, so ~0
-    // stands for it.
+    // ChallengeJointId, the key of the light map, is a hash of what the map consists of. This hash is not known yet, so
+    // ~0 stands for it.
     if (DecoMood && DecoMood->HmsLightMap.GetOrLoad())
         CHmsLightMap::ApplyDisplayLoadParameters(LoadParameters, { .ChallengeJointId = ~0ull });
     m_PushedParameters.emplace(LoadParameters);
@@ -185,8 +185,8 @@ void CGameCtnDecoration::ApplyToScene()
     DecoSize->MarkBackgroundAndCountVertices();
 }
 
-// Ends the use of this decoration. The scene is not loaded for that: one that was never shown has no weather to take
-// away.
+// Ends the use of this decoration. Does not load the scene for that, because a scene that was never shown has no
+// weather to take away.
 void CGameCtnDecoration::Reset()
 {
     if (!IsCurrent()) return;

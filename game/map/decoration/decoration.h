@@ -22,8 +22,8 @@ class CGameCtnDecoration : public CGameCtnCollector {
     bool IsCurrent() const { return s_Current == this; }
     void Activate(); // makes this the current decoration, in place of the former one
     void InitWithNoSkin() { Activate(); }
-    // Activates the decoration that the catalogue has for `ident`, with the files of `skin` in place of its own.
-    // Returns null if it is missing or does not load: then the current one stays.
+    // Activates the decoration that the catalogue has for `ident`, with the files of `skin` in place of the
+    // decoration's own. If the decoration is missing or does not load, returns null, and the current decoration stays.
     static CMwNodRef<CGameCtnDecoration> ActivateById(const SGameCtnIdentifier& ident, CSystemPackDesc* skin);
     void Reset();
     void ApplyToScene(); // shows the mood in the scene, if this decoration is current

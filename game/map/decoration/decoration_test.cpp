@@ -273,7 +273,7 @@ TEST_F(CurrentDecoration, LeavesNothingBehindWhenItEnds)
     EXPECT_TRUE(Port->Sounds.empty());
 }
 
-// A decoration may lack all its parts. On a server, which shows nothing, it does not change how files are loaded.
+// A decoration may lack all its parts. On a server, which shows nothing, no decoration changes how files are loaded.
 TEST_F(CurrentDecoration, WorksWithoutItsParts)
 {
     const CMwNodRef<CGameCtnDecoration> empty = new CGameCtnDecoration;
@@ -287,7 +287,7 @@ TEST_F(CurrentDecoration, WorksWithoutItsParts)
     }
 }
 
-// The loading screen and IsMapLightMapUsable read these headers without loading the decoration.
+// The loading screen and IsMapLightMapUsable read the header of a decoration's file without loading the decoration.
 TEST_F(CurrentDecoration, ItsHeaderTellsOfItsLightMapAndRemapping)
 {
     const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;

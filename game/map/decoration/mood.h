@@ -15,7 +15,8 @@ class CGameCtnDecorationMood : public CMwNod {
     void OnArchiveRead() override;
 
     void ArchiveTextureRemapping(CClassicArchive& archive);
-    // Old files hold only the first `fieldCount` of the five fields.
+    // Reads or writes the shadows and BackgroundIsLocallyLighted. Old files hold only the first `fieldCount` of these
+    // five values.
     void ArchiveShadows(CClassicArchive& archive, u32 fieldCount = 5);
     void ReadOldDayAndRemapping(CClassicArchive& archive);
     void SetStartDayTime(float time); // `time`: as a part of the day; also sets IsNight

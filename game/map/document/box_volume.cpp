@@ -85,7 +85,7 @@ SGameCtnBoxVolume::SGrid SGameCtnBoxVolume::Rasterize(const GmNat3& minCell, con
     if (u64(boxes.size()) * size.x > kMaxGridSize) return SGrid();
 
     // Notes only where boxes begin and end, and adds this up afterwards, because the boxes of a stranger's map may
-    // cover all of it many times.
+    // cover the whole map many times.
     SGrid grid(size);
     for (u32 x = 0; x < size.x; ++x) {
         std::vector<s32> edges((size_t(size.y) + 1) * (size.z + 1)), depth(size.z);

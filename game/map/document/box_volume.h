@@ -4,7 +4,7 @@
 #include "game/map/cells.h"
 
 // A part of a map's space, marked by boxes on a grid that is finer than that of the blocks. Maps mark the space outside
-// the play zone with it.
+// the play zone with such a volume.
 struct SGameCtnBoxVolume {
     struct SBox {
         GmNat3 Min, Max; // the first and the last cell of the finer grid that belong to the box
@@ -28,7 +28,7 @@ struct SGameCtnBoxVolume {
     bool Contains(const SGameCtnSubCell& place) const;
     // divides the cells into more steps, by these factors; the boxes still cover the same space
     void Scale(const GmNat3& factors);
-    SGrid Rasterize(const GmNat3& minCell, const GmNat3& maxCell) const; // empty when it would be too large
+    SGrid Rasterize(const GmNat3& minCell, const GmNat3& maxCell) const; // empty if the grid would be too large
     void ExtractBoxes(SGrid grid, const GmNat3& steps, const GmNat3& origin);
     void Archive(CClassicArchive& archive);
 

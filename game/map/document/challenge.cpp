@@ -324,8 +324,8 @@ void CGameCtnChallenge::OnArchiveRead()
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
     for (const auto& pack : CollectPacks()) pack->ContentKind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {
-        // Only the models of the blocks tell for sure whether the map has laps, and they are not loaded yet. So a lap
-        // race stays one.
+        // A lap race stays a lap race, because only the models of the blocks tell for sure whether the map has laps,
+        // and the models are not loaded yet.
         const bool wasLapRace = IsLapRace;
         UpdateCheckpointCoords();
         IsLapRace |= wasLapRace;
@@ -479,7 +479,7 @@ void CGameCtnChallenge::SetPassword(const CFastString& password)
     HashedPassword = MakeCheckValue(password == "*****" ? CFastString() : password);
 }
 
-// Makes a file name. The text may come from a stranger, so it must not lead out of the folder.
+// Makes a file name of `text`, which may come from a stranger and must not lead out of the folder.
 static CFastStringInt MakeSafeName(std::u16string_view text)
 {
     const CFastStringInt name = PathSanitize(text, 0);
@@ -556,14 +556,14 @@ void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
     CustomMusic = new CPlugMusic;
     CustomMusic->OnCreate();
     CustomMusic->PlugFile = LoadNodRefFromFid<CPlugFileSnd>(*file);
-    CustomMusic->IsLooping = true; // because no other music follows it
+    CustomMusic->IsLooping = true; // the song repeats, because no other music follows it
     CustomMusicChanged = file != CurrentGame().PlaceholderMusic.Get();
 }
 
 void CGameCtnChallenge::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
 {
     if (!CustomMusic || &old == &fid) return;
-    if (CustomMusic->PlugFile && CustomMusic->PlugFile->Fid != &old) return; // the file belongs to a former song
+    if (CustomMusic->PlugFile && CustomMusic->PlugFile->Fid != &old) return; // `old` belongs to a former song
     const CMwNodRef<CPlugFileSnd> file = LoadNodRefFromFid<CPlugFileSnd>(fid);
     if (!file) return;
     CustomMusic->PlugFile = file;
@@ -583,7 +583,7 @@ CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
 {
     if (Decoration && !(Decoration->DecoMood && Decoration->DecoMood->HmsLightMap)) return {};
     const CHmsLightMapCache* const cache = HasLightMapCache() ? LightMapCacheSmall->Cache.Get() : nullptr;
-    // Without these, the content cannot be hashed, so the map counts as unchanged.
+    // Without collection or decoration, the content cannot be hashed, so the map counts as unchanged.
     const bool isAsLoaded = !Collection || !Decoration;
     const u64 storedKey = cache ? cache->Key.ChallengeJointId : m_HeaderValues.LightMapKey;
     const u64 key = isAsLoaded ? storedKey : GetContentHash();

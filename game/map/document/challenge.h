@@ -35,8 +35,8 @@ struct SGameCtnBakedClipSides {
     GmNat3 Coord;
 };
 
-// Mods that a server or a title gives to maps, and music that a server gives: to those that have none of their own, or
-// to all if they are forced.
+// Mods that a server or a title gives to maps, and music that a server gives. Maps with a mod or music of their own
+// keep it, unless AreMapModsReplaced or IsMapMusicReplaced is set.
 struct SGameCtnMapOverrides {
     struct SMod {
         CMwId Collection;
@@ -73,16 +73,16 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CFastString GetMoodName() const; // the name of the decoration as users see it, or else its id
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
-    // Returns the file that is named after the map, from the folders of the kind `folderKind`. Its path there consists
-    // of `prefix`, the author's login and the map's name. If there is no such file, adds one to the file tree, in the
-    // user's folder.
+    // Returns the file that is named after the map, from the folders of the kind `folderKind`. The path of the file
+    // there consists of `prefix`, the author's login and the map's name. If there is no such file, adds one to the file
+    // tree, in the user's folder.
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
     // Returns a copy without mod, music, picture, cut scenes, decals, light maps and marks of cars, for replays that
     // are exported to be validated.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
-    // Updates the entry of `fid` in the list of maps or, if `fid` is null, that of the map's file. Returns the entry;
-    // for a map without a file, this is the one with its id. If there is none, adds one if `create` is set, and returns
-    // null otherwise. See game/map/lists/.
+    // Updates the entry of `fid` in the list of maps, and returns the entry. If `fid` is null, uses the map's file
+    // instead. For a map without a file, returns the entry with the map's id. If there is no entry, adds one if
+    // `create` is set, and returns null otherwise. See game/map/lists/.
     CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
     // The type of the map, whether it is validated, and the results that earn medals.
@@ -115,7 +115,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // that it came from.
     void MarkIncomplete();
     bool IsIncomplete() const { return m_IsIncomplete; }
-    // Set by the code that changes, loads or saves the map.
+    // IsModified to FilesWithSameCourse are set by the code that changes, loads or saves the map.
     bool IsModified = false;       // the map has changed since it was loaded or saved; silent saves do not count
     bool IsCourseModified = false; // the course has changed since the last save, so older runs do not fit the map
     SSha256 FileDigest = {};       // the digest of the map's file when it was last loaded or saved; zeros: none
@@ -144,14 +144,14 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const;
     CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
     using FPacks = std::vector<CMwNodRef<CSystemPackDesc>>;
-    // The files of players' own blocks and items with which the map was made. The map's file has only their names, and
-    // another player may have nothing under such a name, or something else.
+    // The files of players' own blocks and items with which the map was made. The map's file only names these blocks
+    // and items, and another player may have nothing under such a name, or something else.
     FPacks CustomContents;
     FPacks CollectPacks(const SGameCtnMapOverrides& overrides = {}) const;
     struct SDependencies {
         FPacks Packs;
         // The files of the map's items, and of its blocks that players have made, as far as the catalogue knows them.
-        // Also players' files that these need, such as meshes, if they may be shared.
+        // Also other files by players that the blocks and items need, such as meshes, if these files may be shared.
         std::vector<CMwNodRef<CSystemFid>> Files;
     };
     using CMwNod::CollectDependencies;
@@ -159,7 +159,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
 
     // What the map needs of the catalogue. GetPackMask works without a catalogue.
-    CGameCtnChapter* GetChapter() const; // the chapter of the map's environment; null if it is unknown or has no file
+    CGameCtnChapter* GetChapter() const; // the environment's chapter; null if the environment is unknown or has no file
     const SGameCtnIdentifier& GetEffectiveVehicle() const;
     std::array<u32, 4> GetPackMask() const;
     // Returns the blocks and items that are missing on this machine, or only "<collection>" if the whole environment
@@ -170,13 +170,13 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     static bool HasSameLayout(const CGameCtnChallenge& a, const CGameCtnChallenge& b);
 
     // Light maps: those in the map's file, and those that this machine has computed.
-    u64 GetContentHash(); // the key of its light maps; 0 without collection or decoration
+    u64 GetContentHash(); // the key of the map's light maps; 0 without collection or decoration
     bool HasLightMapCache() const;
     struct SLightMapInfo {
         u64 Key = 0;
         u32 Version = 0; // 0: no light map is stored for the map as it is now
     };
-    SLightMapInfo GetLightMapInfo(); // its Version is 0 if the map has changed since the light was computed
+    SLightMapInfo GetLightMapInfo(); // `Version` is 0 if the map has changed since the light was computed
     bool CanComputeLightMap() const;
     std::optional<EHmsLightMapQuality> GetLightMapQuality() const;
 
@@ -235,7 +235,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool CustomMusicChanged = false;
     CFastString ChallengeScript;
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
-    // Whether an editor shows these helpers: see CMapGrid::SetBlockHelpers.
+    // Whether an editor shows the two kinds of marks on blocks: see CMapGrid::SetBlockHelpers.
     bool IsBlockHelpers = false, IsConstructionHelpers = false;
 
 private:
@@ -301,7 +301,7 @@ private:
 };
 
 // While an object of this class exists, maps are written without the clips for the intro, the podium, the race and its
-// end. This is done for replays that hold only the inputs of one race.
+// end. Replays that hold only the inputs of one race are saved in this way.
 class CWhileSavingMapsWithoutClips {
 public:
     CWhileSavingMapsWithoutClips() { ++s_Count; }

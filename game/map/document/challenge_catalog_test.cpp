@@ -185,8 +185,8 @@ TEST_F(MapAndCatalogue, ItemsBehindASymlinkBringFilesOfTheirFolder)
     EXPECT_EQ(ListFilesOf(u"Blocks\\Table", { u"Blocks\\Photos\\Me" }), "Table.Test.Kvz ");
 }
 
-// The author of a sign has its picture in the user's folder. Other players have it in a pack, and the author may get
-// the map back from them.
+// The author of a sign has the sign's picture in the user's folder. Other players have the picture in a pack, and the
+// author may get the map back from them.
 TEST_F(MapAndCatalogue, SignFindsItsPictureInAPackOrTheUserFolder)
 {
     CreateUserFolders();
@@ -219,7 +219,8 @@ TEST_F(MapAndCatalogue, SignFindsItsPictureInAPackOrTheUserFolder)
     ASSERT_TRUE(load());
     EXPECT_TRUE(sign->PackDesc->GetFid()->HasBytesElsewhere());
 
-    // A host tells the other players which picture the sign shows. They have the same pack, and find the picture there.
+    // A host tells the other players which picture the sign shows. The other players have the same pack, and find the
+    // picture there.
     CClassicBufferMemory form;
     CClassicArchive sent(form, CClassicArchive::Writes), received(form, CClassicArchive::Reads);
     CSystemPackManager::ArchivePackDescRef(sent, &sign->PackDesc, false);
@@ -239,8 +240,8 @@ TEST_F(MapAndCatalogue, SignFindsItsPictureInAPackOrTheUserFolder)
     EXPECT_TRUE(load());
 }
 
-// A sign on a block must find its picture even after the content of the picture has changed. This also goes for copies
-// of the sign, and for signs in files that are no maps.
+// A sign on a block must find its picture even after the content of the picture has changed. Copies of the sign, and
+// signs in files that are no maps, must find their pictures, too.
 TEST_F(MapAndCatalogue, SignFindsItsPictureAfterThePictureChanges)
 {
     CreateUserFolders();

@@ -26,7 +26,7 @@ void SGameCtnBakedClipSides::Archive(CClassicArchive& archive) { DoFields(archiv
 
 namespace {
 
-// Keeps a copy of all that passes through the archive while it lives.
+// While an object of this class lives, it keeps a copy of all that passes through the archive.
 class CCopiedBuffer : public CClassicBuffer {
 public:
     explicit CCopiedBuffer(CClassicArchive& archive) : m_Archive(archive), m_Buffer(*archive.Buffer)
@@ -53,9 +53,9 @@ private:
 
 using FBlocks = CFastBuffer<CMwNodRef<CGameCtnBlock>>;
 
-// Returns the version in which blocks are saved. Old files store terrain at another level than newer ones, and this can
-// only be corrected when its models are known. Until then, it is saved in the old version, so that it is corrected
-// later.
+// Returns the version in which blocks are saved. Old files store terrain at another level than newer ones, and this
+// level can only be corrected when the models of the terrain are known. Until then, the blocks are saved in the old
+// version, so that the level is corrected later.
 u32 GetRecordVersion(const FBlocks& blocks)
 {
     constexpr u32 kLastOldVersion = 3;
@@ -209,8 +209,8 @@ void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive)
     if (isThere) (isOfFormerState ? none : cache).Archive(archive);
 }
 
-// Returns a number that shows whether somebody has changed the password in the file by hand. The map's id goes into it
-// too, so that this takes some effort.
+// Returns a number that shows whether somebody has changed the password in the file by hand. The number also depends on
+// the map's id, so that such a change takes some effort.
 static u32 GetPasswordCheck(const CGameCtnChallenge& map)
 {
     CFastString bytes(map.HashedPassword.rbegin(), map.HashedPassword.rend());

@@ -210,9 +210,10 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
     const auto add = [&](CSystemFid& file) {
         if (known.insert(&file).second) all.Files.emplace_back(&file);
     };
-    // Lists the files of all items. Lists those of blocks only if players or a title have brought them: the game's own
-    // blocks are on every machine, but other players may have another version of the title. Such a block or item also
-    // brings along the files that it needs, if these are not the game's own either, and may be shared.
+    // Lists the files of all items, but the files of blocks only if players or a title have brought the blocks: the
+    // game's own blocks are on every machine, but other players may have another version of the title. Blocks and items
+    // that are not the game's own also bring along the files that they need, except for the game's own files, and for
+    // files that may not be shared.
     const auto isShared = [](const CSystemFid& file) { return CSystemEngine::s_Instance && IsMadeByPlayers(file); };
     const auto addModel = [&](const SGameCtnIdentifier& ident, bool isItem) {
         const CGameCtnArticle* const article = catalog->FindArticle(ident);

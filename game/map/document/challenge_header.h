@@ -8,7 +8,8 @@
 
 // What the header of a map's file tells to lists and menus, which do not load the map.
 
-// The newest family of maps that this program can load. It also loads the older ones, which have lower numbers.
+// The newest family of maps that this program can load. The program also loads the older families, which have lower
+// numbers.
 constexpr u32 kNewestMapFamily = 6;
 
 struct SGameCtnChallengeSummary : SMedalTimes {
@@ -52,7 +53,7 @@ struct SGameCtnChallengeThumbnail {
     CFastBuffer<u8> Jpeg;
     CFastStringInt Comments;
 };
-// Leaves the picture out if the header has no room for it.
+// Writes the map's picture and comments. Leaves the picture out if the header has no room for it.
 void WriteMapThumbnail(CGameCtnChallenge& map, CClassicArchive& archive);
 
 CFastString MakeMapXmlSummary(CGameCtnChallenge& map);

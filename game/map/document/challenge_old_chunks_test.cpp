@@ -32,8 +32,8 @@ bool HasBlockAndSize(Map map) { return HasBlock(map) && map.Size == GmNat3{ 5, 6
 bool HasScore(Map map) { return map.ChallengeParameters->AuthorScore == 7; }
 bool HasItem(Map map) { return map.AnchoredObjects.size() == 1; }
 
-// For each chunk that is no longer written, and for an old version of chunk 0x40: its bytes, and what the map has after
-// reading them.
+// The bytes of each chunk that is no longer written, and of an old version of chunk 0x40. `Holds` checks what the map
+// has after reading them.
 const struct SRow {
     u8 Id;
     bool IsSkippable;

@@ -18,7 +18,7 @@ class CGameCtnChallengeParameters : public CMwNod, public SMedalTimes {
     void ResetGoldSilverBronzeStunts() { ComputeMedals(EScoring::Stunts); }
 
     // The setters of medals change nothing if a medal would be harder to get than the next better one, or if there is
-    // no author's time. The first three then return false.
+    // no author's time. SetGoldTime, SetSilverTime and SetBronzeTime then return false.
     bool SetGoldTime(u32 value, EScoring scoring) { return SetMedal(0, value, scoring); }
     bool SetSilverTime(u32 value, EScoring scoring) { return SetMedal(1, value, scoring); }
     bool SetBronzeTime(u32 value, EScoring scoring) { return SetMedal(2, value, scoring); }

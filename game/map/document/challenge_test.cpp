@@ -251,8 +251,8 @@ TEST(Challenge, ScriptsAreCompiled)
     }
 }
 
-// Old files hold terrain at another level than newer ones, and only the block models tell by how much. Until these are
-// loaded, the terrain is saved as in old files.
+// Old files hold terrain at another level than newer ones, and only the block models tell by how much. Until the models
+// are loaded, the terrain is saved as in old files.
 TEST(Challenge, OldFormatBlocksKeepTheirMarkWhenSaved)
 {
     const MapRef map = NewMap(), loaded = new CGameCtnChallenge;
@@ -399,7 +399,7 @@ TEST(Challenge, ContentHashDoesNotDependOnTheOrder)
     const MapRef map = NewMap();
     const CMwNodRef<CGameNod> collection = new CGameNod;
     collection->Id = CMwId::FromNumber(202);
-    map->Collection.SetNod(collection.Get()); // of the collection, only the id counts for the hash
+    map->Collection.SetNod(collection.Get()); // the hash uses nothing of the collection but its id
     EXPECT_EQ(map->GetContentHash(), 0u);
     map->Decoration = new CGameCtnDecoration;
     map->Decoration->Ident.Id = CMwId("Day");

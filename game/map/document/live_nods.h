@@ -11,8 +11,8 @@ template <class List> void DropMissingNods(List& list)
     std::erase_if(list, [](const auto& nod) { return !nod; });
 }
 
-// Reads or writes a list without empty places. It is read into a list of its own, so that `list` has none even if the
-// file breaks off.
+// Reads or writes a list without empty places. Reads into another list first, so that `list` has no empty places even
+// if the file breaks off.
 template <class List> void DoUnversionedNodListWithoutNulls(CClassicArchive& archive, List& list)
 {
     List nods = archive.IsWriting ? list : List();
@@ -35,7 +35,8 @@ template <class List> void DoNodListRefusingNulls(CClassicArchive& archive, List
     if (std::ranges::any_of(list, [](const auto& nod) { return !nod; })) archive.ThrowCorrupted(fault);
 }
 
-// Removes repeated objects. A file may name the same object again and again, and no small file may make a large scene.
+// Removes repeated objects. Otherwise, a small file that names the same object again and again could make a large
+// scene.
 template <class List> void DropRepeated(List& list)
 {
     std::unordered_set<const CMwNod*> known;

@@ -19,7 +19,7 @@ void SGameCtnThumbnailCamera::ArchiveOld(CClassicArchive& archive)
     DoFields(archive, u8(), m, Position, Lens.Fov, Lens.NearZ, Lens.FarZ);
 
     const float a = std::asin(std::clamp(m[6], -1.f, 1.f)), c = std::cos(a);
-    // false at a yaw of a quarter turn: there, pitch and roll are the same turn
+    // `isTilted` is false at a yaw of a quarter turn, because pitch and roll are the same turn there
     const bool isTilted = std::fabs(c) > 0.005f;
     const float u = isTilted ? std::atan2(-m[7] / c, m[8] / c) : 0;
     const float v = isTilted ? std::atan2(-m[3] / c, m[0] / c) : std::atan2(m[1], m[4]);

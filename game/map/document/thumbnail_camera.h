@@ -8,8 +8,8 @@ struct SGameCtnThumbnailCamera {
     bool IsSet() const { return Position.x < kUnset / 10; }
 
     void Archive(CClassicArchive& archive);
-    // Reads the camera of old files, which hold a matrix in place of angles. When writing, it only notes that there is
-    // no such camera.
+    // Reads the camera of old files, which hold a matrix in place of angles. When writing, only notes that there is no
+    // such camera.
     void ArchiveOld(CClassicArchive& archive);
 
     GmVec3 Position{ kUnset, kUnset, kUnset };

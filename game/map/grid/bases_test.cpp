@@ -59,7 +59,7 @@ TEST_F(MapBases, AreGroupsOfTouchingBlocksWithAGenerator)
             if (model != House) blocks.push_back(&block);
         }
 
-        // Each block joins the group of all that it touches.
+        // Blocks that touch each other get into the same group.
         std::vector<size_t> groups(blocks.size());
         std::iota(groups.begin(), groups.end(), size_t(0));
         const auto isTouching = [&](size_t i, size_t j) {

@@ -21,7 +21,7 @@ public:
     // until it is removed. Ground does not share cells.
     void SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit);
     void ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit);
-    // True for each block in the cell, and not only for the one that GetUnit returns.
+    // Returns true for each unit in the cell, and not only for the one that GetUnit returns.
     bool HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const;
 
     // The block that is the ground of a column, wherever it stands there.

@@ -4,7 +4,7 @@
 
 #include <map>
 
-// The free clips of a map: blocks that close an open face of another one's cell. They stand in the cell beyond that
+// The free clips of a map: blocks that close an open face of another block's cell. They stand in the cell beyond that
 // face, maybe outside the map, together with whatever else is there.
 class CFreeClips {
 public:
@@ -17,8 +17,8 @@ public:
     void SetFreeClip(const GmNat3& cell, u32 face, CGameCtnBlock* clip);
     std::vector<CGameCtnBlock*> GetAll() const; // ordered by the cells that they close
 
-    // The variants that free clips have in the map's BakedBlocks. New clips get them while the map is being opened, so
-    // that it looks the same again.
+    // The variants that free clips have in the map's BakedBlocks. While the map is being opened, new clips get these
+    // variants, so that the map looks the same again.
     std::optional<u32> GetStoredVariant(const GmNat3& cell, u32 face) const;
     void SetStoredVariant(const GmNat3& cell, u32 face, u32 variant);
     void ForgetStoredVariants() { m_StoredVariants.clear(); }

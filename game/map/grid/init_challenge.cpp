@@ -1,4 +1,4 @@
-// How a map becomes one that can be played and edited, and back.
+// Prepares a map for being played or edited, and undoes this afterwards.
 #include "core/log.h"
 #include "core/text/text.h"
 #include "game/current_game.h"
@@ -53,8 +53,8 @@ bool CGameCtnChallenge::TryLoadScene(const SGameCtnMapOverrides& overrides)
 {
     CGameCtnChapter* const chapter = GetChapter();
     const bool hasScene = chapter && BindCollection(*chapter, overrides) && Decoration->DecoSize->Scene.GetOrLoad();
-    // BindCollection has set these only for the check. InitChallenge sets them anew, and another map may be shown until
-    // then.
+    // BindCollection has set Collection and Decoration only for the check. InitChallenge sets them anew, and another
+    // map may be shown until then.
     Collection = {};
     Decoration = m_StandIn = {};
     return hasScene;
@@ -97,7 +97,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     grid.AddNonTerrainBlocksToGrid(updates);
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClipsAndPylons() : grid.ResolveClips();
-    // after the clips, because items can stand on these, too
+    // items are placed after the clips, because items can stand on clips, too
     for (const auto& item : AnchoredObjects) grid.PlaceLoadedItem(*item);
     ComputeOffZone();
     if (!ThumbnailCamera.IsSet()) ThumbnailCamera = grid.GetDefaultThumbnailCamera(ThumbnailCamera);
@@ -109,7 +109,7 @@ void CGameCtnChallenge::ClearBlocks(bool alsoRemoveBlocks)
     if (!alsoRemoveBlocks) RebuildBakedBlocks();
     if (!alsoRemoveBlocks && Collection && Decoration)
         m_HeaderValues = { GetPackMask(), GetContentHash(), GetMoodName() };
-    // The map may be saved later, so `Blocks` must not hold those that can be computed from others.
+    // The map may be saved later, so `Blocks` must not hold blocks that can be computed from others.
     if (BakedMode != EBaked::Unused)
         std::erase_if(Blocks, [&](const auto& block) { return !IsBlockKeptWhenBaked(*block); });
     BakedMode = EBaked::Unused;
@@ -138,8 +138,9 @@ void CGameCtnChallenge::RebuildBakedBlocks()
     if (BakedMode == EBaked::Rebuilt && Grid) Grid->RebuildBakedBlocks();
 }
 
-// In old maps, a cut scene named "OffZone" marks the cells where nobody may drive: it starts there. Takes these cells
-// from it, and puts them into OutOfZoneVolume if that is empty, because editors change only OutOfZoneVolume.
+// In old maps, a cut scene named "OffZone" marks the cells where nobody may drive: these cells start the cut scene.
+// Takes the cells from the cut scene, and puts them into OutOfZoneVolume if that volume is empty, because editors
+// change only OutOfZoneVolume.
 void CGameCtnChallenge::ComputeOffZone()
 {
     if (!ClipGroupGamePlay) return;

@@ -71,7 +71,7 @@ TEST_F(InitChallenge, RemovesItemsAndMissingBlocksFromTheStock)
     EXPECT_EQ(houseArticle.AmountString, "0");
 }
 
-// A player who lacks parts of a map sees the rest of it, and cannot save that over the map's file.
+// A player who lacks parts of a map sees the rest, but cannot save the incomplete map over the map's file.
 TEST_F(InitChallenge, IncompleteMapsCannotOverwriteTheirFile)
 {
     Ground.Collection->DefaultDecoration.Fid = Catalog->FindArticle(Decoration->Ident)->CollectorFid.Get();

@@ -22,8 +22,8 @@ public:
     explicit CMapGrid(CGameCtnChallenge& map); // the map must have its collection, decoration and size
     ~CMapGrid();
     CMapGrid(const CMapGrid&) = delete;
-    // Prepares `state`, a former state of `map`, so that the two can be compared. Only its models and its ground are
-    // set up.
+    // Prepares `state`, a former state of `map`, so that the two can be compared. Only the models and the ground of
+    // `state` are set up.
     static void PrepareFormerStateToCompare(CGameCtnChallenge& state, const CGameCtnChallenge& map);
 
     // Blocks. A block that does not fit on the map is refused, and leaves no trace.
@@ -35,8 +35,8 @@ public:
     bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All);
     bool RemoveBlock(CGameCtnBlock* block); // removes the block from the grid, the scene and the map's list of blocks
     void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);
-    // For code that adds or removes many blocks: the pylons stay as they are while an object of this class exists. They
-    // are updated when it is destroyed, once for each column of cells.
+    // For code that adds or removes many blocks: the pylons stay as they are while an object of this class exists. The
+    // pylons are updated when the object is destroyed, once for each column of cells.
     class CPylonUpdateBatch {
     public:
         explicit CPylonUpdateBatch(CMapGrid& grid);
@@ -106,8 +106,8 @@ public:
     CGameCtnBlock* GetBlockOnTerrainAt(u32 x, u32 z) const;
     static s32 GetZoneGroundHeight(const CGameCtnBlockInfo& model, s32 y);
     bool IsGroundPlacement(const CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir) const;
-    // Returns which entry of the collection's BaseZoneIds and ReplacementZoneIds has this pair; -1 if none has, so that
-    // the second zone cannot stand in for the first.
+    // Returns the index at which the collection's BaseZoneIds and ReplacementZoneIds have this pair of zones. Returns
+    // -1 if they lack the pair, so that the second zone cannot stand in for the first.
     s32 FindReplacementZone(CMwId baseZoneId, CMwId replacementZoneId) const;
     CMwId GetColumnTerrainModifierId(u32 x, u32 z) const; // blocks may change the look of the ground below them
     // IsSolidCell and GetUndergroundCellFaces describe what lies below the ground. Only tests call them.
@@ -176,7 +176,7 @@ public:
     struct SItemPlace {
         const CGameCtnAnchorPoint* Anchor = nullptr;
         GmNat3 Coord = CGameCtnAnchoredObject::kNoCell;
-        // from `Anchor`, along the axes of the map; in the world if `Coord` is kNoCell
+        // the position from `Anchor`, along the axes of the map, or the position in the world if `Coord` is kNoCell
         GmVec3 RelativeOrAbsolutePosition;
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = 0;
@@ -193,8 +193,9 @@ public:
 
     CMapBases Bases;
     CMapSceneQueues Scene;
-    // Hides the ground in the cells of a new block, or what covers it there, so that an editor can show the new block.
-    // All this stays hidden until ShowHiddenBlocks. Hides no roads, and nothing if the new block changes the ground.
+    // Hides the ground in the cells of a new block, or the block that covers the ground there, so that an editor can
+    // show the new block. All this stays hidden until ShowHiddenBlocks. Hides no roads, and nothing if the new block
+    // changes the ground.
     void HideBlocksUnderVariant(const CGameCtnBlockInfo& model, u32 groundVariantIndex, const GmNat3& cell, u32 dir);
     void ShowHiddenBlocks();
     // Shows or hides marks on the blocks, for editors: `show` is for the HelperMobil of their models,

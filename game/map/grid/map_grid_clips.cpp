@@ -190,7 +190,7 @@ void CMapGrid::PlaceClipFromNeighbours(const GmNat3& cell)
                 { .Coord = cell, .MobilVariantIndex = kAnyMobilVariant, .IsGround = isGround, .Editable = true });
 }
 
-// Free clips. Of two that face each other, one may hide the other, or both may hide each other.
+// Free clips. If two free clips face each other, one may hide the other, or both may hide each other.
 
 static bool CanReplaceFreeClip(const CGameCtnBlock& clip, const CGameCtnBlock& other)
 {
@@ -295,8 +295,8 @@ void CMapGrid::ResolveClips()
     for (size_t i = cells.size(); i-- > 0;) FixCellClip(cells[i]);
 }
 
-// Sets the clips at the four sides of each block of the kind Clip in BakedBlocks. The map's BakedClips name them, in
-// the order of these blocks.
+// Sets the clips at the four sides of each block of the kind Clip in BakedBlocks. The map's BakedClips name the clips,
+// in the order of the blocks.
 void CMapGrid::AssignBakedClips()
 {
     const auto findClip = [&](const SGameCtnIdentifier& ident) {

@@ -68,7 +68,7 @@ void CMapGrid::PrepareBlockModels() const
     m_Collection->PrepareBlockInfos(models);
 }
 
-// Adds and shows the blocks that are chosen. Those that do not fit leave the list.
+// Adds and shows the blocks for which `isChosen` returns true. Blocks that do not fit leave the map's list.
 template <class F> void CMapGrid::AddBlocksToGridWhere(EUpdates updates, F isChosen)
 {
     std::erase_if(m_Map.Blocks, [&](const auto& block) {
@@ -133,8 +133,7 @@ void CMapGrid::RebuildBakedBlocks() const
 {
     auto& baked = m_Map.BakedBlocks;
     const auto add = [&](CGameCtnBlock* block) {
-        // Blocks may stand one cell outside the map. Those whose cells do not fit into the bytes of a file are left
-        // out.
+        // Blocks may stand one cell outside the map. Leaves out blocks whose cells do not fit into the bytes of a file.
         const auto [x, y, z] = block->Coord;
         if (std::max({ x + 1, y, z + 1 }) <= 255) baked.emplace_back(block);
     };

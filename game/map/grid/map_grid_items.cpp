@@ -59,8 +59,8 @@ std::vector<CMwNodRef<CGameCtnAnchorPoint>> CMapGrid::CollectAnchorPoints(const 
     return anchors;
 }
 
-// Places the item at `anchor` of the block. Turns `anchor` as the block is turned, because it is along the axes of the
-// block, but LocationInBlock is along those of the map.
+// Places the item at `anchor` of the block. Turns `anchor` as the block is turned, because `anchor` is along the axes
+// of the block, but LocationInBlock is along the axes of the map.
 void CMapGrid::PlaceOnAnchor(CGameCtnAnchoredObject& item, const CGameCtnBlock& block, const GmIso4& anchor) const
 {
     item.BlockLocation = block.GetLocation(m_CellGeometry);

@@ -1,5 +1,5 @@
 // Pylons, which hold up the blocks in the air. They stand on the edges of the cells, at up to two places on each side.
-// Both cells that share an edge have the same ones.
+// Two cells that share an edge also share the pylons on it.
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
@@ -82,8 +82,9 @@ CGameCtnBlockInfoPylon* GetDefaultPylon(const CGameCtnZone* zone)
 
 CMapGrid::PylonColumnRef& CMapGrid::GetPylonSlot(u32 x, u32 z, u32 position)
 {
-    // Two neighbouring cells share the pylons on the edge between them. These are stored for the cell with the higher x
-    // or z: for positions 0 and 1 that is the next cell in z, for 6 and 7 the next one in x, for the others this cell.
+    // Two neighbouring cells share the pylons on the edge between them. The pylons are stored for the cell with the
+    // higher x or z: for positions 0 and 1, this is the next cell in z, for 6 and 7 the next one in x, for the others
+    // the given cell.
     const u32 type = GetPylonType(position) ^ (position < kPositions / 2 ? 0 : 2);
     const bool isAlongX = type % 2 == 0;
     if (position < 2) ++z;
@@ -143,8 +144,7 @@ CMapGrid::CPylonUpdateBatch::~CPylonUpdateBatch()
     m_Grid->m_PylonCellsToRebuild.reset();
 }
 
-// A pylon stands between two cells. This is the block unit in one of them, and the pylon's position as this cell counts
-// it.
+// The block unit in one of the two cells between which a pylon stands, and the pylon's position as this cell counts it.
 struct CMapGrid::SPylonUnit {
     const CGameCtnBlockUnit* Unit;
     u32 Position;

@@ -289,7 +289,7 @@ void CMapGrid::SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGam
 }
 
 // Returns the ground of each column: the first terrain block there. Removes from the map the other terrain blocks of a
-// column, and those that do not fit on the map.
+// column, and terrain blocks that do not fit on the map.
 std::vector<CGameCtnBlock*> CMapGrid::CollectGroundAndDropOthers()
 {
     std::vector<CGameCtnBlock*> blocks(size_t(m_Size.x) * m_Size.z);

@@ -166,8 +166,8 @@ TEST_F(MapGrid, RefusedBlocksLeaveNoTrace)
     EXPECT_EQ(Map->Blocks.size(), count);
 }
 
-// After a map was left, it can still be saved. The mood and the key of the light map in its header must then be those
-// of its last state.
+// After a map was left, it can still be saved. The mood and the key of the light map in the file's header must then be
+// those of the map's last state.
 TEST_F(MapGrid, ClearedMapKeepsItsMoodNameAndLightMapKey)
 {
     Init();

@@ -46,8 +46,8 @@ bool CPlacementRules::IsVariantBoxInMap() const
 bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariant& variant = m_Placed.Variant;
-    // Which entry of BaseZoneIds and ReplacementZoneIds allows the ground below the block in place of the one that the
-    // model wants; -1 if it is the wanted one. This must be the same below the whole block.
+    // The index in BaseZoneIds and ReplacementZoneIds by which the ground below the block may stand in for the ground
+    // that the model wants; -1 if the ground is what the model wants. The index must be the same below the whole block.
     std::optional<s32> replacement;
     for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
         const GmNat3 cell = GetUnitCell(i);
@@ -72,8 +72,8 @@ bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
     return !variant.BlockUnitInfos.empty();
 }
 
-// Returns whether the block may stand on the ground below a unit. If this is not the ground that the model wants, but
-// one that may stand in for it, `replacement` becomes the index of this case in the collection's BaseZoneIds.
+// Returns whether the block may stand on the ground below a unit. If the ground is not what the model wants, but may
+// stand in for that, `replacement` becomes the index of this case in the collection's BaseZoneIds.
 bool CPlacementRules::CheckGroundUnder(u32 unit, s32* replacement, CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariantGround* const variant = GetGroundVariant();

@@ -3,7 +3,7 @@
 #include "game/map/grid/map_grid.h"
 
 // Checks whether an editor may place a variant of a block in a cell and a direction. If not, `message` becomes the
-// reason, a sentence for the user. Some refusals have none: then `message` stays as it was.
+// reason, a sentence for the user. Some refusals come without a reason: then `message` stays as it was.
 class CPlacementRules {
 public:
     CPlacementRules(const CMapGrid& grid, const CMapGrid::SPlacedVariant& placed) : m_Grid(grid), m_Placed(placed) {}
@@ -37,5 +37,5 @@ private:
 };
 
 // Returns the index of the first ground variant of `model` that fits the ground of the cell: the variant wants this
-// ground, or another one for which this may stand in. Returns -1 if there is none.
+// ground, or another ground for which this one may stand in. Returns -1 if there is no such variant.
 s32 FindGroundVariantForTerrain(const CMapGrid& grid, const CGameCtnBlockInfo& model, const GmNat3& cell);

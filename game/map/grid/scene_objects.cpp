@@ -19,7 +19,7 @@ namespace {
 using SkinScope = std::optional<CPlugGameSkin::CScope>;
 
 // Returns the list of the files that ParentPackDesc may replace. ParentPackDesc is the skin of the block above, and the
-// pillars below that block wear it, too. So if `block` has replaced a pillar, the list is that of the pillar.
+// pillars below that block wear it, too. If `block` has replaced a pillar, the list is therefore the pillar's.
 CPlugGameSkin& FindParentSkin(const CGameCtnBlock& block, const CGameCtnArticle& article)
 {
     for (const auto& unit : block.BlockUnits)
@@ -28,8 +28,8 @@ CPlugGameSkin& FindParentSkin(const CGameCtnBlock& block, const CGameCtnArticle&
     return *article.GameSkin;
 }
 
-// Puts on the skin of the block, and also ParentPackDesc, the skin of the block above. Where both have a file, the
-// block's own wins.
+// Puts on the skin of the block, and also ParentPackDesc, the skin of the block above. Where both skins have a file,
+// the block's own wins.
 void WearSkins(const CGameCtnBlock& block, SkinScope& ofParent, SkinScope& own)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
@@ -98,7 +98,7 @@ void BuildSideClipMobils(const CMapGrid& grid, CGameCtnBlock& block)
     block.SetMobils({}, helpers->GetTree() ? helpers : nullptr, sides);
 }
 
-// Shows the decals of `block`. Its model may have several sets of them, of which DecalIndex chooses one.
+// Shows the decals of `block`. The block's model may have several sets of decals: DecalIndex chooses one.
 void BuildBlockDecals(const CGameCtnChallenge& map, CGameCtnBlock& block)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();

@@ -28,7 +28,7 @@ private:
 // Requests that cancel each other never reach the scene.
 class CMapSceneQueues {
 public:
-    // Requests for blocks return whether they were added to a queue. One that cancels another is not.
+    // Requests for blocks return whether they were added to a queue. A request that cancels another is not added.
     bool QueueBlockToAdd(CGameCtnBlock* block);
     bool QueueBlockToRemove(CGameCtnBlock* block);
     bool QueueBlockToRebuild(CGameCtnBlock* block);

@@ -12,8 +12,8 @@ struct SMapStartPosition {
     CMwNod* Source = nullptr;               // a block or an item
 };
 
-// Returns the starts of a map that is played or edited. First come those of its blocks: start blocks, and cells with an
-// identifier that contains "Start". Those of its items follow.
+// Returns the starts of a map that is played or edited. The starts of blocks come first: start blocks, and cells with
+// an identifier that contains "Start". The starts of items follow.
 std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map);
 
 // Moves an intro, which is a cut scene, between a block and the origin: to the block if `MovesToBlock` is set,

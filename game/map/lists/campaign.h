@@ -5,7 +5,7 @@
 class CGameCampaignPlayerScores;
 class CGameCampaignScores;
 
-// Groups of maps, such as those that a title offers. Their medals count together.
+// Groups of maps, such as those that a title offers. The medals of all groups count together.
 class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     MW_CLASS(CGameCtnCampaign, CMwNod)
 
@@ -47,7 +47,7 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     CFastStringInt UnlockedByCampaign;
     u32 UnlockParam = 0;
     EUnlock UnlockType = EUnlock::Default;
-    bool IsInternal = false; // it came with the game
+    bool IsInternal = false; // the campaign came with the game
     CFastStringInt ModeScriptName;
     CMwNodRef<CGameCampaignScores> CampaignScores;
     CMwNodRef<CGameCampaignPlayerScores> CampaignPlayerScores;
@@ -55,5 +55,5 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     EMedal Medal = EMedal::None; // the player has at least this medal on each map
 };
 
-// Returns the EMapTypeCode under which the scores of such a campaign are kept; 7 for types without a code.
+// Returns the EMapTypeCode under which the scores of a campaign of this type are kept; 7 for types without a code.
 u32 CampaignTypeToMapTypeCode(CGameCtnCampaign::EType type);

@@ -68,8 +68,8 @@ TEST_F(Campaigns, HaveAGroupForEachFolderOfMaps)
     EXPECT_EQ(Describe(*CGameCtnCampaign::CreateFromFolder(folder, u"", CMwId("Season"))), "B: A1 b2; C: C; ");
 }
 
-// Files of campaigns are copied to other computers, where the user's folder has another path. Their maps may also move
-// to another folder.
+// Files of campaigns are copied to other computers, where the user's folder has another path. The maps of a campaign
+// may also move to another folder.
 TEST_F(Campaigns, FindTheirMapsAfterAFolderHasMoved)
 {
     const std::vector<u8> file = Save(*MakeCampaign());

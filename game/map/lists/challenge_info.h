@@ -56,7 +56,7 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     u32 GetLastSkillPointGain() const; // how many skill points the last ranking has added
     void AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login);
     void ReleaseScores() { SoloScores.clear(); }
-    void SetIdent(const SGameCtnIdentifier& ident); // drops the results if this makes it another map
+    void SetIdent(const SGameCtnIdentifier& ident); // drops the results if `ident` is another map's
     void SetGeneralOfficialScores(CGameChallengeScores* scores);
 
     SGameCtnIdentifier MapIdent, DecorationIdent;
@@ -78,7 +78,7 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     u32 OfficialRecordExtra = kNoScore, OfficialBestRecord = kNoScore, OfficialPrevBestRecord = kNoScore;
     EMedal OfficialMedal = EMedal::None;
     u32 OfficialSkillMedal = 0;
-    // Not ranks, but the player's skill points on the map: first the former ones, then the present ones.
+    // The player's former skill points on the map, and the present ones, although the names speak of ranks.
     u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore;
     // The player's former rank on the map, and the present one.
     u32 OfficialSecondRank = kNoScore, OfficialSecondRankCount = kNoScore;

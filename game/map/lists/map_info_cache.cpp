@@ -106,7 +106,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::GetOrCreateForFid(CSystemFid& file)
     CGameCtnChallengeInfo& info = InfoOf(made);
     info.ReadFromFid(fid);
     CGameCtnChallengeInfo* const sameMap = FindByUid(info.MapIdent.Id);
-    if (sameMap && !sameMap->GetFid()) { // an entry without a file gets this one
+    if (sameMap && !sameMap->GetFid()) { // an entry without a file gets `fid`
         ReadInfo(*sameMap, fid);
         return sameMap;
     }

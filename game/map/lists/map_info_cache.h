@@ -12,11 +12,12 @@ public:
     CGameCtnChallengeInfo* FindByUid(CMwId uid);                // the first in the list's order, never a folder
     CGameCtnChallengeInfo* FindByUidText(std::string_view uid); // like FindByUid, for a uid that is given as text
     CGameCtnChallengeInfo* FindByStrippedName(std::u16string_view name) const;
-    CGameCtnChallengeInfo* GetOrCreateForFid(CSystemFid& fid); // updates the file's entry; null if it holds no map
+    CGameCtnChallengeInfo* GetOrCreateForFid(CSystemFid& fid); // updates the entry; null if the file holds no map
 
     void ReadFolder(std::span<CSystemFid* const> files);
-    // Reads the list from the disk again. Maps whose files are gone leave it if `isGoneMapDropped` says so. Without
-    // `isGoneMapDropped` they all leave, except those of campaigns that came with the game.
+    // Reads the list from the disk again. A map whose file is gone leaves the list if `isGoneMapDropped` returns true
+    // for it. Without `isGoneMapDropped`, all such maps leave the list, except those of campaigns that came with the
+    // game.
     void RefreshCache(SMwBoundMethod<bool, const CGameCtnChallengeInfo&> isGoneMapDropped = {});
     void SortAndRefreshCache(); // renews the entries of folders, but not those of maps, and sorts the list
 

@@ -2,7 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Reads the list of maps again, as the game does when the player presses "Refresh" there. "PerMap", the time for each
+// Reads the list of maps again, as the map browser does when the player presses "Refresh". "PerMap", the time for each
 // map, should hardly grow with the list.
 static void RefreshKnownMaps(benchmark::State& state)
 {

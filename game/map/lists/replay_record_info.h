@@ -6,7 +6,8 @@
 
 #include <unordered_map>
 
-// A replay's file in the lists of the game: the map it was driven on, how fast and by whom, without loading it.
+// A replay's file in the lists of the game. The map, the best time and the player are read from the file's header,
+// without loading the replay.
 class CGameCtnReplayRecordInfo : public CGameFid {
     MW_CLASS(CGameCtnReplayRecordInfo, CGameFid)
 
@@ -29,7 +30,8 @@ public:
 
     void RefreshReplayInfos(); // reads the list from the disk again
     void UpdateReplayInfos(std::span<CSystemFid* const> files);
-    // Folders come first, then replays by name. New ones stay at the end until UpdateReplayInfos or RefreshReplayInfos.
+    // Folders come first, then replays by name. New replays stay at the end until UpdateReplayInfos or
+    // RefreshReplayInfos.
     const CGameFid::List& GetInfos() const { return m_Infos; }
 
 private:

@@ -20,7 +20,7 @@ CFastString Bytes(auto write)
 
 CFastString Word(u32 value) { return { reinterpret_cast<const char*>(&value), sizeof value }; }
 
-// Makes the header of a replay's file. Lists of replays read no more than that.
+// Makes the header of a replay's file, because lists of replays read nothing else of the file.
 CFastString MakeReplay(u32 bestTime, const char* author = nullptr)
 {
     SGameCtnReplaySummary summary{ .BestTime = bestTime, .PlayerNickname = u"Ada", .PlayerLogin = "ada" };
@@ -105,7 +105,7 @@ TEST_F(ReplayInfos, AreRemovedWhenTheirFilesAreGone)
     EXPECT_EQ(Infos.GetInfos().back(), kept);
 }
 
-// In one version, some programs wrote the login and others did not.
+// Some programs wrote the login into summaries of version 10000, and others did not.
 TEST(ReplaySummary, ReadsTheSameVersionWithAndWithoutLogin)
 {
     SGameCtnReplaySummary summary{

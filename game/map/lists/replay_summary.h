@@ -3,7 +3,8 @@
 #include "core/stream.h"
 #include "game/identifier.h"
 
-// What the header of a replay's file tells of it: replays write it, lists read it without loading them.
+// A summary of a replay, in the header of its file. Replays write the summary, and lists read it without loading the
+// replay.
 struct SGameCtnReplaySummary {
     static constexpr u32 kChunkId = 0x03093000, kAuthorChunkId = 0x03093002;
 
@@ -12,7 +13,7 @@ struct SGameCtnReplaySummary {
 
     u32 ReplayFormat = 8; // the version of the replay's own format
     SGameCtnIdentifier Map;
-    u32 BestTime = 0xFFFFFFFF; // the best time in ms; the names below are those of its player
+    u32 BestTime = 0xFFFFFFFF; // the best time in ms; PlayerNickname and PlayerLogin name the player who drove it
     CFastStringInt PlayerNickname;
     CFastString PlayerLogin;
     CMwId TitleId;

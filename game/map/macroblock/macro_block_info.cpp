@@ -57,7 +57,7 @@ MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
         {0x00B, kSaved | kSkippable, RUNS(
             CSystemArchiveEncapsuledChunk::Do(archive, [&](auto& chunk) { it.ScriptMetadata->Archive(chunk); }))},
         {0x00C, kSaved | kSkippable, VERSIONED(1, {
-            // after these lists, version 0 has data of an unknown form
+            // version 0 has four unused lists of objects, and after them data of an unknown form
             for (u32 i = 0; version == 0 && i < 4; ++i) DoUnusedNodList(archive);
             if (version >= 1) DoNodListWithoutNulls(archive, it.TrafficPathSplines);
         })},
@@ -87,8 +87,8 @@ SScriptTraitsSet* CGameCtnMacroBlockInfo::GetScriptTraits()
     return &m_ScriptTraits;
 }
 
-// Reads or writes the version of a record or a list. Throws if it is newer than this program, because nobody can know
-// where the next record begins.
+// Reads or writes the version of a record or a list. Throws if the version is newer than this program, because nobody
+// can know where the next record begins.
 static u32 DoRecordVersion(CClassicArchive& archive, u32 newest)
 {
     u32 version = newest;
@@ -162,7 +162,7 @@ void CGameCtnMacroBlockInfo::ArchiveItems(CClassicArchive& archive)
     });
 }
 
-// Old files hold items as objects, like those of a map.
+// Old files hold the items of a macroblock as objects, like the items of a map.
 void CGameCtnMacroBlockInfo::ArchiveOldItems(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> items;

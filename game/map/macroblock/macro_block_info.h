@@ -10,9 +10,9 @@
 
 class CGameCtnBlockInfoVariant;
 
-// A copied piece of a map, which can be placed again as if it were one block. Its cells are counted from its corner.
-// Files only name the models of its blocks and items: CGameCtnCollection::ConnectMacroBlock finds them. The macroblock
-// is disconnected again when one of these models or the collection is destroyed.
+// A macroblock: a copied piece of a map, which can be placed again as if it were one block. Its cells are counted from
+// its corner. Files only name the models of its blocks and items: CGameCtnCollection::ConnectMacroBlock finds these
+// models. The macroblock is disconnected again when one of the models or the collection is destroyed.
 class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     MW_CLASS(CGameCtnMacroBlockInfo, CGameCtnCollector)
 
@@ -40,7 +40,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
 
         void Archive(CClassicArchive& archive);
     };
-    // the coordinates in place of a block's, for an item that is on no block
+    // the BlockCoord of an item that is on no block
     static constexpr GmInt3 kNoBlockCoord{ 1024, 1024, 1024 };
     static constexpr u32 kNone = 0xFFFFFFFF;
     struct SItem {
@@ -51,9 +51,9 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = kNone;
         CGameCtnObjectInfo* ObjectInfo = nullptr; // the item's model; null unless the macroblock is connected
-        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // files do not hold it
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // not in files
 
-        // In old files, an item may hang on another one: returns the index of that one, else kNone.
+        // Returns the index of the item that this one hangs on, or else kNone. Only old files hold such an index.
         u32 Archive(CClassicArchive& archive);
     };
     struct SItemLink {
@@ -70,15 +70,15 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     // Copies the blocks, items and terrain, but no skins, unit identifiers, decals, clips, traffic, animations or links
     // between items.
     void CopyFrom(const CGameCtnMacroBlockInfo& source);
-    // Adds a copy of `slot`, which belongs to the map. Its place then counts from `origin`, the corner of this
+    // Adds a copy of `slot`, which belongs to the map. The place of the copy counts from `origin`, the corner of this
     // macroblock on the map.
     void AddAnimationSlot(const SGameCtnAnimSlot& slot, const GmVec3& origin);
     void Disconnect();
 
     struct SInitialization {
         bool RegenerateBlockInfo; // makes a new block model even if there is one already
-        // Whether the macroblock stands on the ground. If empty, its blocks and AutoTerrains tell, and a new block
-        // model gets copies of the AutoTerrains. If set, a new block model gets none.
+        // Whether the macroblock stands on the ground. If IsGround is empty, the blocks and AutoTerrains tell, and a
+        // new block model gets copies of the AutoTerrains. If IsGround is set, a new block model gets none.
         std::optional<bool> IsGround;
     };
     // Makes the block model that stands for all blocks. Returns null while the macroblock is not connected.
@@ -86,9 +86,9 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     void StoreAutoTerrains(); // if IsGround is set, appends copies of the block model's AutoTerrains to AutoTerrains
     GmNat3 GetSize() const;   // without a block model, all three numbers are kNone
 
-    // Returns the mirror image, connected and with its block model. It has no cut scenes, because CGameMapCutScene can
-    // move them, but not mirror them. Returns null if the macroblock is not connected, or if a block or a piece of the
-    // ground has no mirror image, because this part would not fit the mirrored ones.
+    // Returns the mirror image, connected and with its block model. The mirror image has no cut scenes, because
+    // CGameMapCutScene can move cut scenes, but not mirror them. Returns null if the macroblock is not connected, or if
+    // a block or a piece of the ground has no mirror image, because this part would not fit the mirrored ones.
     CMwNodRef<CGameCtnMacroBlockInfo> CreateSymmetrical();
     bool CanBeSymmetrised() const;
 
@@ -105,7 +105,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     std::vector<SUnitCards> UnitIdentifierLists;
     SGameCtnDecalSet DecalSet;
     CMwNodRef<CGameCtnMediaClipGroup> ClipGroupInGame, ClipGroupEndRace, ClipGroupGamePlay;
-    CFastBuffer<CMwNodRef<CGameCtnAutoTerrain>> AutoTerrains; // they name their zones only by id
+    CFastBuffer<CMwNodRef<CGameCtnAutoTerrain>> AutoTerrains; // each AutoTerrain names its zones only by id
     s32 AutoTerrainHeightOffset = 0;
     CFastBuffer<CMwNodRef<CPlugSpline3D>> TrafficPathSplines;
     std::vector<SGameCtnAnimSlot> AnimationSlots;
@@ -113,7 +113,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     SGameCtnBoxVolume OutOfZoneVolume;
     GmNat3 OutOfZoneOrigin; // the corner of this macroblock on the map from which it was copied
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
-    // the CustomContents of the map from which this was copied
+    // the CustomContents of the map from which this macroblock was copied
     std::vector<CMwNodRef<CSystemPackDesc>> MapCustomContents;
 
 private:

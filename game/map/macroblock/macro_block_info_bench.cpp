@@ -4,8 +4,8 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
-// Returns the processor time, in seconds, for making one block model of `unitCount` blocks. Each block has one cell.
-// They stand side by side and one above the other.
+// Returns the processor time, in seconds, for making one block model of `unitCount` blocks. The blocks have one cell
+// each, and stand side by side and one above the other.
 static double Generate(u32 unitCount)
 {
     SMacroBlockModels blocks;

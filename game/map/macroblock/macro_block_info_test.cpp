@@ -362,7 +362,7 @@ TEST(MacroBlock, MirrorsItsTrafficPathsDecalsAndAnimationSlots)
 }
 
 // The macroblock's model is first generated for the air. When Initialize then finds that the macroblock stands on the
-// ground, the model must get the size that its cells have there.
+// ground, the model must get the size that the macroblock's cells have on the ground.
 TEST(MacroBlock, InitializeUpdatesTheSizeForTheGround)
 {
     SMacroBlockModels blocks;
@@ -529,7 +529,7 @@ TEST(MacroBlock, ReadsOldChunks)
     DoFields(writer, 0x0310D005, 1u, CFastStringInt(u"Moss"), 1u, 0u); // a decal
     DoFields(writer, 0u, CMwId("Moss"), OldReals<15>());
     DoFields(writer, 0x0310D007, 4u, std::array<u32, 4>{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF });
-    // this chunk holds a block
+    // the chunk of the blocks, with one block
     DoFields(writer, 0x0310D000, 1u, 0u, SGameCtnIdentifier(), GmVec3(), 1u, 2u, 3u, true, 0xFACADE01);
     CGameCtnMacroBlockInfo macroBlock;
     ASSERT_TRUE(Load(macroBlock, file.Bytes));
@@ -552,7 +552,7 @@ TEST(MacroBlock, IconOfABlockMayContainThatBlock)
     EXPECT_EQ(loaded->IconMacroBlockInfo->Blocks[0].Ident, saved->Ident);
 }
 
-// A macroblock must not keep the models of its blocks alive, because one of them may hold the macroblock as its icon.
+// A macroblock must not keep the models of its blocks alive, because such a model may hold the macroblock as its icon.
 TEST(MacroBlock, DoesNotKeepTheModelsOfItsBlocksAlive)
 {
     CMwNodLink<CGameCtnBlockInfo> road;

@@ -17,7 +17,7 @@ GmNat3 GetUnitCell(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBl
 }
 
 // Adds the cells of a block to `shape`, turned as the block is. For a road, each new cell keeps a copy of the road's
-// cell as its OriginalBlockUnitInfo. For other blocks, it gets the clips of the block's cell.
+// cell as its OriginalBlockUnitInfo. For other blocks, each new cell gets the clips of the block's cell.
 void CopyUnits(const CGameCtnMacroBlockInfo::SBlock& block, CGameCtnBlockInfoVariant& shape)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
@@ -87,7 +87,7 @@ void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlo
 // Returns a tree that shows the blocks at their places, with their free clips.
 CMwNodRef<CPlugTree> CGameCtnMacroBlockInfo::AssembleTree() const
 {
-    // GroundY stays 0 here. The GroundY of a map is added when the whole macroblock gets its place there.
+    // GridFloorY stays 0 here. The GridFloorY of a map is added when the whole macroblock gets its place on that map.
     const SCellGeometry grid{ m_Collection->SquareSize, m_Collection->SquareHeight };
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
     const auto add = [&](const CSceneMobil* mobil, const GmIso4& location) {

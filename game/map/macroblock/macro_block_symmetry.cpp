@@ -19,8 +19,8 @@ struct SMirroredBlock {
     u32 VariantIndex, Dir;
 };
 
-// Returns the symmetries of a block. Those of roads and RectAsym blocks follow from their piece, other variants state
-// theirs.
+// Returns the symmetries of a block. For roads and RectAsym blocks, `piece` decides. For other blocks, the variant
+// states the symmetries.
 SSymmetries GetSymmetries(EBlockKind kind, const CGameCtnBlockInfoVariant& variant, u32 piece)
 {
     constexpr SSymmetries kAlong{ .H = true }, kAcross{ .V = true }, kCorner{ .D2 = true };

@@ -17,7 +17,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     // Copies all but the ground, TerrainModifierId, UnitFlag, SideParams, TopClipDir and BottomClipDir.
     CGameCtnBlockUnitInfo(const CGameCtnBlockUnitInfo& source);
 
-    CMwNodRef<CGameCtnBlockInfoClip> GetClip(u32 side) const; // null also for a number that is no side
+    CMwNodRef<CGameCtnBlockInfoClip> GetClip(u32 side) const; // null if the side has no clip or does not exist
     void SetClip(u32 side, const CMwNodRef<CGameCtnBlockInfoClip>& clip);
     // GetClipForDir and GetPylonForDir return what a block that is turned to `blockDir` has on a side of the world.
     CMwNodRef<CGameCtnBlockInfoClip> GetClipForDir(u32 side, u32 blockDir) const;
@@ -31,9 +31,9 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     CFastArray<CMwNodRef<CGameCtnBlockInfoPylon>> Pylons{ 4 };
     GmNat3 Offset; // where the cell lies within the block
     CMwId TerrainZoneId;
-    u32 TerrainZoneIndex = 5; // the number of the piece in the zone's block model
+    u32 TerrainZoneIndex = 5; // the piece of ground, by its number in the zone's block model
     ECardinalDir TerrainZoneDir = kNorth;
-    CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // the block that must stand in this cell, and is replaced
+    CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // the block in this cell that the new block must replace
     EAllowedDirs ReplacementDir = EAllowedDirs::Same;
     u32 ReplacementIndex = 0; // the variant of ReplacementBlockInfo
     CMwId TerrainModifierId;

@@ -263,7 +263,7 @@ bool CGameCtnZoneGenealogy::IsSameShape(const CGameCtnZoneGenealogy& a, const CG
     if (quarters == 0) return true;
     if (!a.IsCurrentFrontier()) return false;
     const u32 piece = a.CurrentIndex;
-    // these pieces look the same after the turn
+    // the pieces 4 and 13 look the same after every turn, the pieces 2 and 11 after a half turn
     return piece == 4 || piece == 13 || (quarters == 2 && (piece == 2 || piece == 11));
 }
 

@@ -6,8 +6,7 @@
 #include "game/map/terrain/zone.h"
 
 // The ground of one column of cells, on a map or in a block model: the frontiers that lead to it from the void, and the
-// zone that the column shows. Files name the zones by their ids; the collection, whose zones these are, finds them
-// again.
+// zone that the column shows. Files name the zones by their ids. The collection that owns the zones finds them again.
 class CGameCtnZoneGenealogy : public CMwNod {
     MW_CLASS(CGameCtnZoneGenealogy, CMwNod)
 
@@ -21,7 +20,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
         u32 CurrentIndex = kNoIndex;
         ECardinalDir Dir = kNorth;
     };
-    // Where the collection lacks zones, the column shows others in their place. The original ids are kept beside these,
+    // Where the collection lacks zones, the column shows other zones in their place. The original ids are kept, too,
     // and are saved again as long as nobody changes the column.
     SIds GetIdsToSave() const { return m_IdsToSave ? *m_IdsToSave : SIds{ ZoneIds, CurrentZoneId, CurrentIndex, Dir }; }
     void SetIds(SIds ids);
@@ -61,19 +60,19 @@ class CGameCtnZoneGenealogy : public CMwNod {
     void AppendZoneId(CMwId id) { ZoneIds.push_back(id); }
 
     void CopyFrom(const CGameCtnZoneGenealogy& other);
-    // Copies the zones and their heights, but not the zone that `other` shows. This column then shows none.
+    // Copies the zones and their heights, but not the zone that `other` shows. This column then shows no zone.
     void CopyZonesFrom(const CGameCtnZoneGenealogy& other);
     void CopyIdsFrom(const CGameCtnZoneGenealogy& other) { SetIds(other.GetIdsToSave()); }
 
     void Mirror(bool noHalfTurn);
-    // Whether both columns look the same once the second is turned.
+    // Returns whether both columns look the same once `b` is turned by `turn` quarter turns.
     static bool IsSameShape(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 turn);
 
     CGameCtnZone* CurrentZone = nullptr;
     CFastBuffer<CGameCtnZoneFrontier*> Zones; // the first frontier leads from the void to the base zone
     CFastBuffer<s32> ZoneHeights;             // the level to which each zone leads; unknown if Zones has another size
-    u32 CurrentIndex = kNoIndex;              // the number of the piece in the zone's block model
-    ECardinalDir Dir = kNorth;                // the direction of that piece; files may hold any number
+    u32 CurrentIndex = kNoIndex;              // the shown piece of ground, by its number in the zone's block model
+    ECardinalDir Dir = kNorth;                // the direction of the shown piece; files may hold any number
     CFastBuffer<CMwId> ZoneIds;
     CMwId CurrentZoneId;
     s32 BaseHeight = -1;

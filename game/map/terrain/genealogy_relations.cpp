@@ -17,8 +17,8 @@ bool IsSameEnd(const CGameCtnZoneGenealogy& a, u32 stepA, const CGameCtnZoneGene
     return a.Zones[stepA]->ChildZoneId == b.Zones[stepB]->ChildZoneId && HeightAt(a, stepA) == HeightAt(b, stepB);
 }
 
-// Returns how the columns are related if the last ground of `a` also occurs in `b` after its first step, and Unrelated
-// if it does not.
+// Looks for the last ground of `a` in `b`, after the first step of `b`. Returns how the columns are related, or
+// Unrelated if that ground is not there.
 EGenealogyRelation FindTailMatch(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b)
 {
     const u32 countA = CountSteps(a), countB = CountSteps(b);

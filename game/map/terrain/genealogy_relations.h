@@ -31,10 +31,10 @@ EGenealogyRelation CompareGenealogiesEx(const CGameCtnZoneGenealogy& a, const CG
 
 // Comparisons of the steps of two columns. `heightOffset` is added to the heights of `b`. FindLastGenealogyMatch
 // returns a step of `b`, FindGenealogySubsequence the step of `a` where the steps of `b` begin; both return -1 if they
-// find nothing. As `stepA`, -1 is the last step.
+// find nothing. A `stepA` of -1 means the last step of `a`.
 bool MatchGenealogyStep(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCtnZoneGenealogy& b, u32 stepB,
                         s32 heightOffset, bool ignoreHeights);
 s32 FindLastGenealogyMatch(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCtnZoneGenealogy& b, s32 heightOffset,
-                           s32 limitFromEnd = -1); // only among the last `limitFromEnd` - 1 steps of `b`; -1: among all
+                           s32 limitFromEnd = -1); // searches the last `limitFromEnd` - 1 steps of `b`; -1: all steps
 s32 FindGenealogySubsequence(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, s32 heightOffset,
                              bool fromStart, bool ignoreHeights);

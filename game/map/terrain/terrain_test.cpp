@@ -8,7 +8,7 @@
 #include <random>
 #include <zlib.h>
 
-// Other programs save new objects as these bytes.
+// New objects must be saved as the bytes that other programs save for them.
 TEST(Terrain, NewObjectsKeepTheirStoredForm)
 {
     CGameCtnZoneGenealogy genealogy;
@@ -140,7 +140,7 @@ TEST(BlockUnitInfo, CopyingAlsoCopiesTheOriginalBlockUnitInfo)
 
 namespace {
 
-// Flat ground, and one that lies two levels higher.
+// Two kinds of flat ground. The second one lies two levels higher.
 struct SGround {
     SGround()
     {
@@ -339,7 +339,7 @@ TEST(ZoneTransition, HasOnlyTheFrontierMembersOfItsType)
     CGameCtnZoneTransition transition;
     transition.TransitionType = EZoneTransitionType::TriZone;
     ASSERT_EQ(transition.SetMemberText("FrontierId_0To2", u"Slope"), 0);
-    // has no effect, because this member belongs to another TransitionType
+    // setting FrontierId_Overlap has no effect, because this member belongs to another TransitionType
     transition.SetMemberText("FrontierId_Overlap", u"Cliff");
     EXPECT_EQ(Member<CMwId>(transition, "FrontierId_0To2"), CMwId("Slope"));
     EXPECT_FALSE(Member<CMwId>(transition, "FrontierId_Overlap").IsAssigned());

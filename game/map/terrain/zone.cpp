@@ -6,7 +6,7 @@
 
 namespace {
 
-// Reads a zone's name from an old file, which holds the name's place in this list instead.
+// Reads a zone's name from an old file. Such files hold only the name's place in kNames.
 CMwId ReadOldZoneId(CClassicArchive& archive)
 {
     constexpr const char* kNames[] = { "Orvast",    "Velkan",   "OrvastToVelkan", "Dirt",           "Mud",

@@ -38,7 +38,7 @@ class CGameCtnZone : public CMwNod {
     float VisualTopGroundHeight = 0;
     EZoneWaterType WaterType = EZoneWaterType::None;
     bool IsLargeZone = false;
-    u32 Height = kNoHeight;               // how many levels its block model has
+    u32 Height = kNoHeight;               // how many levels the zone's block model has
     u32 RaiseHeight = 0, LowerHeight = 0; // old frontiers: how far the ground rises or sinks there
     bool IsSetAside = false;              // the collection leaves this zone out
 };
@@ -68,7 +68,7 @@ class CGameCtnZoneFusionInfo : public CMwNod {
     EZoneFusionType FusionType = EZoneFusionType::Included;
 };
 
-// The strip between a parent and a child of flat ground, which may lie on another level.
+// The strip between two kinds of flat ground, the parent and the child. The child may lie on another level.
 class CGameCtnZoneFrontier : public CGameCtnZone {
     MW_CLASS(CGameCtnZoneFrontier, CGameCtnZone)
 
@@ -86,7 +86,7 @@ class CGameCtnZoneFrontier : public CGameCtnZone {
 
     CMwNodRef<CGameCtnBlockInfoFrontier> BlockInfoFrontier;
     CMwId ParentZoneId, ChildZoneId;
-    CMwNodLink<CGameCtnZoneFlat> ParentZone, ChildZone; // the zones with these ids, once the collection is loaded
+    CMwNodLink<CGameCtnZoneFlat> ParentZone, ChildZone; // found by their ids when the collection is loaded
     s32 ParentToChildHeightChange = 0;
     s32 BlockYOffsetFromParent = 0;
     bool IsLegacyHeightPending = true; // true until a file has told the height change, in the new or the old way

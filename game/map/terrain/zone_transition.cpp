@@ -81,8 +81,8 @@ namespace {
 using enum EZoneTransitionBorder;
 struct SPieceBorder {
     EZoneTransitionBorder Border;
-    // The frontiers that lead to the zones expected beyond this side. Each digit is an index into the FrontierIds of
-    // the transition to which the piece belongs.
+    // The frontiers that lead to the zones expected beyond one side of a piece. Each digit is an index into the
+    // FrontierIds of the transition to which the piece belongs.
     const char* Frontiers;
 };
 constexpr SPieceBorder kPieces[][4] = {

@@ -24,8 +24,8 @@ class CGameCtnZoneTransition : public CGameCtnZone {
     };
 
     CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const override;
-    static constexpr u32 kFirstOverlapPiece = 9;             // the pieces before this one join three zones
-    const CGameCtnZoneTransition* GetPiece(u32 index) const; // null for one that the zone lacks
+    static constexpr u32 kFirstOverlapPiece = 9;             // pieces with a lower index join three zones
+    const CGameCtnZoneTransition* GetPiece(u32 index) const; // null if there is no such piece
     void UpdateReplacementZoneId();
     void InitFromModel(CGameCtnZoneTransition& model, u32 index, CMwId zoneId);
 

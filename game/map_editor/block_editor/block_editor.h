@@ -15,10 +15,11 @@ public:
     bool ToggleByPlaceMode(const GmNat3& cell, u32 dir);
     bool HasCubeAt(const GmNat3& cell) const { return GetUnitAt(cell); }
 
-    // In the place mode PylonColumns, places a block of the same outline on the top level of the map, if there is room.
-    // The block on top needs pylons on all sides, so that the user sees where they can pass through the edited block.
+    // In the place mode PylonColumns, places a test block on the top level of the map, if there is room. The test block
+    // has the outline of the edited block and needs pylons on all sides, so that the user sees where pylons can pass
+    // through the edited block.
     void PlacePylonTestBlock();
-    bool RemovePylonTestBlock(); // returns whether there was a footprint
+    bool RemovePylonTestBlock(); // returns false if there was no test block
 
     // The model that the user places: a clip, which is the end of a block, or a pylon.
     void ChooseNextClipOrPylon();
@@ -55,6 +56,6 @@ private:
     CMwNodLink<CGameCtnBlock> m_PylonTestBlock;
 };
 
-// Handles the number keys while a block model is edited; `numberKeyIndex` counts from 0. The first four choose a place
-// mode or, if that is the current one, its next model. The fifth takes the icon.
+// Handles the number keys while a block model is edited; `numberKeyIndex` counts from 0. Each of the first four keys
+// chooses a place mode or, if that mode is the current one, its next model. The fifth key takes the icon.
 void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 numberKeyIndex);

@@ -104,8 +104,8 @@ void CIconCapture::UnhideSubjectBlocks()
     }
 }
 
-// Shows the ends of the edited block. These are mobils of the clips in the cells beside it. The other mobils of these
-// clips are ends of other blocks, and stay hidden.
+// Shows the ends of the edited block. Each end is a mobil of a clip in a cell beside the block. Other mobils of the
+// same clip are ends of other blocks, and stay hidden.
 void CIconCapture::UnhideSubjectClips() const
 {
     const CGameCtnBlock* const block = m_Editor.BlockEditor_PreviewBlock.Get();

@@ -52,5 +52,5 @@ private:
 // Shows the icon to the user. If no screen can show it, the icon is saved at once.
 void BeginIconCapture(CGameCtnEditorCommon& editor);
 void RotateIcon(CGameCtnEditorCommon& editor);
-void SaveIcon(CGameCtnEditorCommon& editor); // then the user chooses a file for the macroblock, if the icon is for one
+void SaveIcon(CGameCtnEditorCommon& editor); // if the icon is for a macroblock, the user then chooses a file for it
 void CancelIcon(CGameCtnEditorCommon& editor);

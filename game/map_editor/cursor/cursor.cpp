@@ -267,7 +267,7 @@ void CGameCtnCursor::Show()
 void CGameCtnCursor::Hide()
 {
     if (!std::exchange(m_IsShown, false)) return;
-    m_DrawnAt = {}; // so that SetTarget reports a change when the cursor comes back
+    m_DrawnAt = {}; // makes SetTarget report a change when the cursor comes back
     m_PartsBeforeHiding = GetVisibleParts();
     SetPartsVisible({});
 }

@@ -16,12 +16,12 @@ struct SGameCtnCursorFeedback {
     bool CopyPaste = false;
     bool Shown = false; // false if the user has no blocks of this model left
     bool CanPlace = false;
-    bool CanJoin = false; // the road that the user places can join the road or slope that stands there
+    bool CanJoin = false; // the road that the user places can join the road or slope under the cursor
 };
 
 // Shows in the map editor's scene what the next edit is about: its cells and their footprint, the block that would
 // stand there, and which way it is turned. In each frame, the editor calls SetTarget first, and then the functions for
-// the parts that are to be seen. These only rebuild what has changed, and move the rest.
+// the parts that are to be seen. These functions only rebuild what has changed, and move the rest.
 class CGameCtnCursor : public CMapEditorCursor {
     MW_CLASS(CGameCtnCursor, CMwNod)
 
@@ -29,8 +29,8 @@ class CGameCtnCursor : public CMapEditorCursor {
     ~CGameCtnCursor() override;
     void EnterScene(CGameScene* scene) override;
 
-    // Positions and directions. GetLocation returns the place of the cursor in the world, moved by `offset` cells. With
-    // kNoDir, it has the cursor's direction.
+    // Positions and directions. GetLocation returns the place of the cursor in the world, moved by `offset` cells. If
+    // `dir` is kNoDir, the result has the cursor's direction.
     GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const;
     // Returns where one step leads. `dir` is relative to the camera, which is turned by `cameraTurns` quarter turns.
     SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const;
@@ -43,7 +43,7 @@ class CGameCtnCursor : public CMapEditorCursor {
         u32 VariantIndex = CGameCtnBlockInfoVariant::kNone;
         u32 Dir = kNorth;
     };
-    bool SetTarget(STarget target); // false if the same target is already drawn at this place
+    bool SetTarget(STarget target); // false if the cursor already shows the same target at the same place
     void SetCheckColor(const SGameCtnCursorFeedback& feedback);
 
     // The functions down to SetBoxFromObject fit the cursor's box to what it covers. A model that is larger than the
@@ -100,7 +100,8 @@ private:
     GmColor CanPlaceColor{ 0.05f, 0.17f, 0.05f }, CanJoinColor{ 0.05f, 0.05f, 0.17f };
     GmColor CannotPlaceNorJoinColor{ 0.17f, 0.05f, 0.05f }, NothingToDoColor{ 0.05f, 0.05f, 0.05f };
 
-    // The cursor is drawn m_Lift above the floor of its cell. Its shadow is drawn above the ground by the sum of both.
+    // The cursor is drawn m_Lift above the floor of its cell. The cursor's shadow is drawn m_Lift + m_ShadowExtraLift
+    // above the ground.
     const float m_Lift, m_ShadowExtraLift;
     GmNat3 m_BoxSize{ 1, 1, 1 };
     SBoxPlace m_LastBox;

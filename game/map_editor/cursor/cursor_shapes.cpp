@@ -15,8 +15,8 @@
 
 constexpr u32 GmNat3::*kAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z };
 
-// Returns the variant that the target asks for. If that is missing, returns the first one of the other kind: for the
-// air instead of the ground, or the other way round.
+// Returns the variant that the target asks for. If the model lacks this variant, returns the model's first one of the
+// other kind: for the air instead of the ground, or the other way round.
 const CGameCtnBlockInfoVariant* CGameCtnCursor::GetVariant() const
 {
     if (!m_Target.Model) return nullptr;
@@ -62,7 +62,7 @@ struct SBlockCells {
 
 SBlockCells CollectCells(const CGameCtnBlockInfoVariant& variant, bool withTerrain)
 {
-    constexpr u32 kMaxOffset = 0xFFFF; // units that are further away lie outside every map
+    constexpr u32 kMaxOffset = 0xFFFF; // units with a larger offset lie outside every map
     constexpr s32 kMaxHeight = 255;
     SBlockCells cells;
     for (const auto& unit : variant.BlockUnitInfos) {
@@ -256,7 +256,7 @@ void CGameCtnCursor::UpdateBlockMobil()
 {
     if (!IsAnyPartShown() || !m_Target.Model) return;
     const EBlockKind kind = m_Target.Model->GetKind();
-    // which piece of the block is shown
+    // the piece of the block that the cursor shows
     const u32 slot = kind == EBlockKind::Pylon ? 6 : kind == EBlockKind::RectAsym ? 1 : 0;
     const CGameCtnBlockInfoVariant* variant = m_Target.Model->GetVariant(m_Target.IsGround, m_Target.VariantIndex);
     if (!variant || !variant->GetMobil(slot, 0)) variant = m_Target.Model->GetVariant(!m_Target.IsGround, 0);

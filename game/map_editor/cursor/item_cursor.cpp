@@ -88,7 +88,7 @@ private:
     GmIso4 m_Location;
 };
 
-// Finds the point where the mouse or the cursor puts the item. Returns the block there.
+// Finds the point where the mouse or the cursor puts the item. Returns the block at that point.
 const CGameCtnBlock* CItemMove::FindPosition()
 {
     const CMapGrid& grid = GetGrid(m_Editor);

@@ -10,14 +10,15 @@ class CGameCtnCollection;
 class CGameCtnEditorCommon;
 struct SGameEditViewContext;
 
-// Where the mouse points. This follows from the camera, without a picture.
+// Where the mouse points. The functions compute this place from the camera, and need no picture.
 SGameEditViewContext GetMouseView(const CGameCtnEditorCommon& editor); // the result has no camera if the game has none
 constexpr GmNat3 kBesideMap{ 0, 0xFFFFFFFF, 0 };
-// Returns the cell on a level, or on level 1 if `level` is 0. Beyond the border of the map that is the last cell before
-// it. Returns kBesideMap if the mouse points further away than the map is wide, or away from this level.
+// Returns the cell under the mouse on `level`, or on level 1 if `level` is 0. If the mouse points beyond the border of
+// the map, returns the last cell before the border. Returns kBesideMap if the mouse points further away than the map is
+// wide, or away from this level.
 SGameCtnSubCell GetCellUnderMouse(const CGameCtnEditorCommon& editor, u32 level);
 
-// What the mouse points at. This is known from the last picture, so without a renderer there is nothing.
+// What the mouse points at. The functions look it up in the last picture, so they find nothing without a renderer.
 std::optional<GmVec3> GetPointUnderMouse(const CGameCtnEditorCommon& editor);
 GmVec3 GetNormalUnderMouse(const CGameCtnEditorCommon& editor); // returns 0 if the normal is not known
 // Returns the unit under the mouse. Instead of a pillar it returns the unit that the pillar holds up, except in

@@ -279,8 +279,8 @@ bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
            ChangeLevel(editor, event, level, target);
 }
 
-// Returns false if the cursor would be below the ground in `cell`, and must not be there. It may go below the ground in
-// some modes, and with a block that is made for that.
+// Returns false if the cursor would be below the ground in `cell`, and must not be there. The cursor may go below the
+// ground in some modes, and with a block that is made for that.
 static bool IsAboveGround(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
     const CMapGrid& grid = GetGrid(editor);

@@ -17,14 +17,14 @@ struct SDecalPlane {
     const float Length;
 };
 
-// Returns the decals of a set as they lie on the plane. With a lower `keptShare` it returns a part of them, which is
-// evenly spread and always the same. Decals that cannot be placed are left out.
+// Returns the decals of a set as they lie on the plane. If `keptShare` is below 1, returns only a part of the decals,
+// which is evenly spread and always the same. Decals that cannot be placed are left out.
 std::vector<SBitmapDecal> LayDecalsOnPlane(const SDecalPlane& plane, const std::vector<SDecalPlacement>& set,
                                            float keptShare = 1);
-// Returns the set with the edited `decals`. Decals of `former` that were not edited stay as they were, and so do those
-// that cannot be placed.
+// Returns the set with the edited `decals`. Decals of `former` stay as they were if they were not edited, or if they
+// cannot be placed.
 std::vector<SDecalPlacement> MakeEditedDecalSet(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
                                                 const std::vector<SDecalPlacement>& former);
-// Among the decals that are not flat, removes those that stand nearer than `distance` to an earlier one that stays. The
-// distance counts in U and V of the bitmap.
+// Removes decals that stand nearer than `distance` to an earlier one that stays. Flat decals do not count, and all of
+// them stay. The distance counts in U and V of the bitmap.
 void RemoveTooCloseDecals(std::vector<SDecalPlacement>& set, float distance);

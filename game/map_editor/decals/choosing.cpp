@@ -11,9 +11,9 @@ void CGameCtnEditorDecals::AddModel(const FModel& model)
 }
 
 // Fills m_Templates with the pictures of the model in `file`, and with the bodies of its Solid. If the user cannot
-// choose this model, takes those of all models that can be chosen. With `ofBrushGroup`, leaves out pictures of the
-// model in `file` that are not in the group of the brush's picture. The current template stays current if it is still
-// there.
+// choose this model, takes the pictures and bodies of all models that can be chosen. With `ofBrushGroup`, leaves out
+// pictures of the model in `file` that are not in the group of the brush's picture. The current template stays current
+// if it is still there.
 void CGameCtnEditorDecals::RebuildTemplates(CSystemFid* file, bool ofBrushGroup)
 {
     if (m_Models.empty() && file == m_TemplateModel.Get()) return;

@@ -17,7 +17,7 @@ static u64 HashDecal(const SBitmapDecal& decal)
     for (const GmVec3& part :
          { decal.Location.Transl, decal.Location.GetAxisX(), decal.Location.GetAxisY(), decal.Location.GetAxisZ() })
         for (const float number : { part.x, part.y, part.z })
-            // Adding 0 makes 0 of -0, because both must have the same hash.
+            // Adding 0 makes 0 of -0, because 0 and -0 must have the same hash.
             hash = (std::rotl(hash, 5) ^ std::bit_cast<u32>(number + 0.f)) * 0x9E3779B97F4A7C15;
     return hash;
 }

@@ -7,13 +7,14 @@
 // Returns whether two decals look the same and lie at the same place.
 bool AreAlike(const SBitmapDecal& a, const SBitmapDecal& b);
 
-// Finds a decal that is like a given one among many. These must not change as long as the finder is used.
+// Searches many decals for one that is like a given decal. The searched decals must not change as long as the finder is
+// used.
 class CDecalFinder {
 public:
     static constexpr u32 kNone = 0xFFFFFFFF;
 
     explicit CDecalFinder(const std::vector<SBitmapDecal>& decals);
-    u32 Find(const SBitmapDecal& decal) const; // the index of the first decal that is alike, or kNone
+    u32 Find(const SBitmapDecal& decal) const; // the index of the first decal that is like `decal`, or kNone
 
 private:
     const std::vector<SBitmapDecal>& m_Decals;

@@ -167,7 +167,7 @@ private:
     void ShowDescription() { StatusText = GetCurrentBrush().GetDescription(); }
 
     // Undo. These functions are defined in history.cpp.
-    void ReplaceDecals(std::vector<SBitmapDecal> decals); // also forgets which ones are selected or being modified
+    void ReplaceDecals(std::vector<SBitmapDecal> decals); // also forgets which decals are selected or being modified
     void ForgetMissingDecals();
     void OnEdited();
     void PushUndoState();

@@ -316,7 +316,7 @@ TEST_F(DecalsEditor, FillsTheAreaBetweenBrushAndLastDecal)
         Set->SetBitmapDecals({ NewDecal(last) });
         LookAt({});
         Frame();
-        // Where the brush already is, but without rounding errors.
+        // Removes the rounding errors from the place of the brush.
         Editor->BrushPlace->Decal.Location = NewDecal({}).Location;
         Editor->BrushPlace->Decal.Size = size;
         Press(SInputKey("K"));

@@ -6,7 +6,8 @@
 
 #include <algorithm>
 
-// Changes of the whole set, and its states for undo. These hold their models, also those that are in no file.
+// Changes of the whole set, and the set's states for undo. The states hold the models of their decals, also models that
+// are in no file.
 
 void CGameCtnEditorDecals::ReplaceDecals(std::vector<SBitmapDecal> decals)
 {

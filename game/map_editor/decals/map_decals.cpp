@@ -84,7 +84,7 @@ void CGameCtnEditorDecals::Update(const SEditorHelperDrawContext& context)
 
 // Decals in the inventory.
 
-// Returns null if the editor has another kind of screen.
+// Returns the editor's screen, or null if the screen is no CGameCtnEditorCommonInterface.
 static CGameCtnEditorCommonInterface* GetInterface(const CGameCtnEditorCommon& editor)
 {
     return dynamic_cast<CGameCtnEditorCommonInterface*>(editor.EditorInterface.Nod());

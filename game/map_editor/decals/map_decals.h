@@ -14,10 +14,10 @@ void ApplyCurrentDecal(CGameCtnEditorCommon& editor);
 
 // Saving the brush's group of decals as a file, with the picture that the user has taken for it.
 void AskSaveMacroDecals(CGameCtnEditorCommon& editor);
-void SaveMacroDecals(CGameCtnEditorCommon& editor); // under the name that the user has typed
+void SaveMacroDecals(CGameCtnEditorCommon& editor); // saves under the name that the user has typed
 void CancelSavingMacroDecals(CGameCtnEditorCommon& editor);
 
-// Which of its objects a block shows, and which set of decals lies on that object. Type is an index into the
+// Which of a block's objects is shown, and which set of decals lies on that object. Type is an index into the
 // environment's DecalsTypesId. A Density of 0 is the lowest. Set is an index among the object's sets of this type and
 // density; if there is no such set, the object is bare.
 struct SBlockDecals {

@@ -69,7 +69,8 @@ static std::vector<SBitmapDecal> GetHeldDecals(const CGameCtnDecalsBrush& brush)
     return decals;
 }
 
-// Lays decals onto the bitmap, or turns them towards the surfaces that they reach. Removes those that reach none.
+// Lays decals onto the bitmap, or turns them towards the surfaces that they reach. Removes decals that lie beside the
+// bitmap, or that reach no surface.
 std::vector<SBitmapDecal> CGameCtnEditorDecals::ProjectOntoSurfaces(std::vector<SBitmapDecal> decals) const
 {
     const CHmsZone* const zone = Scene ? Scene->GetDefaultZone() : nullptr;

@@ -7,6 +7,6 @@ struct SDecalTemplate {
     CMwNodRef<CPlugDecalModel> Model;
     CMwId Id, GroupId;
 };
-// Returns templates for the model's sprites of `group`, or for all its sprites if `group` is unassigned, and for those
-// of its bodies whose ids are not among them yet.
+// Returns templates for the model's sprites of `group`, or for all sprites of the model if `group` is unassigned. Adds
+// templates for the model's bodies, but none for a body whose id already has a template.
 std::vector<SDecalTemplate> GetDecalTemplates(CPlugDecalModel& model, CMwId group = {});

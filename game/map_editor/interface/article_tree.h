@@ -35,7 +35,7 @@ class CGameCtnArticleNodeDirectory : public CGameCtnArticleNode {
 
     static constexpr u32 kNone = 0xFFFFFFFF;
     CGameCtnArticleNodeArticle& AddArticle(CGameCtnArticle& article);
-    bool RemoveChild(const CGameCtnArticleNode* node); // returns false if it is no child of this directory
+    bool RemoveChild(const CGameCtnArticleNode* node); // returns false if `node` is no child of this directory
     // GetChild, GetChildDirectory and GetChildArticle return null if there is no such child at `index`, which counts
     // directories and articles together.
     CGameCtnArticleNode* GetChild(u32 index) const;
@@ -47,9 +47,9 @@ class CGameCtnArticleNodeDirectory : public CGameCtnArticleNode {
     // Returns the directory that is called `name`, even if a leaf has the same name. A new directory gets the icon of
     // `first`, its first article.
     CGameCtnArticleNodeDirectory& EnsureDirectory(const CFastString& name, const CGameCtnArticle& first);
-    // Also searches the directories below. The author in `ident` does not count.
+    // Searches this directory and all directories below it. The author in `ident` does not count.
     CGameCtnArticleNodeArticle* FindArticle(const SGameCtnIdentifier& ident) const;
-    void CreateNewDirectory(); // "Unnamed_0", or the next number that is free
+    void CreateNewDirectory(); // its name is "Unnamed_0", or has the next free number
 
     CFastBuffer<CMwNodRef<CGameCtnArticleNode>> ChildNodes;
 

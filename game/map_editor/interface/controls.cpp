@@ -131,8 +131,8 @@ void BindEditorControls(CControlContainer& screen, CGameCtnEditorCommon& editor,
     SetShown(screen, "ButtonOffZone", editor.Features & kOffZoneFeature);
     SetShown(screen, "ButtonReplay", !isPuzzle);
     if (auto* const test = FindNamed<CControlButton>(&screen, "ButtonTest")) test->IconId = CMwId("Drive");
-    // By default, quads are read-only, and the pointer passes through them. The background must catch it: otherwise
-    // clicks between the buttons would change the map.
+    // By default, quads are read-only, and the pointer passes through them. The quad in the background must catch the
+    // pointer: otherwise clicks between the buttons would change the map.
     if (CControlBase* const behind = FindControlByName(FindControlByName(&screen, "FrameBackground"), "QuadBg")) {
         behind->IsReadOnly = false;
         behind->Draw();

@@ -146,7 +146,8 @@ bool CGameCtnEditorCommonInterface::OnInputEvent(const SInputValue& event)
         return dialog->OnInputEvent(event), true;
     if (!m_Root) return false;
     if (Editor && Editor->IconCapture) return Find("FrameEditSnapCamera")->OnInputEvent(event), true;
-    // Asked before the controls get the event, because a click that ends typing still belongs to the typing.
+    // IsTyping is asked before the controls get the event, because a click that ends typing still belongs to the
+    // typing.
     const bool isForText = IsTyping() && FindMapAction(event.Input) == EMapAction::Count;
     if (m_Root->OnInputEvent(event)) return true;
     const auto tell = [&](const CMwNodRef<CGameCtnEditorPluginScriptHandler>& script) {

@@ -43,7 +43,7 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     bool ShowIconDialog(CSceneCamera* camera) override;
 
     void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals);
-    // Returns the selected article, or the open directory's first.
+    // Returns the selected article, or else the first one in the open directory.
     CGameCtnArticle* GetSelectedOrFirstInDirectory(EInventory page) const;
     // Returns false if the page does not have the article.
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident);

@@ -131,7 +131,8 @@ TEST_F(EditorInterface, WorksIfControlsAreMissingFromTheScreen)
     EXPECT_FALSE(Find("ButtonUndo")->IsReadOnly);
 }
 
-// As commands, "U" would undo, and Backspace would ask whether to remove all blocks.
+// Keys that are typed into an entry must not act as shortcuts: "U" would undo, and Backspace would ask whether to
+// remove all blocks.
 TEST_F(EditorInterface, TypingInAnEntryTriggersNoShortcuts)
 {
     Show("Entry EntryChallengeName");
@@ -173,8 +174,8 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
     EXPECT_EQ(many->NbAvailableMax, 998u) << "which the list shows, too";
     EXPECT_FALSE(Edit->GetScreen()->ChangeStock(true)) << "none is selected";
 
-    // The simple editor groups the blocks in stock by how many of each are left. With 45, this block is in group 3.
-    // There is no other group, and this one is open from the beginning.
+    // The simple editor groups the blocks in stock by how many of each are left. A block of which 45 are left is in
+    // group 3. This group is the only one, and is open from the beginning.
     Map->BlockStock->SetCount(many->Ident, 45);
     App->Resources->InterfaceEditorSimpleFid.Nod = NewEditorScreen("Frame FrameInventoryDirectories "
                                                                    "Frame FrameInventoryArticlesBlocks");
@@ -270,7 +271,7 @@ TEST_F(EditorInterface, ChoosingRowsOpensDirectoriesAndSelectsArticles)
     Edit->GetScreen()->CloseDirectoryOrDeselect();
     EXPECT_FALSE(IsShown("FrameInventoryArticlesSubDir1"));
     EXPECT_FALSE(Edit->CurrentBlockInfo);
-    // the first icon is a directory, then another one, then an article
+    // the first row is the directory Roads, then the directory Curves, then the block
     for (int i = 0; i < 3; ++i) GetInventory().ChooseRow(0);
     ASSERT_TRUE(Edit->CurrentBlockInfo);
     EXPECT_EQ(Edit->CurrentBlockInfo->Ident.Id, CMwId("Bend"));

@@ -4,8 +4,8 @@
 
 class CGameControlCameraFree;
 
-// The dialog in which the user chooses from where the picture of the map is taken. The user flies there, and sees a
-// preview of the picture.
+// The dialog in which the user chooses from where the picture of the map is taken. The user flies to that place, and
+// sees a preview of the picture.
 class CThumbnailCameraDialog {
 public:
     CThumbnailCameraDialog(CGameCtnEditorCommon& editor, CControlBase* frame);

@@ -73,8 +73,9 @@ static CMwNodRef<CGameCtnBlockSkin> MakeBlockSkin(const CGameCtnArticle* article
 
 // Placing one block where others may stand already.
 
-// If the new block `placed` replaces a pillar, returns the next block above that pillar. If it replaces another block,
-// returns the replaced one. Returns null if it replaces nothing, or if the found block has no units with pillars.
+// If the new block `placed` replaces a pillar, returns the next block above that pillar. If `placed` replaces another
+// block, returns the replaced one. Returns null if `placed` replaces nothing, or if the found block has no units with
+// pillars.
 static const CGameCtnBlock* FindBlockAbove(const CMapGrid& grid, const CMapGrid::SPlacedVariant& placed)
 {
     const auto& units = placed.Variant.BlockUnitInfos;
@@ -94,7 +95,7 @@ static const CGameCtnBlockInfoClip* GetFirstClip(const CGameCtnBlockInfoVariant*
     return unit ? unit->Clips[kNorth].Get() : nullptr;
 }
 
-// Returns whether both are roads of one kind.
+// Returns whether `block` and `model` are roads of one kind.
 static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& model,
                        const CGameCtnBlockInfoVariant& variant)
 {
@@ -102,8 +103,8 @@ static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& mode
            GetFirstClip(block->GetVariant()) == GetFirstClip(&variant);
 }
 
-// Removes the blocks of a cell, which several may share, together with their pillars. Stops at a block that must stay.
-// If a block is of the model `replaced`, its pillars stay, because the new block takes its place.
+// Removes all blocks that stand in `cell`, together with their pillars. Stops at a block that must stay. If a block is
+// of the model `replaced`, its pillars stay, because the new block takes its place.
 static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CGameCtnBlockInfo* replaced)
 {
     const auto getBlock = [&] { return CMwNodRef<CGameCtnBlock>(GetGrid(editor).GetBlockAt(cell)); };
@@ -114,10 +115,11 @@ static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CG
 }
 
 // Removes what stands in the cells that a new block will cover. Pillars are removed first, together with the blocks
-// that they hold up, because this may bring other blocks back.
+// that they hold up, because removing them may bring other blocks back.
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
-    // Neighbours are adapted later. Otherwise they could put clips into cells that are cleared already.
+    // Neighbouring blocks are adapted later. Otherwise, new clips of these blocks could get into cells that are cleared
+    // already.
     const CScopedValue skipsFixTransitions(editor.Placement->SkipsFixTransitions, true);
     const CMapGrid& grid = GetGrid(editor);
     for (const bool arePillars : { true, false })

@@ -46,8 +46,9 @@ static const CGameCtnBlock* GetRectPiece(const CMapGrid& grid, const GmNat3& cel
     return block && block->IsKind(EBlockKind::RectAsym) ? block : nullptr;
 }
 
-// Blocks can form a rectangle. Returns whether the rectangle ends at this side of `piece`. An edge piece ends it at the
-// side `Dir`, a corner piece also at the side after `Dir`. Each side is numbered like the opposite cardinal direction.
+// Several blocks can form a rectangle. Returns whether the rectangle ends at the given side of `piece`. An edge piece
+// ends the rectangle at the side `Dir`, a corner piece also at the side after `Dir`. Each side is numbered like the
+// opposite cardinal direction.
 static bool ClosesGroup(const CGameCtnBlock& piece, u32 side)
 {
     const u32 index = piece.Flags.MobilIndex;
@@ -91,8 +92,8 @@ bool CGameCtnEditorCommon::RemoveRectGroup(CGameCtnBlock& block)
             for (u32 z = group->Min.z; z <= group->Max.z; ++z) {
                 CGameCtnBlock* const piece = grid.GetBlockAt({ x, y, z });
                 if (!piece || !piece->IsKind(EBlockKind::RectAsym)) continue;
-                // Below `block`, removes only pillars, and pieces that have replaced a part of a pillar. All others
-                // belong to another rectangle.
+                // Pieces below `block` are only removed if they are pillars, or have replaced a part of a pillar. All
+                // other pieces there belong to another rectangle.
                 if (y < level && !piece->Flags.IsPillar && !piece->Flags.HasReplacementUnits) continue;
                 isAll &= RemoveBlockRaw(*piece, true, true);
             }
@@ -125,8 +126,8 @@ static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGame
     }
 }
 
-// Brings back the blocks that the units of `block` have replaced. If such a unit has a pillar of its own, places the
-// whole pillar of the block above it anew instead. Returns the units of this second kind.
+// Brings back the blocks that the units of `block` have replaced. But if such a unit has a pillar of its own, the whole
+// pillar of the block above the unit is placed anew instead. Returns these units with pillars.
 static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEditorCommon& editor,
                                                                    const CGameCtnBlock& block)
 {
@@ -153,15 +154,15 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEdito
 
 void MarkCellsBeforeRemoval(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
-    // Items and lanes stay in cells where another block covers this ground, or was placed after this block.
+    // Items and lanes stay in cells where another block was placed after `block` or, if `block` is ground, covers it.
     for (const auto& unit : block.BlockUnits)
         if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
             editor.Placement->CellsLosingItemsAndLanes->insert(GetCellKey(cell));
     MarkBlockDirty(editor, block, false);
 }
 
-// Brings back the clips of blocks that shared cells with the removed block `former`: those of the kind FreeClip at
-// once, all others when FixTransitions runs next.
+// Brings back the clips of blocks that shared cells with the removed block `former`. Clips of the kind FreeClip come
+// back at once, all others when FixTransitions runs next.
 static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
 {
     CMapGrid& grid = GetGrid(editor);
@@ -250,7 +251,7 @@ void CGameCtnEditorCommon::RemovePillarColumn(CGameCtnBlockUnit& supportedUnit, 
         CGameCtnBlock* const pillar = grid.GetBlockAt({ bottom.x, y, bottom.z });
         if (!pillar || pillar->BlockInfo != supportedUnit.BlockUnitModel->PillarBlockInfo) continue;
         // A pillar that came with the map stays, because it supports another block. But if `block` came with the map,
-        // too, the pillar is its own, and goes.
+        // too, the pillar belongs to `block`, and goes.
         if (IsBlockFixed(*this, block) || !IsBlockFixed(*this, *pillar))
             RemoveBlockRaw(*pillar, fixesNeighbours, false);
     }
@@ -260,8 +261,9 @@ void CGameCtnEditorCommon::RemovePillarColumn(CGameCtnBlockUnit& supportedUnit, 
 
 namespace {
 
-// Tells whether a piece of a lane is cut when some cells are emptied: it is if one of its ends lies in them. An end on
-// the border of these cells does not count, but if both ends are there, the middle decides.
+// Tells whether a piece of a lane is cut when some cells are emptied. The piece is cut if one of its ends lies in these
+// cells. An end on the border of the cells does not count, but if both ends are on the border, the middle of the piece
+// decides.
 class CTrafficCut {
 public:
     CTrafficCut(const CMapGrid& grid, const CellKeys& cells) : m_Grid(grid), m_Cells(cells) {}
@@ -316,8 +318,8 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
         if (!isCut) continue;
         if (!change) change.emplace(editor);
         if (isOpen && lane.IsClosed() && parts.size() > 1 && parts[0]->GetPoint(0) == lane.GetPoint(0)) {
-            // A closed lane was cut elsewhere, so its last part and its first one still meet where the lane begins.
-            // They become one.
+            // The closed lane was cut elsewhere, so its last part and its first part still meet where the lane begins.
+            // These two parts become one.
             parts.back()->AppendSpline(*parts[0], false);
             parts.erase(parts.begin());
         }

@@ -120,13 +120,13 @@ CBodyPathKeeper::~CBodyPathKeeper()
 }
 
 // Removes the items for which `isMeant` returns true, and returns their number. `left` gets the items that were linked
-// to them.
+// to removed ones.
 static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant,
                        std::unordered_set<const CGameCtnAnchoredObject*>* left = nullptr)
 {
     auto& items = editor.Challenge->AnchoredObjects;
     if (std::ranges::none_of(items, [&](const auto& item) { return isMeant(*item); })) return 0;
-    std::optional<CMapExtrasRecorder> change; // made only if the map has ways for characters, because that takes time
+    std::optional<CMapExtrasRecorder> change; // created only if the map has ways for characters, to save time
     if (HasWays(*editor.Challenge)) change.emplace(editor);
     const CBodyPathKeeper ways(*editor.Challenge);
     return u32(std::erase_if(items, [&](const CMwNodRef<CGameCtnAnchoredObject>& item) {

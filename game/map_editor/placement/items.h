@@ -21,22 +21,23 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
                                             const SItemPlacement& place, CGameCtnAnchoredObject* linked = nullptr,
                                             bool linksToNeighbours = false);
 
-// Returns the cell that an item belongs to: that of its block, or the one in which it stands. None outside the map.
+// Returns the cell of the block that holds the item. For an item without a block, returns the cell in which the item
+// stands, or none outside the map.
 std::optional<GmNat3> GetItemCell(const CMapGrid& grid, const CGameCtnAnchoredObject& item);
 
 // Removes an item. With `removesLinkedItems`, the items that were linked to it go, too, with all that are linked to
 // them. But a group of linked items stays as a whole if a block holds one of them.
 bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool removesLinkedItems);
-// Removes the items that hang on blocks in the cells, and cleans up like RemoveAnchoredObject. Returns how many hung
-// there.
+// Removes the items that hang on blocks in the cells, and cleans up like RemoveAnchoredObject. Returns how many items
+// hung on these blocks.
 u32 RemoveItemsOnBlocksInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells);
 u32 RemoveAllItems(CGameCtnEditorCommon& editor);
-// Lists the spots of all items, between which bodies walk: the item, and the number that the spot has in it. The ways
-// refer to a spot by its place in this list.
+// Lists all spots between which bodies walk. Each spot is named by its item, and by its number in this item. The ways
+// refer to a spot by its place in the list.
 using CBodySpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
 CBodySpots ListBodySpots(const CGameCtnChallenge& map);
-// Must exist while items are removed, because the ways of walking bodies know their spots by places in CBodySpots. At
-// its end, it corrects these places, and removes the ways to spots that are gone.
+// A CBodyPathKeeper must exist while items are removed, because the ways of walking bodies know their spots by places
+// in CBodySpots. The destructor corrects these places, and removes the ways to spots that are gone.
 class CBodyPathKeeper {
 public:
     explicit CBodyPathKeeper(CGameCtnChallenge& map);

@@ -282,8 +282,8 @@ void CMacroblockPlacer::AddAnimationSlots() const
     }
 }
 
-// Adds the macroblock's off-zone, where players may not go, to that of the map. Both must divide their cells into the
-// same steps. What would lie outside the map is cut off.
+// Adds the macroblock's off-zone, where players may not go, to that of the map. The macroblock and the map must divide
+// their cells into the same steps. What would lie outside the map is cut off.
 void CMacroblockPlacer::AddOffZone() const
 {
     const SGameCtnBoxVolume& volume = m_Macroblock.OutOfZoneVolume;

@@ -5,7 +5,7 @@
 class CPlugTrafficGraph;
 
 // Finds the models of the macroblock, and makes the one block model that stands for them all. Does so only once.
-// Returns false if the environment lacks some.
+// Returns false if the environment lacks some of the models.
 bool IsMacroblockModelOffered(CGameCtnCollection& collection, CGameCtnMacroBlockInfo& macroblock);
 
 SBlockPlacementCheck CanPlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock,

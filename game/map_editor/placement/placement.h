@@ -54,12 +54,12 @@ struct SPlacementState {
     std::vector<CMwNodRef<CGameCtnBlock>> ReplaceQueue;
 
     // The place and the variant of BlockEditor_PreviewBlock, which shows the block model that the user edits. The rules
-    // for placing blocks do not apply to it.
+    // for placing blocks do not apply to this block.
     CGameCtnBlock::SPlace BlockEditorPreviewPlace;
     bool IsInternal = false; // the editor itself places a block, whatever the rules say
 
     CellKeys* CellsLosingItemsAndLanes = nullptr;                   // see CBlockLeftoversRemoval
-    SGameCtnChallengeUndoStack::FMapExtrasChanges MapExtrasChanges; // noted since the last undo step
+    SGameCtnChallengeUndoStack::FMapExtrasChanges MapExtrasChanges; // the changes since the last undo step
     bool IsRecordingMapExtras = false;                              // a CMapExtrasRecorder, or undo, is under way
     u32 ShownRoadHintCount = 0;                                     // how often the user was told how to draw a road
 };
@@ -72,7 +72,7 @@ inline bool IsOriginalGroundFixed(const CGameCtnEditorCommon& editor)
 {
     return editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
 }
-// Whether the block came with the map, in an editor whose user may only add to that.
+// Whether the block came with the map, in an editor whose user may only add to the map.
 inline bool IsBlockFixed(const CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
     return editor.IsPuzzleOrSimple() && !block.Flags.Editable;
@@ -96,7 +96,8 @@ bool Refuse(CFastStringInt* message, std::u16string_view reason); // translates 
 SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, const SPlacementRequest& request);
 bool CanPlaceBlockInRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to);
 
-// The cells below a unit that its pillar fills. There are none if the end is not above the bottom.
+// The cells below a unit that the unit's pillar fills: from `Bottom` up to the level below `End`. If `End` is not above
+// `Bottom`, there are none.
 struct SPillarColumn {
     GmNat3 Bottom;
     u32 End = 0;
@@ -131,13 +132,13 @@ private:
 
 // Removing.
 
-// Places again, in the cell of `unit`, the block that the removed block `former` had replaced there.
+// Brings back the block that the removed block `former` had replaced in the cell of `unit`.
 void RestoreReplacedBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit);
 
 // FindSupportedUnit returns the unit that the pillar `unit` holds up. FindColumnOwner returns the unit at the top of a
-// column: it goes up from a pillar to the unit that the pillar holds up, and from a unit that has replaced a part of a
-// pillar to the unit that this pillar held up. If `unit` is neither, it returns `unit`. Both return null if a pillar
-// holds up nothing.
+// column: the search goes up from a pillar to the unit that the pillar holds up, and from a unit that has replaced a
+// part of a pillar to the unit that this pillar held up. If `unit` is neither a pillar nor such a replacing unit,
+// FindColumnOwner returns `unit`. Both functions return null if a pillar holds up nothing.
 CGameCtnBlockUnit* FindSupportedUnit(const CMapGrid& grid, const CGameCtnBlockUnit& unit);
 CGameCtnBlockUnit* FindColumnOwner(const CMapGrid& grid, CGameCtnBlockUnit& unit);
 // The cells of a rectangle of blocks, and those below it down to the ground. GetRectGroupBounds returns none if the
@@ -174,8 +175,9 @@ void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 void FixTransitions(CGameCtnEditorCommon& editor);
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen = true);
 
-// Remembers the classic blocks that are removed while the object lives, with `skipsFirst` all but the first. At its
-// end, those that still fit come back. An object within the life of another one does nothing.
+// Remembers the classic blocks that are removed while the object lives, with `skipsFirst` all but the first. When the
+// object ends, the remembered blocks come back where they still fit. An object within the life of another one does
+// nothing.
 class CReplacedBlocksRestorer {
 public:
     explicit CReplacedBlocksRestorer(CGameCtnEditorCommon& editor, bool skipsFirst = false);
@@ -185,6 +187,6 @@ public:
 private:
     // Null if another CReplacedBlocksRestorer is active, which then restores the blocks.
     CGameCtnEditorCommon* const m_Editor;
-    // Delays the removal of items and lanes, so that those on blocks that come back stay.
+    // Delays the removal of items and lanes, because those on blocks that come back must stay.
     std::optional<CBlockLeftoversRemoval> m_DelayedRemoval;
 };

@@ -10,7 +10,7 @@
 
 #include <benchmark/benchmark.h>
 
-// "growth" is how many times as long the large case takes.
+// "growth" is the time of the large case, divided by that of the small one.
 static void Compare(benchmark::State& state, double (*measure)(u32 size), u32 small, u32 large)
 {
     const CLogCapture quiet;

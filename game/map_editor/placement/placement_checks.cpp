@@ -82,8 +82,8 @@ SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVaria
 }
 
 // Returns whether `pillar` can go through the cell of a block: the block is the same pillar, or its present variant
-// lets the pillar pass. For two sorts of blocks, it is enough if any of their variants does: classic blocks are placed
-// again in that variant, and blocks that the user cannot change stay as they are.
+// lets the pillar pass. For two sorts of blocks, it is enough if any of their variants lets the pillar pass: classic
+// blocks are placed again in that variant, and blocks that the user cannot change stay as they are.
 static bool LetsPillarPass(const CGameCtnEditorCommon& editor, const CGameCtnBlock* block,
                            const CGameCtnBlockInfo& pillar, u32 dir)
 {

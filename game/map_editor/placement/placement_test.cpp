@@ -11,8 +11,8 @@
 namespace {
 
 struct Placement : testing::Test, SPlacementStage {
-    // Each cell has the block that the map's list names for it. Only ground may share its cell, with the block that
-    // covers it.
+    // Checks that each cell has the block that the map's list names for it. Two blocks may only share a cell if one of
+    // them is ground.
     void CheckCells() const
     {
         std::map<u64, const CGameCtnBlock*> blocks;
@@ -49,8 +49,8 @@ private:
 
 } // namespace
 
-// A new block may replace the house only in the directions that ReplacementDir allows. Of these it takes the first that
-// MultiDir offers.
+// A new block may replace the house only in the directions that ReplacementDir allows. The new block takes the first of
+// these directions that MultiDir offers.
 TEST_F(Placement, ReplacingBlockTakesTheFirstAllowedDirection)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate");
@@ -129,8 +129,8 @@ TEST_F(Placement, GridAndSceneFitTheBlocksAfterRandomChanges)
                                           AsBlockInfoUnchecked(Environment.Tower.Nod()).Get(),
                                           AsBlockInfoUnchecked(Environment.Road.Nod()).Get(),
                                           AsBlockInfoUnchecked(bridge.Nod()).Get() };
-    // The yard has a block for the ground and one for the air. PlaceMacroblock does not check whether they fit where it
-    // places them.
+    // The yard has a block for the ground and one for the air. PlaceMacroblock places both without checking whether
+    // they fit.
     const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
     yard->Blocks = { { .Ident = Environment.Tower->Ident, .Coord = { 0, 0, 1 }, .Dir = kSouth, .IsGround = true },
                      { .Ident = Environment.House->Ident, .Coord = { 2, 1, 0 }, .Dir = kWest } };
@@ -192,7 +192,7 @@ TEST_F(Placement, BlocksInTheAirGetPillarsDownToTheGround)
     EXPECT_TRUE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
 }
 
-// A shed in the air takes a form that lets a pillar pass. It gets its former one back when the pillar goes.
+// A shed in the air takes a form that lets a pillar pass. The shed gets its former form back when the pillar goes.
 TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
 {
     const auto [bridge, post, shed] = AddBridge();

@@ -20,8 +20,9 @@
 
 #include <algorithm>
 
-// If the map has changed, tells the editor, and returns true. With `saves`, this also makes an undo step and tells the
-// plug-ins. Without it, the caller is a plug-in, which knows of the change, or code that does both later.
+// If the map has changed, tells the editor, and returns true. With `saves`, also makes an undo step and tells the
+// plug-ins. Without `saves`, the caller is a plug-in, which knows of the change, or code that makes the step and tells
+// the plug-ins later.
 static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
 {
     const CScopedValue quiet(editor.Placement->SkipsPluginEvents, !saves);

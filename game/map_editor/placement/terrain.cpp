@@ -16,8 +16,8 @@
 
 using BlockRefs = std::vector<CMwNodRef<CGameCtnBlock>>;
 
-// Returns the blocks that have to go when a cell gets other ground. For pillars, and for blocks that pillars pass,
-// these are the blocks that the pillars hold up.
+// Returns the blocks that have to go when a cell gets other ground. If the cell has a pillar, or a block that pillars
+// pass, these are the blocks that the pillars hold up.
 static BlockRefs GetBlocksInTheWay(const CMapGrid& grid, const GmNat3& cell)
 {
     CGameCtnBlock* const block = grid.GetBlockAt(cell);
@@ -277,8 +277,8 @@ CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, c
         wish->SetCurrentZone(zone.ChildZone.Get(), 0, kNorth);
         return wish;
     };
-    // If further steps from zone to zone lead from `path` to `now`, flat ground stays as it is. Other ground may become
-    // any that fits the neighbours.
+    // If further steps from zone to zone lead from `path` to `now`, the column keeps its ground if that is flat. Ground
+    // that is not flat may become any that fits the neighbours.
     if (IsEarlierGround(*path, now)) {
         const CMwNodRef<CGameCtnZoneGenealogy> wish = new CGameCtnZoneGenealogy;
         wish->CopyFrom(now);

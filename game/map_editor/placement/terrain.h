@@ -34,8 +34,8 @@ bool ShapeTerrainForBlock(CGameCtnEditorCommon& editor, const SGroundPlacement& 
 // the level of `placed`.
 u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool allTerrainUnits);
 
-// Gives columns other ground. Returns false, and changes nothing, if something stands there that may not be removed.
-// The neighbours wait for FixTransitions.
+// Gives columns the ground in `targets`. Returns false, and changes nothing, if something stands there that may not be
+// removed. Neighbouring blocks only adapt to the new ground when FixTransitions is called.
 bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& targets);
 
 struct STerrainResult {
@@ -44,8 +44,8 @@ struct STerrainResult {
 };
 // Functions for a rectangle of ground that the user draws from `start` to `end`. The rectangle gets the child zone of
 // the frontier `model`, by the steps from zone to zone that lead there from the ground at `start`. Columns that are
-// already further on this way stay as they are. CanPlaceTerrainBlocks only looks at the ground at `start`, because of
-// which PlaceTerrainBlocks can still fail.
+// already further on this way stay as they are. CanPlaceTerrainBlocks only looks at the ground at `start`, so
+// PlaceTerrainBlocks can still fail.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLinesOfLargeZones);
 STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
@@ -58,8 +58,8 @@ bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& st
 STerrainResult RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 // Returns flat ground with the steps that the columns of all cells share, or null if none of the cells has ground.
 CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span<const GmNat3> cells);
-// Returns the ground of a column in the form in which blocks and macroblocks bring it along. It leaves out the steps in
-// `common`, which all of their columns share, so that it can also stand on other levels.
+// Returns the ground of a column in the form in which blocks and macroblocks bring it along. The steps in `common`,
+// which all columns of the block or macroblock share, are left out, so that the ground can also stand on other levels.
 CMwNodRef<CGameCtnAutoTerrain> MakeAutoTerrain(const CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& common,
                                                const GmInt3& offset);
 // Gives `ground` to each column whose ground block takes up one of the cells. Cells above or below that block do not

@@ -125,8 +125,8 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
     const bool isSunk =
         std::ranges::any_of(own.Zones, [](const CGameCtnZoneFrontier* zone) { return zone->GetHeightChange() < 0; });
     const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(placed.Coord);
-    // If the ground that the block brings along goes down, looks for its first zone in the map's ground at
-    // `placed.Coord`. The block then gets the level at which this zone has the same height in both.
+    // If the ground that the block brings along goes down, the first zone of this ground is looked up in the map's
+    // ground at `placed.Coord`. The block then gets the level at which this zone has the same height in both grounds.
     if (isSunk && column)
         for (size_t step = column->Zones.size(); step-- > 0;)
             if (MatchGenealogyStep(own, 0, *column, u32(step), 0, true)) {
@@ -240,7 +240,8 @@ bool CTerrainPlan::GrowTogether(const SUnit& unit, const std::vector<SUnit>& uni
     return ShowPiece(*unit.Target, wanted);
 }
 
-// Chooses the piece of ground for a column that keeps its zones: it has to fit what the neighbours have on their sides.
+// Chooses the piece of ground for a column that keeps its zones. The piece has to fit what the neighbours have on their
+// sides.
 bool CTerrainPlan::ShapeNeighbour(const GmNat3& column)
 {
     CGameCtnZoneGenealogy& target = *m_Targets.at({ column.x, column.z });

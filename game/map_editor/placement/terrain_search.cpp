@@ -76,8 +76,8 @@ public:
         return way;
     }
 
-    // Returns the forms that a column may take: those that show the ground of the point, ground that is one step
-    // further, or a piece between the two.
+    // Returns the forms that a column may take: those that show the ground of `point`, ground that is one step further,
+    // or a piece between these two grounds.
     const std::vector<const SNode*>& GetCandidates(u16 point)
     {
         const auto [found, isNew] = m_Candidates.try_emplace(point);
@@ -133,8 +133,8 @@ private:
     void AddTransitions(CGameCtnZoneTransition& zone, const CGameCtnZoneFrontier& last, auto add) const
     {
         CGameCtnZoneFrontier* const step = m_Collection.FindFrontierZone(zone.ReplacementZoneId);
-        // A transition that has a Model is only a piece of it. It is skipped, because all pieces are added with the
-        // Model.
+        // A transition that has a Model is only a piece of that Model. Such a transition is skipped, because all pieces
+        // are added with the Model.
         if (zone.Model || !step || step->ParentZoneId != last.ChildZoneId) return;
         const bool isCustom = zone.TransitionType == EZoneTransitionType::Custom;
         for (u32 index = 0; index < (isCustom ? 1 : zone.SubTransitions.size()); ++index)

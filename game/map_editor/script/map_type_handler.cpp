@@ -53,7 +53,7 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     if (isValidated || isTakenBack || (hasLooked && m_Metadata != m_ValidatedMetadata)) StoreValidation(isValidated);
 }
 
-// Stores in the map whether it is validated. That stays until the map is changed, or until the script decides
+// Stores in the map whether it is validated. This status stays until the map is changed, or until the script decides
 // otherwise.
 void CGameCtnEditorMapTypeScriptHandler::StoreValidation(bool isValidated) const
 {

@@ -19,7 +19,7 @@ class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHand
     // The map is not validable until the script has looked at it again.
     void OnMapModified() { ValidationStatus = m_FormerStatus = EValidation::NotValidable; }
     bool CanValidateMap(CFastStringInt* reason) const;
-    void Validate(); // asks the script of the map type to validate the map; it may let the user drive there
+    void Validate(); // asks the script of the map type to validate the map; the script may let the user drive there
     // returns false if a dialog has to edit the property, not the script
     bool EditSpecialProperty(CGameCtnBlock& block);
 

@@ -128,7 +128,7 @@ u32 CPluginBuilding::GetBlockGroundHeight(CGameCtnBlockInfo* model, s32 x, s32 z
     return ::GetBlockGroundHeight(*m_Editor, model, *cell, dir);
 }
 
-// Roads. The editor draws them with its current block model, so that is set to `model` for the moment.
+// Roads. The editor draws roads with its current block model, which is set to `model` for the moment.
 
 bool CPluginBuilding::CanPlaceRoadBlocks(CGameCtnBlockInfo* model, GmInt3 start, GmInt3 end)
 {

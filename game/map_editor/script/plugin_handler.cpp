@@ -110,7 +110,7 @@ bool CGameCtnEditorPluginScriptHandler::Start(CGameCtnEditorCommon& editor, CPlu
     return true;
 }
 
-// The script itself may have caused this call. It then ends when it pauses.
+// If the script itself has caused this call, the script only ends when it pauses.
 void CGameCtnEditorPluginScriptHandler::Stop()
 {
     if (CScriptEngine* const engine = CScriptEngine::Get(); engine && m_Script) engine->DestroyScript(m_Script);

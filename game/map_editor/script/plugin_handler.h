@@ -45,7 +45,7 @@ class CGameCtnEditorPluginScriptHandler : public CMwNod {
     CGameCtnEditorPluginScriptHandler();
     ~CGameCtnEditorPluginScriptHandler() override;
 
-    bool Start(CGameCtnEditorCommon& editor, CPlugFileTextScript& script); // false if it does not compile
+    bool Start(CGameCtnEditorCommon& editor, CPlugFileTextScript& script); // returns false if `script` does not compile
     void Stop();
     using FEvents = CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptEvent>>;
     void Update(FEvents events); // each frame: the script runs until it pauses
@@ -82,7 +82,7 @@ private:
     void SetBlockStockMode(bool isShown);
 
     GmNat3 GetCursorCoord() const;
-    void SetCursorCoord(const GmNat3& cell); // outside the map, the cursor stays where it is
+    void SetCursorCoord(const GmNat3& cell); // if `cell` is outside the map, the cursor stays where it is
     ECardinalDir GetCursorDir() const;
     void SetCursorDir(ECardinalDir dir);
     CGameCtnBlockInfo* GetCursorBlockModel() const;

@@ -136,7 +136,7 @@ bool CListsForPluginScript::FindBlockPath(CGameCtnBlock& block, SMwMemberPath* p
     if (m_BlockPlaces.empty())
         for (u32 i = 0; i < m_KnownBlocks.size(); ++i) m_BlockPlaces.emplace(m_KnownBlocks[i].Get(), i);
     const auto [place, isNew] = m_BlockPlaces.emplace(&block, u32(m_KnownBlocks.size()));
-    if (isNew) m_KnownBlocks.emplace_back(&block); // new on the map since the present run of the script began
+    if (isNew) m_KnownBlocks.emplace_back(&block); // the block was placed after this run of the script began
     path->Push(s_KnownBlocks);
     path->PushIndex(place->second);
     return true;

@@ -5,8 +5,8 @@
 #include <unordered_map>
 
 // Lists that a script reads, such as that of the map's blocks, as they were when the present run began, so that objects
-// stay valid while the script changes the map. Most are filled only for scripts that use them, and those of blocks and
-// anchors anew only when the map has changed.
+// stay valid while the script changes the map. Most lists are filled only for scripts that use them. The lists of
+// blocks and anchors are filled anew only when the map has changed.
 class CListsForPluginScript : public CMwNod {
     MW_PART(CListsForPluginScript, CGameCtnEditorPluginScriptHandler)
 
@@ -35,7 +35,7 @@ private:
     const CScript& m_Script;
     const bool m_UsesAnchorData, m_UsesBlocks, m_UsesCustomSelection;
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> m_AllItems; // the items in AnchorData
-    // What Blocks holds, and then new blocks that this run of the script has used.
+    // The blocks in `Blocks`, and then new blocks that this run of the script has used.
     CFastBuffer<CMwNodRef<CGameCtnBlock>> m_KnownBlocks;
     std::unordered_map<const CMwNod*, u32> m_BlockPlaces; // indices in m_KnownBlocks; empty until a path is needed
 };

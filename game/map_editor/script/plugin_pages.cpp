@@ -45,7 +45,7 @@ CPluginPages::CPluginPages(const CGameCtnEditorCommon& editor) : m_Screen(FindSc
     CreateUILayer(UILayers, &m_LastLayerNumber, layer);
     layer->SetType(EUILayerType::EditorPlugin);
     m_MainLayer = layer;
-    UILayers.clear(); // the plug-in keeps m_MainLayer for itself: its script only gets the layers that it makes
+    UILayers.clear(); // hides m_MainLayer from the script, which only gets the layers that it makes itself
 }
 
 CPluginPages::~CPluginPages()

@@ -39,6 +39,7 @@ private:
     GmVec3 m_WindowPosition;
     std::unique_ptr<CLayerPages> m_Pages;
     std::vector<SLayerPlace> m_LayerPlaces;
-    // How often the script has set DrovalinkText since its last pause. After ten times, texts wait for the next.
+    // How often the script has set DrovalinkText since its last pause. After ten times, further texts wait for the next
+    // pause.
     u32 m_TextsOfRun = 0;
 };

@@ -23,7 +23,7 @@
 
 static constexpr float kOffsetUnit = 50; // the difference in PluginOffset when the window of a plug-in moves by 1
 
-// Returns a copy to walk through, because plug-ins may end meanwhile.
+// Returns a copy of `plugins` for a loop, because plug-ins may end during the loop.
 static auto CopyOf(const CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>>& plugins) { return plugins; }
 
 CMapEditorPlugins::CMapEditorPlugins(CGameCtnEditorCommon& editor)
@@ -126,7 +126,7 @@ static CGamePlayerProfileChunk_EditorSettings* GetSettings()
 void CMapEditorPlugins::ReloadAll()
 {
     UnloadAll();
-    m_Scripts.clear(); // all are read again, because the user may just have written one
+    m_Scripts.clear(); // all scripts are read again, because the user may just have written one
     CSystemFids* const ofUser = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScriptsFolder);
     if (ofUser) ofUser->Browse(true);
     if (m_Editor.App) m_Scripts = ListScriptsOfContext(*m_Editor.App, u"EditorPlugins");

@@ -37,8 +37,8 @@ static void WaitingPlugins(benchmark::State& state)
 }
 BENCHMARK(WaitingPlugins)->UseManualTime()->Iterations(1)->Repetitions(5)->ReportAggregatesOnly();
 
-// A script that builds 2,000 houses at once, each on a hill of its own. "limit" is the part of its time limit that it
-// uses.
+// A script that builds 2,000 houses at once, each on a hill of its own. "limit" is the part of its time limit that the
+// script uses.
 static void HousesOnHills(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -246,8 +246,8 @@ TEST_F(EditorPlugins, CellsOutsideTheMapAreRefused)
     EXPECT_EQ(GetCell(), (GmNat3{ 3, 2, 2 }));
 }
 
-// The ramp needs a hill that is larger than its own column. In a puzzle, the blocks around it came with the map and
-// must stay, so the ramp is not placed. A free editor removes those in the way.
+// The ramp needs a hill that is larger than its own column. In a puzzle, the blocks around the ramp came with the map
+// and must stay, so the ramp is not placed. A free editor removes the blocks that are in the way.
 TEST_F(EditorPlugins, BlocksWithoutTheirGroundAreNotPlaced)
 {
     const auto hut = AddModel<CGameCtnBlockInfoClassic>("Hut");
@@ -523,7 +523,7 @@ TEST_F(EditorPlugins, FailingPluginDoesNotStopTheOthers)
     EXPECT_EQ(Lines.Text.find("EditorPlugin:Ends", first + 1), std::string::npos);
 }
 
-// One undo step takes back what a failed script has built until then, and nothing that the user has built.
+// One undo step takes back what a script has built until it failed, and nothing that the user has built.
 TEST_F(EditorPlugins, UndoRevertsWhatAFailedPluginHasChanged)
 {
     struct CUndoingEditor : CSweepingEditor {

@@ -61,7 +61,8 @@ void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fi
 static bool SaveMacroblock(CGameCtnApp& app, CGameCtnMacroBlockInfo& macroblock, const CFastStringInt& path)
 {
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kBlocksFolder, path, true);
-    const CMwId name = std::exchange(macroblock.Ident.Id, {}); // not saved, because a file gets its id from its path
+    // The id is not saved, because a file gets its id from its path.
+    const CMwId name = std::exchange(macroblock.Ident.Id, {});
     const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, macroblock);
     macroblock.Ident.Id = name;
     const SGameCtnIdentifier ident{ CMwId(ToUtf8(path)), macroblock.Ident.Collection, macroblock.Ident.Author };

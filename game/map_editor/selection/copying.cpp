@@ -266,7 +266,7 @@ void CutSelection(CGameCtnEditorCommon& editor)
 {
     if (!Capture(editor, true)) return;
     bool hasChanged = false;
-    // items, spots and lanes are cut, too, unless the editor is limited, whose users cannot have placed any
+    // Items, spots and lanes are cut, too. In limited editors they stay, because the user cannot have placed any.
     const bool isWholeMap = !editor.IsPuzzleOrSimple();
     const CSelectionCapture selection(editor);
     if (isWholeMap) {

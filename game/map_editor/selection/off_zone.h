@@ -4,12 +4,12 @@
 
 class CGameCtnEditorCommon;
 
-// The off-zone is where players may not go. A map keeps it as boxes, and may divide its cells into any number of steps
-// for them. The editor divides them like this.
+// The off-zone is where players may not go. A map keeps the off-zone as boxes, and may divide its cells into any number
+// of steps for these boxes. The editor divides each cell into kOffZoneSteps.
 constexpr GmNat3 kOffZoneSteps{ 3, 1, 3 };
 // Makes the parts of the cells in `volume` as fine as kOffZoneSteps, if the present parts can be divided evenly.
 void RefineOffZoneSteps(SGameCtnBoxVolume& volume);
-// Marks all between two corners, including these, or clears it. Returns false, and changes nothing, if a corner is
+// Marks or clears all between two corners, including the corners. Returns false, and changes nothing, if a corner is
 // outside the map.
 bool SetRange(SGameCtnBoxVolume& volume, const GmNat3& mapSize, const SGameCtnSubCell& from, const SGameCtnSubCell& to,
               bool isOn);

@@ -45,8 +45,8 @@ TEST(OffZone, SetRangeChangesExactlyTheGivenRange)
     }
 }
 
-// To draw the space outside of the play zone, the editor divides the cells of a map by kOffZoneSteps. It does not edit
-// this space if the map's own steps cannot be refined to these.
+// The off-zone is where players may not go. To edit it, the editor divides the cells of a map into kOffZoneSteps. If
+// the map's own steps cannot be refined to kOffZoneSteps, the off-zone cannot be edited.
 TEST(OffZone, IsEditableOnlyIfItsStepsCanBeRefined)
 {
     SMapEditorStage stage;

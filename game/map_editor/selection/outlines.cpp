@@ -67,8 +67,9 @@ static bool IsDrawingBoxes(const SMapEditorModes& modes)
            (isPlacing && (modes.Place == EPlaceMode::CustomSelection || modes.Place == EPlaceMode::OffZone));
 }
 
-// Returns the lowest and the highest level of the box that shows a drawn rectangle of ground. It contains the lowest
-// ground inside, and the ground that is to be placed or, if none is placed, the cursor and the highest ground inside.
+// Returns the lowest and the highest level of the box that shows a drawn rectangle of ground. The box contains the
+// lowest ground in the rectangle. In the edit mode Place, the box also contains the ground that is to be placed, or the
+// cursor if this ground does not fit. In other modes, it contains the cursor and the highest ground in the rectangle.
 static std::pair<u32, u32> GetTerrainLevels(const CGameCtnEditorCommon& editor, const GmNat3& min, const GmNat3& max)
 {
     const CMapGrid& grid = GetGrid(editor);

@@ -13,7 +13,7 @@ inline constexpr u32 GmNat3::*kCellAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z
 constexpr GmColor kBlueOutline{ 0.05f, 0.05f, 0.17f };
 
 // The box from DragFrom to DragTo, which the user draws to build, to select cells or to mark the off-zone. In the mode
-// Terraform, which changes the ground, it reaches down to the lowest ground in the drawn rectangle.
+// Terraform, which changes the ground, the box reaches down to the lowest ground in the drawn rectangle.
 struct SDraggedBox {
     SGameCtnSubCell Min, Max;
 };

@@ -148,8 +148,8 @@ void CSelectionWalk::AddRectGroup(const CGameCtnBlock& piece, s32 level)
         for (u32 z = group->Min.z; z <= group->Max.z; ++z) Add(m_Grid.GetBlockAt({ x, piece.Coord.y, z }), level);
 }
 
-// Adds the ground that belongs to a block, below it and beside its clips. If a clip block stands beside such a clip, it
-// is added instead of the ground.
+// Adds the ground that belongs to a block, below it and beside its clips. If a clip block stands beside such a clip,
+// the clip block is added instead of the ground.
 void CSelectionWalk::AddGround(const CGameCtnBlock& block, s32 level)
 {
     const CGameCtnBlockInfoVariantGround* const variant = block.BlockInfo->GetVariantGround(block.Flags.VariantIndex);
@@ -171,7 +171,7 @@ void CSelectionWalk::AddGround(const CGameCtnBlock& block, s32 level)
 }
 
 // Follows a hill from piece to piece, but does not spread over the flat ground that the user has pointed at.
-// Deselecting a piece of a hill deselects all of it, as long as lower ground is selected, too.
+// Deselecting a piece of a hill deselects the whole hill, as long as lower ground is selected, too.
 void CSelectionWalk::AddTerrain(const CGameCtnBlock& block, s32 level)
 {
     if (CGameCtnBlock* const above = m_Grid.GetBlockAt(block.Coord); above != &block) Add(above, level);

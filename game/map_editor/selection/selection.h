@@ -2,11 +2,11 @@
 
 #include "game/map_editor/editor_common.h"
 
-// The cells that a user marks to copy what stands there: CGameCtnEditorCommon::SelectedCoords. A cell comes, or goes,
-// together with all that belongs to the block in it: its pillars, its ground, the hill that it is a part of.
+// The cells that a user marks to copy what stands there: CGameCtnEditorCommon::SelectedCoords. A cell is selected or
+// deselected together with all that belongs to the block in it: its pillars, its ground, the hill that it is a part of.
 
-// Selects all between two corners, or deselects it, as the edit mode says. What joins the selection has to touch it,
-// else a message says so.
+// Selects or deselects all cells between two corners, as the edit mode says. If new cells do not touch the present
+// selection, they are not selected, and a message says so.
 void SelectOrDeselectBoxByEditMode(CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& to);
 void SelectOrDeselectCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, bool selects);
 

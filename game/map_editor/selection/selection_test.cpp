@@ -70,7 +70,8 @@ TEST_F(MapSelection, SelectsAndDeselectsWholeBlocks)
     EXPECT_EQ(Count(), 0u);
 }
 
-// A click on the slope of a hill selects all of it, and one on its top deselects it. Neither must need a large stack.
+// A click on the slope of a hill selects the whole hill, and a click on the top deselects it. Neither click may need a
+// large stack.
 TEST(MapSelectionWalk, SelectsAWholeHillWithOneClick)
 {
     class CHills : public MapSelection {

@@ -42,7 +42,7 @@ struct SMapExtras {
     };
     CFastBuffer<u8> Decals; // a copy of the map's DecalsData
     std::vector<SLane> Lanes;
-    std::array<std::vector<SClip>, 3> Clips; // of ClipGroupInGame, ClipGroupEndRace and ClipGroupGamePlay
+    std::array<std::vector<SClip>, 3> Clips; // the clips of ClipGroupInGame, ClipGroupEndRace and ClipGroupGamePlay
     std::vector<SAnimSlot> AnimSlots;
     std::vector<SBodyPath> Ways;
 };
@@ -52,8 +52,8 @@ struct SMapExtrasChange {
 };
 void ApplyMapExtrasChange(CGameCtnEditorCommon& editor, const SMapExtrasChange& change, bool isUndo);
 
-// Notes all changes of what SMapExtras holds that are made while the object lives. They become a part of the next undo
-// step.
+// Notes all changes of what SMapExtras holds, for as long as the object lives. The changes become a part of the next
+// undo step.
 class CMapExtrasRecorder {
 public:
     explicit CMapExtrasRecorder(CGameCtnEditorCommon& editor);
@@ -61,6 +61,6 @@ public:
     CMapExtrasRecorder(const CMapExtrasRecorder&) = delete;
 
 private:
-    CGameCtnEditorCommon* const m_Editor; // null within another CMapExtrasRecorder, or undo
+    CGameCtnEditorCommon* const m_Editor; // null during undo, or while another CMapExtrasRecorder lives
     SMapExtras m_Before;
 };

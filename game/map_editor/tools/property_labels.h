@@ -5,8 +5,8 @@
 class CGameCtnBlock;
 class CGameCtnEditorCommon;
 
-// While the properties of blocks are edited, a label over each block that has a tag as a waypoint tells this tag, and
-// the order if there is one.
+// Shows a label over each block that has a tag as a waypoint, while the properties of blocks are edited. The label
+// tells this tag, and the order if there is one.
 class CPropertyLabels {
 public:
     // `editor` must have an application, a scene and a camera

@@ -90,7 +90,7 @@ void SetBlockSkin(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwN
         for (u32 z = group->Min.z; z <= group->Max.z; ++z)
             if (CGameCtnBlock* const piece = grid.GetBlockAt({ x, block.Coord.y, z }); piece && piece != &block)
                 blocks.push_back(piece);
-    // Also takes the pillars below, because they get the look of the blocks that they hold up.
+    // Adds the pillars below to `blocks`, because pillars get the look of the blocks that they hold up.
     for (size_t i = 0, count = blocks.size(); i < count; ++i) {
         const CGameCtnBlockInfoVariant* const variant = blocks[i]->GetVariant();
         for (u32 unit = 0; variant && unit < variant->BlockUnitInfos.size(); ++unit) {

@@ -1,6 +1,7 @@
-// Takes the edited map back to a former state, or forth again. Only what differs changes: all else keeps its object,
-// and what belongs to no undo step, such as lanes and decals that are drawn by hand, stays as it is. Where only skins
-// differ, the course stays the same: each part returns whether the course has changed.
+// Takes the edited map back to a former state, or forth again. Blocks and items that are the same in both states keep
+// their objects. What belongs to no undo step, such as lanes and decals that are drawn by hand, stays as it is.
+// RestoreBlocks, RestoreItems and RestoreOffZone return whether the course has changed. A new skin does not change the
+// course.
 #include "core/gm/gm_real.h"
 #include "core/scoped_value.h"
 #include "game/application/ctn_app.h"
@@ -214,7 +215,8 @@ struct SItemLinks {
     CItems Others; // the items that `Item` is linked to in the state, sorted
 };
 // Returns the items of the map whose links differ from those in the state, with the links of the state. `now` tells
-// which item of the map stands for an item of the state: of two equal ones at the same place, that may be either.
+// which item of the map stands for an item of the state. If two equal items are at the same place, `now` may name
+// either of them.
 std::vector<SItemLinks> ListChangedLinks(const CGameCtnChallenge& state, const auto& now)
 {
     std::vector<SItemLinks> changed;
@@ -235,11 +237,11 @@ bool RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 {
     bool isOtherCourse = false;
     auto& items = editor.Challenge->AnchoredObjects;
-    // The map's items by their cells. Those that the state has as well are taken out below. Items in one cell keep the
+    // The map's items by their cells. Items that the state has, too, are taken out below. Items in one cell keep the
     // order of the map, so that most are found at the first try.
     std::multimap<u64, CGameCtnAnchoredObject*> surplus;
     for (const auto& item : items) surplus.emplace(GetCellKey(item->BlockUnitCoord), item.Get());
-    // For each item of the state: the same item on the map or, if the map lacks it, the item itself.
+    // For each item of the state: the same item on the map or, if the map lacks it, the state's own item.
     std::unordered_map<const CGameCtnAnchoredObject*, CGameCtnAnchoredObject*> now;
     std::vector<CMwNodRef<CGameCtnAnchoredObject>> missing;
     for (const auto& item : state.AnchoredObjects) {

@@ -82,9 +82,10 @@ STimes Measure(u32 count, u32 ownItemCount, u32 filmCount)
 
 } // namespace
 
-// Measures what a click costs beside the block that it places. "undo" is how many times as long it takes to undo the
-// click. "films" is how many times as long the click takes with a hundred clips on the map, and "own items" if the
-// map's items come from three hundred files of the user, and not from one.
+// Measures how long it takes to commit the change after a click has placed a block. "undo" is how many times as long it
+// takes to undo the click. "films" is how many times as long the commit takes with a hundred clips on the map. "own
+// items" is how many times as long it takes if the map's items come from three hundred files of the user, and not from
+// one.
 static void StepsOfUndo(benchmark::State& state)
 {
     const u32 count = u32(state.range(0));

@@ -277,7 +277,7 @@ TEST_F(MapUndo, UndoAndRedoDoNotDuplicateLanes)
     EXPECT_EQ(graph.Splines.size(), 2u);
 }
 
-// A double click places two equal items at the same place. Each has its own links.
+// A double click places two equal items at the same place. Each item has its own links.
 TEST_F(MapUndo, EqualItemsInOnePlaceKeepTheirOwnLinks)
 {
     const auto lamp = AddItem("Lamp", { 4, 4, 4 }), sign = AddItem("Sign", { 1, 2, 3 });
@@ -388,7 +388,7 @@ TEST_F(MapUndo, UndoRestoresAuthorAndGoldTimeOfTheCourse)
     EXPECT_EQ(undo(), "9000 10000 #2");
 
     Edit->CommitChange(CGameCtnEditorCommon::EChange::Looks);
-    // As if a plug-in showed this block for a moment.
+    // Places a block for a moment, as a plug-in may do to show it.
     CGameCtnBlock* const shown = Place(*Environment.House, { 12, 2, 4 });
     ASSERT_TRUE(shown);
     Edit->OnMapModified();

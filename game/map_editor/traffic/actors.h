@@ -39,7 +39,7 @@ class CGameActorList : public CMwNod {
     CFastBuffer<CMwNodRef<CGameActor>> Actors;
 };
 
-// The actors of a scene, and the moves that they are to make. Only tests create one.
+// The actors of a scene, and the moves that they are to make. Only tests create such an object.
 class CGameActorsManager : public CMwNod {
     MW_CLASS(CGameActorsManager, CMwNod)
 

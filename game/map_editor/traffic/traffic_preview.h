@@ -7,8 +7,8 @@ class CGameCtnChallenge;
 class CGameScene;
 class CSceneMgrTrafficPhy;
 
-// The traffic of a map in the editor's scene. The scene knows the lanes from the set-up to the tear-down. Once the
-// traffic is started, cars drive along them whenever it is stepped.
+// The traffic of a map in the editor's scene. The scene knows the lanes from SetupTrafficPreview to
+// TeardownTrafficPreview. After StartTraffic, each call of StepTrafficPreview moves the cars along the lanes.
 
 bool SetupTrafficPreview(CGameScene& scene, const CGameCtnChallenge& map); // false: nothing can drive in the scene
 void TeardownTrafficPreview(CGameScene& scene, CGameCtnApp& app);

@@ -130,7 +130,7 @@ bool CEditRequest::GiveBlockNextLook(const CGameCtnBlockInfo& model)
                                        .Editable = block->Flags.Editable };
     {
         const CReplacedBlocksRestorer replaced(m_Editor, true);
-        CellKeys cells; // collects the cells of the block, but nobody reads them, so its items and lanes stay
+        CellKeys cells; // nobody reads these cells, so the items and lanes on the removed block stay
         const CScopedValue together(m_Editor.Placement->CellsLosingItemsAndLanes, &cells);
         if (!m_Editor.RemoveBlockRaw(*block, false, false)) return false;
         if (CGameCtnBlock* const next = m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false))
@@ -173,7 +173,7 @@ void CEditRequest::PlaceMacroblock()
         CommitChange(kPlaced);
 }
 
-// Places blocks along the way of the cursor. If this changes nothing, the cursor stays where it was.
+// Places blocks along the way of the cursor. If the map does not change, the cursor stays where it was.
 void CEditRequest::ContinueLineOfBlocks()
 {
     const GmNat3 from = m_Event.CursorFrom.Coord;

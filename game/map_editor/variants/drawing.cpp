@@ -39,7 +39,7 @@ void CEditRequest::MoveEndOfBlockDrag()
     if (!model) return ClearDrag();
     GmNat3 end = m_Cell;
     const bool isRoad = model->GetKind() == EBlockKind::Road;
-    if (isRoad) { // roads are straight, so they follow the longer side
+    if (isRoad) { // a road is straight, so it follows the longer side of the rectangle
         const auto getDistance = [](u32 a, u32 b) { return std::max(a, b) - std::min(a, b); };
         if (getDistance(end.x, start.x) > getDistance(end.z, start.z))
             end.z = start.z;

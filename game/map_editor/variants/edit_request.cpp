@@ -38,7 +38,7 @@ void CEditRequest::Run()
     FindCursorTarget(m_Editor, m_Event);
     LimitMoveToOneCell();
     if (IsPreviewOutdated()) m_Grid.ShowHiddenBlocks();
-    // A drag ends when the user chooses another model, because that may not be drawn in the same way.
+    // A drag ends when the user chooses another model, because the new model may not be drawn in the same way.
     if (m_Event.ChangesModel && m_Editor.IsDraggingBox && !IsSelecting()) CancelDrag();
 
     if (IsSelecting())

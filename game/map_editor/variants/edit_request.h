@@ -79,7 +79,7 @@ private:
     SGameCtnEditEvent& m_Event;
     const SMapEditorModes m_Modes;
     const SPlacingButtons m_Before, m_Now;
-    const bool m_IsPressed, m_IsHeld; // m_IsPressed: Action or Button was just pressed; m_IsHeld: one of them is held
+    const bool m_IsPressed, m_IsHeld; // whether PlaceKey or LeftButton was just pressed, and whether one is held
     GmNat3& m_Cell;                   // the cell to which the cursor goes
     bool m_HasEdited = false;
 };

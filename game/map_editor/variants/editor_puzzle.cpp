@@ -42,8 +42,8 @@ SGameCtnEditorSetup CGameCtnEditorPuzzle::GetDefaultSetup() const
     return setup;
 }
 
-// The stock: how many blocks of each model the player may still place. Ground does not count. Neither do clips and
-// pillars, because the editor adds them by itself.
+// The stock: how many blocks of each model the player may still place. Ground does not count. Clips and pillars do not
+// count, either, because the editor adds them by itself.
 
 static bool IsCounted(const CGameCtnBlock& block)
 {
@@ -79,7 +79,8 @@ void CGameCtnEditorPuzzle::BuildInterface()
 bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to) const
 {
     if (Kind != EMapEditor::Puzzle || model.IsTerrain()) return false;
-    if (!GetGrid(*this).IsInSize(from) || !GetGrid(*this).IsInSize(to)) return false; // no block can stand there
+    // no block can stand outside the grid, whatever the stock
+    if (!GetGrid(*this).IsInSize(from) || !GetGrid(*this).IsInSize(to)) return false;
     u32 needed = 0;
     for (u32 x = std::min(from.x, to.x); x <= std::max(from.x, to.x); ++x)
         for (u32 z = std::min(from.z, to.z); z <= std::max(from.z, to.z); ++z) {
@@ -96,7 +97,7 @@ SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& mode
 {
     SBlockPlacementCheck check = CGameCtnEditorFree::CanPlaceBlock(model, cell, dir, noDestruction);
     if (!Challenge || !Challenge->Grid || !IsOutOfStock(model, cell, cell)) return check;
-    // refuses the block, but keeps its variant, which the cursor still shows
+    // The block is refused, but `check` keeps its variant, which the cursor still shows.
     check.CanPlace = Refuse(&check.Reason, u"Out of stock!");
     check.Dir = dir;
     return check;

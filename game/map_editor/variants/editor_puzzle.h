@@ -9,7 +9,7 @@ class CGameCtnEditorPuzzle : public CGameCtnEditorFree {
 
     explicit CGameCtnEditorPuzzle(EMapEditor kind = EMapEditor::Puzzle) : CGameCtnEditorFree(kind, 0) {}
 
-    SGameCtnEditorSetup GetDefaultSetup() const override; // its camera looks at the start of the course
+    SGameCtnEditorSetup GetDefaultSetup() const override; // the camera looks at the start of the course
     void BuildInterface() override;
     bool LoadBlocksFromMap(CGameCtnChallenge& map) override;
     SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,

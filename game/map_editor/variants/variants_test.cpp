@@ -627,12 +627,13 @@ TEST_F(MapBuilding, CutInAPuzzleKeepsWhatTheAuthorHasPlaced)
     EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
 }
 
-// Bridges can also stand over blocks that let their pillars pass. Such blocks stay as they are if the map's author has
+// A bridge can also stand over blocks that let its pillars pass. Such blocks do not change if the map's author has
 // placed them.
 TEST_F(MapBuilding, BridgePillarsLeaveTheAuthorsBlocksAsTheyAre)
 {
     const auto [bridge, post, shed] = AddBridge();
-    // a bridge that can stand below others: it lets their pillars (`post`) through, and stands on such pillars itself
+    // a bridge that can stand below other bridges: it lets their pillars (`post`) through, and stands on such pillars
+    // itself
     const auto deck = AddModel<CGameCtnBlockInfoClassic>("Deck");
     LetPillarThrough(*deck, *post);
     for (CGameCtnBlockInfoVariant* variant : deck->GetVariants())

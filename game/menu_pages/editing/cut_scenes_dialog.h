@@ -9,9 +9,9 @@ struct SCutSceneGhosts {
     bool HasGhostForClips = false, HasGhostForGroups = false;
 };
 
-// The dialog for the cut scenes of the edited map. The code that opens it carries out the answer.
-// DialogEditCutScenes_RemoveClip and DialogEditCutScenes_RemoveClipGroup do not ask the player: that code does so
-// before it calls them.
+// The dialog for the cut scenes of the edited map. The code that opens the dialog carries out the answer. This code
+// also asks the player before it removes something, because DialogEditCutScenes_RemoveClip and
+// DialogEditCutScenes_RemoveClipGroup do not ask.
 class CCutScenesDialog : public CGameMenusPart {
     MW_PART(CCutScenesDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -19,8 +19,8 @@ class CCutScenesDialog : public CGameMenusPart {
     enum EAnswer : u32 { kEdit = 1, kClose, kRemoveClip = 22, kRemoveClipGroup = 24, kRecordGhost = 25 };
     CGameCtnMenus::CAnswer DialogEditCutScenes(const SCutSceneGhosts& ghosts = {});
 
-    // The clip or the group of clips that the answer is about. If it is about a group, GetClip returns None, and the
-    // other way round.
+    // The clip or the group of clips that the answer is about. GetClip returns None if the answer is about a group.
+    // GetClipGroup returns None if the answer is about a clip.
     EMapClip GetClip() const { return m_Clip; }
     EMapClipGroup GetClipGroup() const { return m_ClipGroup; }
     void DialogEditCutScenes_RemoveClip();
@@ -39,5 +39,5 @@ private:
     SCutSceneGhosts m_Ghosts;
 };
 
-// For games of the kind `kLocalTestEditor`. Forbids all imports.
+// Forbids all imports and some kinds of blocks, for games of the kind `kLocalTestEditor`.
 void RestrictBlockKindsAndImports(CGameCtnZizuzUzevedaContext& context);

@@ -249,7 +249,7 @@ TEST_F(EditingDialogs, CutSceneButtonsDependOnTheMap)
     EXPECT_EQ(dialog.GetClipGroup(), EMapClipGroup::InGame);
 }
 
-// Which values the dialog shows depends on the kind of sound. For an engine, it also shows curves.
+// Which values the dialog shows depends on the kind of sound. The dialog for an engine also shows curves.
 TEST_F(EditingDialogs, SoundEditorValuesDependOnTheKindOfSound)
 {
     Menus->Dialogs = NewMenu("FrameDialogGrid: Button ButtonCancel, Label LabelTitle, Frame GridContainer");

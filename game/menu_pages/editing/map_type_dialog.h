@@ -17,7 +17,8 @@ class CMapTypeDialog : public CGameMenusPart {
     struct SSuggestions {
         std::vector<CFastStringInt> Types, Styles;
     };
-    // First come the type that the title suggests and what the player has chosen recently, then what most maps have.
+    // The suggestions begin with the type that the title suggests and with the player's recent choices. Then follow
+    // the types and styles that most maps have.
     SSuggestions MakeSuggestions() const;
 
 private:

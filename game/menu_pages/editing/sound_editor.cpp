@@ -131,7 +131,7 @@ void CSoundEditor::EditSoundInit()
                        { "ButtonCancel", "EditSoundClose" } });
     SetControlText(FindControlByName(frame, "ButtonCancel"), u"Close");
 
-    const CGameCtnMenus::CAnswer answer = Menus.ShowDialog(frame); // this first ends the dialog that was open before
+    const CGameCtnMenus::CAnswer answer = Menus.ShowDialog(frame); // ShowDialog first ends the dialog that was open
     StopPreview();
     RunMemberAction(*m_Port, "LoadExternalSoundParam");
     SoundsToEdit.clear();
@@ -247,7 +247,7 @@ void CSoundEditor::EditSoundSolo()
 
 void CSoundEditor::StopPreview()
 {
-    if (m_Port) m_Port->DestroySound(m_Preview.Get()); // this also makes all other sounds audible again
+    if (m_Port) m_Port->DestroySound(m_Preview.Get()); // also makes all other sounds audible again
     m_Preview = {};
 }
 

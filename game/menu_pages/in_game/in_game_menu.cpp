@@ -51,7 +51,8 @@ MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x060, {
 } };
 // clang-format on
 
-// Further dialogs. They replace the menu, so the code that has opened it goes on waiting. The game resumes after them.
+// Further dialogs. Each replaces the menu, so the code that has opened the menu goes on waiting. The game resumes after
+// the dialog.
 
 static constexpr const char* kResume = "DialogInGameMenu_OnResume";
 

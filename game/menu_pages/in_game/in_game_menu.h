@@ -3,7 +3,7 @@
 #include "game/menus/in_game/in_game_answers.h"
 #include "game/menus/menus_part.h"
 
-// The menu over a running game, and its second page. The code that opens it carries out the player's answer.
+// The menu over a running game, and its second page. The code that opens the menu carries out the player's answer.
 class CInGameMenu : public CGameMenusPart {
     MW_PART(CInGameMenu, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

@@ -165,7 +165,7 @@ void CInputSettingsDialog::DialogInputSettings_OnQuit()
     if (!Menus.RunAction(m_OnQuit)) Menus.QuitMenus();
 }
 
-// The keys. Their dialog uses the same frame as the one for the keys of a single device.
+// The keys. The dialog for all keys uses the same frame as the dialog for the keys of a single device.
 
 static constexpr const char* kKeysFrame = "FrameDialogSetInputDevice";
 
@@ -184,7 +184,7 @@ void CInputSettingsDialog::DialogInputSettings_OnButtonEditBindings()
     Menus.SwitchDialogFrame(frame);
 }
 
-// Waits for a key until the list is closed. The end of a race may close it, too.
+// Waits for a key until the player or the end of a race closes the list.
 static CMwRoutine WaitForKeyInList(CMwNodRef<CGameCtnMenus> menus)
 {
     CMwRoutine wait = CInputsPage::InputsList_WaitForKey(menus);

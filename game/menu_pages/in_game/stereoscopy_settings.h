@@ -14,8 +14,8 @@ class CStereoscopyDialog : public CGameMenusPart {
     MW_PART(CStereoscopyDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    // Replaces the open dialog. The code that waits for its answer goes on waiting. At the end, the menus run the
-    // action `onLeave`.
+    // Replaces the open dialog. The code that waits for the answer of that dialog goes on waiting. At the end, the
+    // menus run the action `onLeave`.
     void DialogStereoscopySettings(const CFastString& onLeave);
 
 private:

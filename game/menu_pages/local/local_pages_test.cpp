@@ -441,7 +441,7 @@ TEST_F(SplitScreen, DisconnectedPadIsReplacedByTheKeyboard)
     EXPECT_TRUE(shareKeyboard());
 }
 
-// Two players can share a keyboard, which the dialog lists as two devices. The second one has no key for "Camera 1"
+// Two players can share a keyboard, which the dialog lists as two devices. The second device has no key for "Camera 1"
 // until the player chooses one.
 TEST_F(SplitScreen, TheKeysOfEachDeviceAreListed)
 {

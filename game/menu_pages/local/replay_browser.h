@@ -39,7 +39,7 @@ private:
     bool MenuReplay_Flatten = false;
     CFastStringInt MenuReplay_CurPath; // the listed folder; after a replay has got the focus, the folder of that replay
     u32 MenuReplay_ReplaysCount = 0;
-    // All replays and their folders; the listed replays; the listed folders.
+    // ReplayInfos: all replays and their folders; ReplayList: the listed replays; ReplayDirsList: the listed folders
     CGameFid::List ReplayInfos, ReplayList, ReplayDirsList;
     CFastStringInt m_Folder; // the path of the listed folder in the folder of replays
     bool m_IsMultiple = false, m_HasFolderGrid = false;

@@ -113,7 +113,7 @@ void CSplitScreenInputDevices::SetUpDeviceCards()
     }
 }
 
-// Gives the chosen device to the screen. If another screen has this device, it gets the one that becomes free.
+// Gives the chosen device to the screen. If another screen has this device, the two screens swap their devices.
 void CSplitScreenInputDevices::DialogChooseInputDevice_OnCardSelected()
 {
     const u32 device = FindGrid() ? FindGrid()->GetFocusedItemIndex() : kNoPlace;

@@ -22,7 +22,8 @@ class CSplitScreenInputDevices : public CGameMenusPart {
 
         bool IsKeyboard() const;
     };
-    // Lists the keyboards and pads that are plugged in. If they have changed, the screens get them in the usual order.
+    // Lists the keyboards and pads that are plugged in. If the list has changed, the screens get the devices in the
+    // usual order.
     void Refresh();
     const SDevice& GetDevice(u32 screen) const;
     u32 CountKeyboards(u32 screenCount) const;
@@ -44,5 +45,5 @@ private:
     // for each screen, the index of its device in `PluggedInDevices`
     std::array<u32, 4> m_DeviceOfScreen = kDefaultOrder;
     u32 m_Screen = 0;       // the screen for which the player chooses a device
-    u32 m_EditedDevice = 0; // the index in `PluggedInDevices` of the one whose keys are changed
+    u32 m_EditedDevice = 0; // the index in `PluggedInDevices` of the device whose keys are changed
 };

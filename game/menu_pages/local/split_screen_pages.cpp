@@ -168,7 +168,7 @@ void CSplitScreenPages::SetUpGame()
     game.ProfilesBySeat.clear();
     game.Devices.clear();
     auto& devices = Menus.Part<CSplitScreenInputDevices>();
-    devices.Refresh(); // ShowForm refreshes them, too, but a coop campaign can be opened without it
+    devices.Refresh(); // ShowForm refreshes the devices, too, but a coop campaign can be opened without ShowForm
     for (u32 i = 0; i < m_Seats.size(); ++i) {
         game.ProfilesBySeat.push_back({ m_Seats[i].Get() });
         const CSplitScreenInputDevices::SDevice& device = devices.GetDevice(i);
@@ -219,8 +219,8 @@ void CSplitScreenPages::SetScreenCount(u32 count)
     m_Seats.resize(std::max(count, 2u));
 }
 
-// Fills the free seats with the players of this machine, the current player first. If that is another one than the last
-// time, all seats are filled anew.
+// Fills the free seats with the players of this machine, the current player first. If the current player has changed
+// since the last call, all seats are filled anew.
 const FSeats& CSplitScreenPages::FillSeats()
 {
     const CMwNodRef<CGamePlayerProfile> player = CurrentGame().Profile.Get();

@@ -9,7 +9,7 @@ class CGameControlGridCard;
 // The page on which players find each other on the Internet. They go from zone to zone and see who is there, or they
 // only see their favourite servers or the ladder.
 //   internet_lists.h   servers, players and zones
-//   server_filters.h   which of them the lists show
+//   server_filters.h   which servers, players and zones the lists show
 //   ladder_lists.h     the ladder
 class CInternetPage : public CGameMenusPart {
     MW_PART(CInternetPage, CGameCtnMenus)

@@ -179,7 +179,8 @@ void CLadderLists::MenuInternetLeague_OnPlayersLadderPage(bool isArrivedPageShow
 }
 
 // `entry` is a player on the ladder of `zone`. The ranking curve of the zone tells which rank a number of points gives.
-// If it has a key for the points of this player, the key gets the player's rank. Returns false if nothing has changed.
+// If the curve has a key for the points of this player, this key gets the player's rank. Returns false if nothing has
+// changed.
 static bool MenuInternetLeague_StoreOwnLadderRanking(const CMwNod& entry, CGameLadderScores& scores,
                                                      const CFastStringInt& zone)
 {

@@ -31,6 +31,7 @@ private:
     CFastStringInt GetZoneName() const;
 
     bool m_IsZonesLadder = true;
-    // Whether the ladder showed zones before it changed to the players by itself. Without a value, it has not done so.
+    // Whether the ladder showed zones before it changed to the players by itself. Without a value, the ladder has not
+    // changed by itself.
     std::optional<bool> m_WasZonesBeforeAutoSwitch;
 };

@@ -34,7 +34,7 @@ void SetUpOnlineGrid(CGameControlGridCard& grid)
 void SetOnlineGridRequestForReload(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params)
 {
     if (!grid) return;
-    grid->SetDataMode(CGameControlGrid::kRemoteItems); // this also returns to the first page
+    grid->SetDataMode(CGameControlGrid::kRemoteItems); // also returns to the first page
     grid->SetRemoteParams(params);
     grid->UpdateFromDatas();
 }

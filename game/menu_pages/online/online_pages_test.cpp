@@ -27,7 +27,7 @@ namespace {
 using FNames = std::vector<std::string>;
 using FSteps = CFastBuffer<CFastStringInt>;
 
-// The online pages, as a player sees them whose zone is Rennes, in Bretagne, in France.
+// The online pages, as seen by a player whose zone is Rennes, in Bretagne, in France.
 struct OnlinePages : testing::Test, SOnlineMenus {
     OnlinePages()
     {
@@ -368,9 +368,9 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
     EXPECT_EQ(Param(lists.Servers, "w"), "");
 }
 
-// Each button of the page, and a click on a server, gives its own MenuResult. CardCreate only does so if maps are
-// chosen already. After CardRefresh, the page goes on listing the servers that are found. After the others, the player
-// leaves the page, and its list stays empty.
+// Each button of the page, and a click on a server, gives its own MenuResult. CardCreate only gives its result if maps
+// are chosen already. After CardRefresh, the page goes on listing the servers that are found. After the other buttons
+// or a click on a server, the player leaves the page, and the list of the page stays empty.
 TEST_F(OnlinePages, LanPageListsServersAndReturnsTheChoice)
 {
     CGameControlGridCard& grid = AddGrid(Menus->FindPage("FrameNetworkLan"), "GridServers");

@@ -11,7 +11,7 @@ class CServerCreationPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void OpenPageOrCreateServer(); // opens the page, or creates the server if its maps are chosen already
-    // Makes the page drop, when it opens next, the passwords that the player has typed for the last server.
+    // When the page opens next, it drops the passwords that the player has typed for the last server.
     void ForgetTypedPasswords() { m_HasGoneToMaps = false; }
 
 private:

@@ -2,7 +2,8 @@
 
 #include "game/menus/menus_part.h"
 
-// Which servers, players and zones the Internet page lists. Its favourites are never filtered.
+// Which servers, players and zones the Internet page lists. The list of favourite or suggested servers is never
+// filtered.
 class CServerFilters : public CGameMenusPart {
     MW_PART(CServerFilters, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

@@ -93,7 +93,7 @@ CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
 
     m_Menu->CustomAttachFrame = [this](CGameMenuFrame& frame) { OnFrameShown(frame); };
     m_Menu->CustomDetachFrame = [this](CGameMenuFrame& frame) { OnFrameHidden(frame); };
-    // Also takes in the page that the menu shows already, because CustomAttachFrame is only called for later ones.
+    // Also takes in the page that the menu shows already, because CustomAttachFrame is only called for later pages.
     if (CGameMenuFrame* const shown = m_Menu->GetCurrentFrame(); shown && shown->GetIsVisible()) OnFrameShown(*shown);
 }
 
@@ -179,7 +179,7 @@ bool CPlatformScene::IsMenuPageInView() const
     return current && (current == m_Page.Group || current == m_FormerPage.Group);
 }
 
-// Moves `frame` to `scene`. It may still be in the scene where it was shown last.
+// Moves `frame` to `scene`. The frame may still be in the scene where it was shown last.
 static void MoveTo(CScene& scene, CGameMenuFrame& frame)
 {
     if (frame.Scene == &scene) return;

@@ -7,7 +7,7 @@ class CGameDudavuvud3uVozuv;
 class CWeatherManagers;
 
 // The scene behind the platform's menus: the player's stations, a row with the boxes of titles, and the page that is
-// shown, as a board. It takes over the frames of the menus, and its destructor gives them back.
+// shown, as a board. The scene takes over the frames of the menus, and its destructor gives them back.
 class CPlatformScene {
 public:
     // Returns null if the scene cannot be shown.
@@ -46,7 +46,7 @@ private:
     std::unique_ptr<CWeatherManagers> m_Weather; // null if the scene has no weather
     CGameCtnMenusDrovaSphere& m_Menus;
     const CMwNodRef<CGameMenu> m_Menu;
-    // names, for some pages, the controls that stand on boards of their own in the scene
+    // tells which controls of some pages stand on boards of their own in the scene
     CMwNodRef<CGameDudavuvud3uVozuv> m_PageLayouts;
     std::shared_ptr<CMenuBoxModels> m_DefaultStyle, m_PageStyle;
     CMenuSceneGroup *m_BoxCases, *m_Stations, *m_Empty;

@@ -45,7 +45,7 @@ MW_PART_TABLE(CSessionPlayersDialog, MenusPart<CSessionPlayersDialog>) = { 0xA20
 } };
 // clang-format on
 
-static constexpr u32 kPatience = 60000; // ms, for an answer
+static constexpr u32 kPatience = 60000; // how long to wait for the player's answer, in ms
 
 CControlBase* CSessionPlayersDialog::Find(const char* name) const { return FindControlByName(m_Frame.Get(), name); }
 

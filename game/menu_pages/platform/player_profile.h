@@ -5,8 +5,8 @@
 #include "game/menus/scene/profile_scene.h"
 #include "game/players/player_tag_icons.h"
 
-// The dialog that shows the players of a network game one by one, each with a vehicle. Here the player can make friends
-// of others, report them, or have them sent away.
+// The dialog that shows the players of a network game one by one, each with a vehicle. In this dialog, the player can
+// make friends of others, report them, or have them sent away.
 class CSessionPlayersDialog : public CGameMenusPart {
     MW_PART(CSessionPlayersDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -26,7 +26,7 @@ private:
     void DialogPlayerProfile_OnHorn();
 
     CMwRoutine Run();
-    // true: the dialog ends
+    // HandleRequest and KickOrBanIfConfirmed return true if the dialog has to close.
     CMwRoutineOf<bool> HandleRequest(ERequest request, CMwNodRef<CGamePlayerInfo> player);
     CMwRoutineOf<bool> KickOrBanIfConfirmed(CMwNodRef<CGamePlayerInfo> player, bool isForGood);
     void ShowPlayer(s32 index, s32 step);

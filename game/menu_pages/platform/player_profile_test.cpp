@@ -78,7 +78,7 @@ TEST_F(PlayerProfiles, KickingAppliesToThePlayerShownAtTheClick)
     EXPECT_EQ(Network->Kicked, "ann ");
 }
 
-// The flag is that of the smallest zone that has one. It may arrive while the profile is shown.
+// The profile shows the flag of the player's smallest zone that has one. It may arrive while the profile is open.
 TEST_F(PlayerProfiles, ShowTheirFlag)
 {
     const CMwNodRef<CGameLeagueManager> zones = new CGameLeagueManager;

@@ -140,8 +140,8 @@ void CSkinPages::CloseChooser()
     m_Chooser = nullptr;
 }
 
-// The chooser gets keys before the page does, for its shortcuts. It gets other events only if the page has not used
-// them, so that a click on a card does not also move the camera of the preview behind it.
+// The chooser gets keys before the page does, for its shortcuts. The chooser gets other events only if the page has not
+// used them, so that a click on a card does not also move the camera of the preview behind the card.
 bool CSkinPages::OnInputBefore(const SInputValue& event)
 {
     return event.Input == Input("_TextChar") && m_Chooser && m_Chooser->OnInputEvent(event);

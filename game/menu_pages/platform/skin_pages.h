@@ -6,7 +6,7 @@
 
 class CGameCtnPainter;
 
-// The pages on which the player chooses skins for vehicles, and paints one. They are opened from the page of the
+// The pages on which the player chooses skins for vehicles, and paints one. The pages are opened from the page of the
 // editors or from that of the profile, and lead back there.
 class CSkinPages : public CGameMenusPart, private SGameMenuInputWatcher {
     MW_PART(CSkinPages, CGameCtnMenus)

@@ -418,7 +418,7 @@ void CStartPage::HomePage_Open()
     if (!title || title->MenuMainDrovalinkUrl.empty()) return;
     if (!Menus.Part<CDrovalinkPages>().ShowDrovalinkPage(CDrovalinkPages::kHome,
                                                          { Widen(title->MenuMainDrovalinkUrl), "" }))
-        return Menus.Part<CMainPage>().ShowUsualMainPage(); // in place of the home page, which could not be shown
+        return Menus.Part<CMainPage>().ShowUsualMainPage(); // the home page could not be shown
     Menus.Part<CMainPage>().ResetMenuState();
     Menus.CurrentPage = EMenuPage::WebHome;
 }

@@ -67,7 +67,7 @@ private:
     bool MenuDrovaSphere_IsEditMenuVisible = false;
     bool m_WasEditMenuVisible = false;
     std::unique_ptr<CPlatformScene> m_Scene;
-    CGameTask m_Routine; // once it has ended, it starts again when the page is shown
+    CGameTask m_Routine; // showing the page starts the routine, unless it is still running
     SRequest m_Request;
     CMwNodRef<CGameStation> m_StationForNextTitle; // the station that gets the next title that the player chooses
     CMwNodLink<CGameMenuFrame> m_Frame;

@@ -294,7 +294,8 @@ TEST_F(StartPage, FocusStaysOnItsControlInNewScenes)
     EXPECT_TRUE(chosen.HasFocus());
 }
 
-// Keys move the station that has the focus while the player edits the stations. It stays there when the editing ends.
+// Keys move the station that has the focus while the player edits the stations. The station stays at its new place when
+// the editing ends.
 TEST_F(StartPage, AStationStaysWhereTheKeysHaveMovedIt)
 {
     GetScene().MenuScene.FocusGroup(GetScene().GetStations(), 1);

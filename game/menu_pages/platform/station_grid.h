@@ -23,9 +23,9 @@ SStationPlace GetStationPlace(const CGameStation& station);
 void SetStationPlace(CGameStation& station, const SStationPlace& place);
 
 using CGameStations = CFastBuffer<CMwNodRef<CGameStation>>;
-// Sorts the stations by column and row. In that order, each takes the first place that is free. `fixed` keeps its
-// place.
+// Sorts the stations by column and row. In that order, each station takes the first place that is free. `fixed` keeps
+// its place.
 void ArrangeStationsWithoutGaps(CGameStations& stations, CGameStation* fixed = nullptr);
-// Moves the station `moved`. Stations whose first cell it covers go the opposite way. Then all stations but `moved`
-// close the gaps.
+// Moves the station `moved`. Stations whose first cell is covered by `moved` go the opposite way. Then all stations but
+// `moved` close the gaps.
 void MoveStation(CGameStations& stations, CGameStation& moved, const SStationPlace& to);

@@ -4,8 +4,8 @@
 
 class CGameControlGridCard;
 
-// The pages on which the player chooses a campaign: those of the game and the player's own, or those of the player's
-// groups.
+// The pages on which the player chooses a campaign. One page lists the campaigns of the game and the player's own one.
+// The other page lists the player's groups, each of which has a campaign.
 class CCampaignLists : public CGameMenusPart {
     MW_PART(CCampaignLists, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

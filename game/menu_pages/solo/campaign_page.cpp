@@ -105,7 +105,7 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
     const CFastStringInt title =
         form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play");
     Menus.SetupCardHeader(frame, title, {}, {});
-    // SetupCardHeader leaves the former title if it gets an empty one.
+    // SetupCardHeader keeps the former title if the new one is empty.
     if (title.empty()) SetCardTitleByName(frame, "CardHeader", title);
     if (form != EForm::Coop) Menus.CurrentPage = form == EForm::Solo ? EMenuPage::Campaign : EMenuPage::GroupCampaign;
     BindMenuControls(
@@ -201,7 +201,7 @@ void CCampaignPage::MenuSolo_SetMode(u32 group)
     MenuCampaign_SavePage();
     m_Group = group;
     MenuCampaign_LoadPage();
-    // The scroll position belongs to the former group.
+    // Resets the scroll position, because it belongs to the former group.
     if (CControlFrameAnimated* const slide = FindSlide(Menus)) slide->ResetScroll();
     MenuCampaign_Update();
 }
@@ -315,7 +315,7 @@ void CCampaignPage::SlideToCurrentPage(s32 startPageOffset)
     if (!first || !next || !grid->GetChildRelativeLocation(&firstPlace, *first) ||
         !grid->GetChildRelativeLocation(&nextPlace, *next))
         return;
-    // The movement that brings the next page to where the first one is.
+    // The movement that brings the second page in the grid to the place of the first one.
     const GmVec3 step = firstPlace.Transl - nextPlace.Transl;
     const float place = float(s32(window.GetSeenPageInGrid()) + startPageOffset);
     slide->OffsetChildren(place * step.x, place * step.y);
@@ -344,7 +344,7 @@ void CCampaignPage::Mark(CGameCtnChallengeInfo* map)
         Menus.Part<CMapRankings>().Clean();
     }
     m_Marked = map;
-    if (map) map->Selected = true; // so that the map's card looks selected
+    if (map) map->Selected = true; // makes the map's card look selected
     UpdateCardOptions();
     CControlBase* const rankings = Find("FrameChallengeRankings");
     const bool hasRankings = map && m_Form != EForm::Group && AreSkillsRanked();

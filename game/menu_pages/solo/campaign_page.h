@@ -41,8 +41,8 @@ private:
     void ShowMaps();
     void UpdateCardOptions();
     void TurnPage(bool isForth);
-    // Shows the present page. If `startPageOffset` is 1 or -1, it slides there from that neighbour. If it is 0, it is
-    // there at once, unless it is still sliding.
+    // Shows the present page. If `startPageOffset` is 1 or -1, the grid slides there from the next or the previous
+    // page. If `startPageOffset` is 0, the present page appears at once, unless the grid is still sliding.
     void SlideToCurrentPage(s32 startPageOffset);
     void Mark(CGameCtnChallengeInfo* map);
     void Play(CGameCtnChallengeInfo& map);

@@ -4,8 +4,9 @@
 
 #include <algorithm>
 
-// The maps of a group that lie in its grid: up to three pages side by side, so that one page can slide to the next. If
-// the group has more pages, the player sees the one in the middle. Otherwise all pages stay in the grid.
+// The part of a group's maps that lies in the grid: up to three pages side by side, so that one page can slide to the
+// next. If the group has more than three pages, the player sees the middle one of those in the grid. Otherwise all
+// pages of the group stay in the grid.
 struct SMapWindow {
     SMapWindow(u32 cellCount, u32 mapCount, u32 page)
         : MapsPerPage(std::max(cellCount / 3, 1u)), PageCount((mapCount + MapsPerPage - 1) / MapsPerPage),

@@ -121,7 +121,7 @@ void CSoloScores::Clean()
 }
 
 // Shows the player's medals or skill points if the master server ranks them, and with `withLadders` also how players
-// rank by them. If it ranks both, the player can switch.
+// rank by them. If the master server ranks both, the player can switch.
 void CSoloScores::MenuSolo_UpdateScoreFrames(bool withLadders)
 {
     bool& showsSkills = MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;
@@ -240,7 +240,7 @@ void CSoloScores::MenuSolo_FillSkillLadder()
     FillPageGrid(grid, ladder.Rows);
     const auto picked = std::ranges::find(ladder.Rows, m_AchieverLogin, [](const auto& row) { return row->Str1; });
     if (!m_AchieverLogin.empty() && picked != ladder.Rows.end())
-        // selects the player again whose achievements are shown
+        // selects again the player whose achievements are shown
         grid->SetSelectedIndex(u32(picked - ladder.Rows.begin()));
     else if (ladder.OwnRow != kNoPlace)
         MenuSolo_SelectSkillLadderRow(ladder.OwnRow);

@@ -21,12 +21,12 @@ class CSoloScores : public CGameMenusPart {
 
     // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.
     struct SRecordToBeat {
-        CMwNodRef<CGameCtnCampaign> Campaign = {}; // the campaign that has this map; null: no record was chosen
+        CMwNodRef<CGameCtnCampaign> Campaign = {}; // the campaign that has the record's map; null: no record was chosen
         CGameFlow::SOpponent Opponent = {};
     };
     SRecordToBeat TakeRecordToBeat() { return std::exchange(m_RecordToBeat, {}); }
 
-    // For the list of campaigns, which shows skill points but no medals.
+    // Shows skill points but no medals on `page`, the list of campaigns.
     void ShowSkillsAlone(CGameMenuFrame* page);
 
 private:
@@ -49,7 +49,7 @@ private:
     CFastString m_AchieverLogin; // the player whose achievements are listed
     CFastStringInt m_AchieverName;
     SRecordToBeat m_RecordToBeat;
-    const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // its own grid: map rankings use Part<CZoneGrid>()
+    const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // a separate grid: map rankings use Part<CZoneGrid>()
     bool MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = false;
 };
 

@@ -97,7 +97,7 @@ template <u32 Medal> void CMapDialogs::TryToSetMedalTime(u32 time)
     if (objectives && (objectives->*kMedals[Medal].Set)(time, CParameters::EScoring::Race)) *shown[Medal] = time;
 }
 
-// Sets all times together, the hardest first, because each is only compared with those that are set by then. A medal
+// Sets the times of all medals, the hardest first, because each is only compared with those set before it. A medal
 // whose new time is refused keeps the former one.
 void CMapDialogs::DialogCreateObjectives_OnValidate()
 {

@@ -87,7 +87,7 @@ void CGameMenuSceneDrovaSphere::RemoveItemFromScene(CMenuSceneGroup::SItemState&
     itemState.IsVisible = true;
 }
 
-// Replaces the items of a group. The focus stays at its index, if there is still an item.
+// Replaces the items of a group. The focus stays at its index, if there is still an item at this index.
 void CGameMenuSceneDrovaSphere::SetItems(CMenuSceneGroup& group, std::vector<SMenuSceneItem> items)
 {
     for (auto& item : group.m_ItemStates) RemoveItemFromScene(item);

@@ -97,8 +97,8 @@ public:
     void RemoveGroup(CMenuSceneGroup*& group); // also sets `group` to null
     void SetItems(CMenuSceneGroup& group, std::vector<SMenuSceneItem> items);
 
-    // The item `MovedItem` of `MovedGroup` moves along with the item `AnchorItem` of `AnchorGroup`, or with that group
-    // itself if it has no such item.
+    // The item `MovedItem` of `MovedGroup` moves along with the item `AnchorItem` of `AnchorGroup`. If `AnchorGroup`
+    // has no such item, `MovedItem` moves along with the group itself.
     struct SAnchor {
         CMenuSceneGroup* MovedGroup;
         u32 MovedItem;

@@ -19,12 +19,12 @@ public:
     explicit CGameMenuScene(SMenuSceneContext context);
     ~CGameMenuScene() override;
 
-    // Without a file, or if the file gives no scene, creates a scene with two lights.
+    // Loads the scene of `file`. Without a file, or if the file gives no scene, creates a scene with two lights.
     virtual void LoadScene(CSystemFid* file);
     virtual void UnloadScene();
     void SetupCamera(const GmRect& rect);
-    // Shows the scene in the rectangle of the card's control "QuadOverlay", and a copy of its "QuadBg" in an overlay
-    // below the menus. Both controls are hidden.
+    // Shows the scene in the rectangle of the card's control "QuadOverlay", and a copy of the card's control "QuadBg"
+    // in an overlay below the menus. Hides the two controls themselves.
     void ShowInCard(CSystemFid* file, CControlContainer* card);
     void AddOverlayControl(CControlBase& control, const GmIso4& location);
 

@@ -13,15 +13,16 @@ public:
     void LoadScene(CSystemFid* file) override;
     void UnloadScene() override;
 
-    // Shows the scene `name` of the skin painter, or its first one if `name` is empty.
+    // Shows the scene `name` of the skin painter, or the painter's first scene if `name` is empty.
     void ShowProfile(std::u16string_view name, CControlContainer* card);
-    // Lets `setting` replace files that are loaded from now on, until the scene is unloaded. Null ends that at once.
+    // Lets `setting` replace files that are loaded from now on, until the scene is unloaded. If `setting` is null,
+    // files are no longer replaced.
     void SetRemapping(CGameCtnPainterSetting* setting);
 
     struct SCameraSettings {
         GmVec3 GroundPoint; // this point of the vehicle stands in the middle of the scene
         float CenterHeight = 0;
-        float CameraDistance = 0; // 0: by the size of the vehicle
+        float CameraDistance = 0; // 0: depends on the size of the vehicle
         float CameraPitch = 0;
     };
     static SCameraSettings GetCameraSettings(const CGameCtnObjectInfo& vehicle);

@@ -110,8 +110,8 @@ void CGameMenuSceneDrovaSphere::DropItem(CMenuSceneGroup& group)
     if (group.m_Focused != -1 && (dx != 0 || dy != 0)) PushEdit(group, dx, dy, 0);
 }
 
-// Tells the page the new place and size of the focused item. They include earlier changes that still wait in m_Events,
-// because the page may not have seen these yet.
+// Tells the page the new place and size of the focused item. The new values include earlier changes that still wait in
+// m_Events, because the page may not have seen these changes yet.
 void CGameMenuSceneDrovaSphere::PushEdit(const CMenuSceneGroup& group, s32 dx, s32 dy, s32 growth)
 {
     const SMenuSceneItem& item = group.m_Items[u32(group.m_Focused)];

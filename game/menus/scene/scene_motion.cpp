@@ -23,7 +23,7 @@ void CGameMenuSceneDrovaSphere::Update(u32 nowMs, float seconds)
     if (!m_Former) m_Former = m_Current;
     if (!IsZoomIdle() && !m_Zoom.Start) m_Zoom.Start = nowMs;
 
-    // The key may have been released while a question was open: the scene does not get that event.
+    // The scene misses the event if the left Control key is released while a question is open.
     if (m_EditsWhileCtrlIsHeld && m_InputPort && !m_InputPort->IsKeyDown(SInputKey("LCONTROL")))
         OnKey({ Input("_LControl"), 0 });
     if (!IsEditing && m_EditedItemShift != GmVec2()) DropItem(*m_Current); // editing has ended during a drag
@@ -105,8 +105,8 @@ static void Turn(GmIso4& place, const GmVec3& axis, float angle)
     rotation.MultLeft(GmMat3().SetFromQuat({ std::cos(angle / 2), axis.x * half, axis.y * half, axis.z * half }));
 }
 
-// Returns where the group is in the scene. While the camera flies from one group to the next, the group that it leaves
-// goes past it, and the next one comes from ahead.
+// Returns where the group is in the scene. While the camera flies from one group to the next, the former group goes
+// past the camera, and the next one comes from ahead.
 GmIso4 CGameMenuSceneDrovaSphere::GetGroupLocation(const CMenuSceneGroup& group) const
 {
     const bool isCurrent = &group == m_Current, isFormer = !isCurrent && &group == m_Former;

@@ -42,8 +42,8 @@ class CGameAdvertising : public CGameNod {
     // Returns a pack for each advertising image that belongs to a folder of skins, such as "Vehicles\CarCommon\".
     std::vector<CSystemPackDesc*> GetSkinPackDescs(std::u16string_view skinFolder);
 
-    // Deciphers the ad server's answer `body` with `key`, and applies the settings in it. Those for reports, and the
-    // list of ads, go into `service`. Stops at the first damaged value.
+    // Deciphers the ad server's answer `body` with `key`, and applies the settings in it. The settings for reports, and
+    // the list of ads, go into `service`. Stops at the first damaged value.
     void ApplyStartUpAnswer(std::string_view body, std::span<const u8, 16> key,
                             CGameAdvertisingTavok::SSettings* service);
 

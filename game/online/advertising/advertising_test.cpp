@@ -171,8 +171,8 @@ TEST_F(Advertising, CountsOnlyAdsThatAreSeenLongEnough)
     EXPECT_TRUE(Member<CFastBuffer<CMwNodRef<CGameAdvertisingElement>>>(*Ads, "ZoneElements").empty());
     EXPECT_FALSE(Panel.GetTree()->GetChilds()[0]->Flags.UseRenderBefore);
 
-    // Advertising is allowed again, but the game is in a zone without it. So nothing is chosen or counted for trees
-    // that are registered now.
+    // Advertising is allowed again, but the game is in a zone without it. So no advertisement is chosen or counted for
+    // trees that are registered now.
     Config->Advertising_Enabled = 2;
     Ads->RegisterTree(*Panel.GetTree());
     Frames(16);
@@ -210,9 +210,9 @@ TEST(AdSurface, ComputesItsShareOfTheWindow)
         float Size, Inside;
     } cases[] = {
         { { { 0, 0, 10 }, { 1, 1, 0 } }, 0.0533f, 1 },
-        { { { 10, 0, 10 }, { 1, 1, 0 } }, 0.0267f, 0.5f }, // half of it lies beyond the edge of the screen
+        { { { 10, 0, 10 }, { 1, 1, 0 } }, 0.0267f, 0.5f }, // half of the box lies beyond the edge of the screen
         { { { 20, 0, 10 }, { 1, 1, 0 } }, 0, 0 },
-        { { { 0, 0, 1 }, { 1, 1, 0.95f } }, 0, 0 }, // comes nearer to the camera than the near plane
+        { { { 0, 0, 1 }, { 1, 1, 0.95f } }, 0, 0 }, // the box comes nearer to the camera than the near plane
     };
     for (const auto& [box, size, inside] : cases) {
         const SScreenCoverage coverage = ComputeScreenCoverage(box, view);

@@ -55,7 +55,7 @@ void CImpressionCollector::Update(u32 frameMs)
 
 void CImpressionCollector::EndRuns()
 {
-    // The first call counts the present frame. The second one finds nothing new, and so ends the runs.
+    // The first Update counts the present frame. The second one finds nothing new, and so ends the runs.
     Update(0);
     Update(0);
 }

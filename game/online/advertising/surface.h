@@ -9,7 +9,7 @@ class CPlugVisual;
 struct SAdSurface {
     struct SFace {
         GmVec3 Normal;
-        GmIso4 Rotation;  // its z axis points where most of the face looks
+        GmIso4 Rotation;  // the rotation's z axis points where most of the face looks
         GmBoxAligned Box; // around the face, in the axes of `Rotation`; empty if there is no such face
 
         bool IsThere() const { return !Box.IsEmpty(); }

@@ -73,8 +73,8 @@ void CGameAdvertisingTavok::SetZone(const SAdZone& zone)
     m_Zone = zone;
 }
 
-// Chooses an ad, and downloads it if it is missing. The priority is low, because files of this size would hold up the
-// player's own downloads.
+// Chooses an ad, and downloads it if it is missing. The download has a low priority, because a large ad would hold up
+// the player's own downloads.
 void CGameAdvertisingTavok::ChooseContent(CGameAdvertisingElement& element)
 {
     if (m_Zone.ZoneName.empty() || element.Tavok_ContentId != CGameAdvertisingElement::kNotChosen) return;

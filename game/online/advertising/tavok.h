@@ -19,7 +19,7 @@ std::optional<SAdKey> ParseAdKey(std::string_view text); // 32 hexadecimal digit
 class CGameAdvertisingTavok {
 public:
     struct SSettings {
-        CFastString ReportServer = {}, ReportPath = {}; // without them nothing is reported
+        CFastString ReportServer = {}, ReportPath = {}; // nothing is reported if one of the two is empty
         u32 ReportPort = 80, ReportPeriod = 600000;     // the period in ms
         CFastString ReportKey = {};
         CFastString AdXml = {}; // the list of ads
@@ -30,7 +30,7 @@ public:
 
     using FElements = std::span<const CMwNodRef<CGameAdvertisingElement>>;
     void SetZone(const SAdZone& zone);
-    // Chooses which ad the element shows, if any. Does nothing if that was chosen before, or while the zone has no
+    // Chooses which ad the element shows, if any. Does nothing if the choice was made before, or while the zone has no
     // name.
     void ChooseContent(CGameAdvertisingElement& element);
     void CollectImpressions(CGameAdvertisingElement& element);

@@ -59,7 +59,7 @@ bool CGameMasterServer::AreChunksKnown(std::string_view title) const
 }
 
 // Returns a request that asks which chunks of the player's profile the master server has for a title. If the answer is
-// empty, that stays unknown.
+// empty, the chunks stay unknown.
 CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos>
 CGameMasterServer::AskForChunks(const char* name, CFastString title, u32 lastOpenedStartPage)
 {
@@ -87,7 +87,7 @@ CGameMasterServer::GetOnlineProfile(u32 lastOpenedStartPage)
     return request;
 }
 
-// Reads what the entry has. All else in `station` stays as it was.
+// Reads the values that `entry` has into `station`. The other values of `station` stay as they were.
 static void ReadStation(const TiXmlElement& entry, SGameStationDesc& station)
 {
     const CXmlShortNameChildFields fields(entry);
@@ -121,7 +121,7 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateDrovaSphereStationInfos(std
 }
 
 // Copies a station from the master server into the profile. Stations that the player has changed offline stay as they
-// are. So does a station with a title if the master server names no title for it.
+// are. A station with a title also stays as it is if the master server names no title for it.
 static void CopyStation(const SGameStationDesc& told, CGamePlayerProfileChunk_DrovaSphereStations& stations,
                         const std::vector<s32>& unsent)
 {

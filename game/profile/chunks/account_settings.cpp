@@ -184,7 +184,7 @@ void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
 void CGamePlayerProfileChunk_AccountSettings::AddLoginsOfOlderPrograms(const CFastString& fileName)
 {
     if (!Logins->LocalLoginStart.empty()) return;
-    // older programs did not note which settings were still to be sent, so this one counts as unsent
+    // older programs did not note which settings were still to be sent, so ReceiveNews counts as unsent
     Logins->UnsentChoices.ReceiveNews = true;
     for (const CFastString& login : { fileName, MakeLoginFromName(NickName) }) Logins->Add(login);
 }

@@ -15,7 +15,8 @@ class TiXmlElement;
 class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_AccountSettings, CGamePlayerProfileChunk)
 
-    // Secrets are passed in clear. They are empty if there are none, or if another user has enciphered them.
+    // Secrets are passed in clear. The Get functions return an empty text if there is no such secret, or if another
+    // user has enciphered it.
     void SetPassword(std::string_view password) { SetSecret(OnlinePassword, password); }
     CFastString GetPassword() const { return GetSecret(OnlinePassword); }
     bool MatchesPassword(std::string_view password) const;
@@ -28,12 +29,12 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void SetBroadcastPassword(std::string_view password) { SetSecret(m_BroadcastPassword, password); }
     CFastString GetBroadcastPassword() const { return GetSecret(m_BroadcastPassword); }
 
-    // Returns the login that stands for the player wherever one is asked for; names are only shown. It is that of the
-    // account, even offline, or else a lasting one of this profile. On a computer to which the user's folder was copied
-    // it is another one, until the player signs in there.
+    // Returns the login that stands for the player wherever a login is asked for; names are only shown. A player with
+    // an account has the login of the account, even offline. Other players have a lasting login of this profile. On a
+    // computer to which the user's folder was copied, the player has another login until signing in there.
     CFastString GetLogin();
-    // Makes the login that is used without an account. GetLogin calls this by itself if there is none yet. With
-    // `hasRandomSuffix` false, every start of the program makes the same login.
+    // Makes the login that is used without an account. GetLogin calls MakeLocalLogin by itself if there is no such
+    // login yet. With `hasRandomSuffix` false, every start of the program makes the same login.
     void MakeLocalLogin(bool hasRandomSuffix);
     bool IsOwnLogin(std::string_view login);
     std::vector<CFastString> GetOwnLogins(); // includes former logins and those of other computers
@@ -49,7 +50,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void MarkUnsent(bool hasNickName, bool hasReceiveNews);
     // called when this profile and the account agree
     void MarkAccountSynchronized(const SPackedDateTime& accountChangeDate);
-    // whether changes that were made here are to be sent
+    // whether the player's changes are still to be sent to the account
     bool HasChangesToSend(const SPackedDateTime& accountChangeDate) const;
     void SetLeague(CGameLeague* league);
     void AddQuenzars(s64 amount); // the sum stays between 0 and 0xFFFFFFFF
@@ -69,7 +70,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void DeleteUnusedBuddies();
     const std::vector<CMwNodRef<CGameBuddy>>& GetBuddies() const { return m_Buddies; }
 
-    // stored as a chunk of its own
+    // the logins are stored as a chunk of their own
     CMwNodRef<CGamePlayerProfileChunk_Logins> Logins = new CGamePlayerProfileChunk_Logins;
 
     CFastString OnlineLogin;

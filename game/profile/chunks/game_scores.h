@@ -26,7 +26,7 @@ private:
 class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameScores, CGamePlayerProfileChunk)
 
-    void AddPendingRecords(std::span<const SGamePlayerMapScore> records); // MergePendingRecords makes them count
+    void AddPendingRecords(std::span<const SGamePlayerMapScore> records); // the records count after MergePendingRecords
     void MergePendingRecords();
     void RecordMapResult(const CGameCtnChallengeInfo& map); // copies the official result from `map` into its record
 

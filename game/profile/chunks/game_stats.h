@@ -41,8 +41,8 @@ class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
     using SRecord = SGamePlayerMapStats;
     void OnArchiveRead() override { ++NbTimesRead; }
     void MarkSent(); // called if the records were uploaded as they are now
-    // `former` holds the records as they were uploaded. They have changed since, so only what it holds is marked as
-    // sent.
+    // `former` holds the records as they were uploaded. The records have changed since the upload, so only what
+    // `former` holds is marked as sent.
     void MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former);
     std::vector<SRecord> Records;
     u32 NbTimesRead = 0;

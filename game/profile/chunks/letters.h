@@ -6,9 +6,9 @@
 class CGameNetOnlineMessage;
 class CGamePlayerProfile;
 
-// Letters of an account that the player has left. `ChunkName` is the login of that account. The master server delivers
-// letters only once. So they wait here until the player signs in with that account again, and the user of another
-// account neither reads nor sends them.
+// Letters of an account that the player has left. `ChunkName` is the login of that account. The letters wait here until
+// the player signs in with that account again, because the master server delivers letters only once. The user of
+// another account neither reads nor sends them.
 class CGamePlayerProfileChunk_Letters : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_Letters, CGamePlayerProfileChunk)
 

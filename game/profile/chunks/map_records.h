@@ -8,8 +8,9 @@
 #include <charconv>
 #include <unordered_map>
 
-// The records that a profile holds for maps. They may lie in several chunks of a title, which are numbered by their
-// names. This lists the chunks in order and finds the record of a map. A new record goes into the last chunk.
+// The records that a profile holds for maps. The records may lie in several chunks of a title, which are numbered by
+// their names. CMapRecords lists the chunks in order and finds the record of a map. A new record goes into the last
+// chunk.
 template <class Chunk> class CMapRecords {
 public:
     using FRecord = typename Chunk::SRecord;
@@ -73,7 +74,7 @@ private:
         m_IndexStamp = ComputeStamp();
     }
 
-    // For each map's id, the index of the chunk and that of the record in it.
+    // For the id of each map: the index of the chunk with the map's record, and the index of the record in this chunk.
     std::unordered_map<u32, std::pair<u32, u32>> m_Places;
     u64 m_IndexStamp = 0;
 };

@@ -7,7 +7,8 @@
 // A place on the player's start page: for a title, for a server, or empty.
 struct SGameStationDesc {
     s32 StationId = 0;
-    // 1: a title that users cannot unload; 2: one whose old chunks in the profile go when `Value` grows; 3: a server
+    // 1: a title that users cannot unload; 2: a title whose old chunks in the profile are removed when `Value` grows;
+    // 3: a server
     u32 State = 0;
     CMwId TitleId;
     SSha256 TitleChecksum = {}; // the checksum of the pack that the station expects
@@ -19,7 +20,7 @@ struct SGameStationDesc {
     u32 Installs = 0, CurrentPlayers = 0, TotalMedals = 0, CurrentMedals = 0;
 };
 
-// The stations of the start page. Of each station, the copy for the master server holds only the id, and the place and
+// The stations of the start page. For each station, the copy for the master server holds only the id, and the place and
 // size on the page.
 class CGamePlayerProfileChunk_DrovaSphereStations : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_DrovaSphereStations, CGamePlayerProfileChunk)

@@ -26,7 +26,7 @@
 
 namespace {
 
-// A rock that an artist has made. From afar, another mesh of it is seen, which is a little smaller.
+// A rock that an artist has made. The rock has a second mesh, a little smaller, which is seen from afar.
 struct SImportedRock : CImporterProgram {
     SImportedRock();
 };
@@ -38,7 +38,7 @@ SImportedRock::SImportedRock()
                      7400),
         {});
     Folder.Write("home/DrovaSphere/WorkBlocks/Kyrel/Rock.fbx", source);
-    const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18); // of a TGA with 8 x 8 pixels
+    const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18); // for a TGA with 8 x 8 pixels
     Folder.Write("home/DrovaSphere/WorkBlocks/Kyrel/Texture/Rock_D.tga", header + std::string(192, 'x'));
     EXPECT_EQ(Run({ "Object", "Kyrel\\Rock.fbx" }), 0) << Output;
 }
@@ -50,8 +50,8 @@ struct ItemLook : testing::Test {
         copy(Rock.Folder.Host / "home/DrovaSphere/Blocks", Files.Disk.Host / "user/Blocks",
              std::filesystem::copy_options::recursive);
         Files.Restart();
-        // The template for the materials of imported meshes. The picture of the artist takes the place of its white
-        // picture.
+        // The template for the materials of imported meshes. The picture of the artist takes the place of the
+        // template's white picture.
         const CMwNodRef<CPlugBlockShadingResource> shading = new CPlugBlockShadingResource;
         const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
         const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;

@@ -415,7 +415,7 @@ static CMwId MakeFreeName(const CMwId& name, const auto& records)
     return CMwId(MwIdMakeUniqueName(names, name.GetText()));
 }
 
-// Returns a clip with its curves, from which the scene bakes it for its own skeleton. The file stays as it is.
+// Returns the curves of a clip, from which the scene bakes the clip for its own skeleton. `file` stays as it is.
 static std::optional<SPlugAnimEditionClip> GetCurves(CPlugAnimFile& file, u32 clip)
 {
     if (clip == kNoAnimIndex) return {};
@@ -437,7 +437,7 @@ const CMapStage::STakenAnimations& CMapStage::AddAnimations(const CMwNodRef<CPlu
     if (!isNew || source.Skels.empty() || !m_Game.GetScene()->ScenePhy) return taken->second;
     const CMwId name("Skel");
     CPlugAnimFile& file = *m_Game.GetScene()->ScenePhy->AnimFile;
-    // The first animations of this stage: those that `file` still holds are left from a former stage.
+    // Before this stage adds its first animations, `file` may still hold those of a former stage.
     if (m_Animations.size() == 1) {
         file.PhasedClips.clear();
         file.RemoveAllClips();
@@ -467,7 +467,7 @@ const CMapStage::STakenAnimations& CMapStage::AddAnimations(const CMwNodRef<CPlu
         file.PhasedClips.push_back(clip);
     }
     if (auto* const characters = m_Game.GetScene()->GetManager<CSceneMgrCharVis>())
-        // characters that are there already get the new animations, too
+        // characters that were added before get the new animations, too
         characters->SetCinematicLibrary(&file);
     return taken->second;
 }

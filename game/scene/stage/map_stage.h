@@ -14,8 +14,8 @@ class GmSurf;
 struct SDecalLayer;
 struct SHmsCollItem;
 
-// What a map shows in its scene: its blocks, items and decals, with the surfaces that can be touched and the sounds.
-// The game scene has it as its `Stage`. When a stage ends, it takes all of this out of the scene.
+// What a map shows in its scene: its blocks, items and decals, with the surfaces that can be touched and the sounds. A
+// game scene has a CMapStage as its `Stage`. When a stage ends, it takes all that it shows out of the scene.
 class CMapStage {
 public:
     CMapStage(CGameScene& scene, CGameCtnChallenge& map); // `map` must already have its grid
@@ -27,15 +27,14 @@ public:
     void UpdateChallengeBlockMobils();
     void UpdateBases(); // finds the map's bases anew, and colours their blocks
 
-    // The map does not queue its items, as it does its blocks. So code that adds an item to the map, or removes one,
-    // has to call these functions.
+    // Code that adds an item to the map, or removes one, has to call these functions, because the map queues its
+    // blocks, but not its items.
     void AddAnchoredObjects(); // shows those items of the map that are ornaments and whose location is set
     void AddAnchoredObjectMobil(CGameCtnAnchoredObject& item);
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
     // returns null if the item cannot be seen
     const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const;
-    // Returns the spots at the map's items where characters can stop and play a clip. They are in the order of the
-    // items.
+    // Returns the spots at the map's items where characters can stop and play a clip, in the order of the items.
     CFastBuffer<SPlugAnimPhasedClipRef> GetCharacterSpots() const;
 
     void LoadChallengeDecals(); // replaces the decals by those that the map holds

@@ -199,8 +199,8 @@ TEST_F(MapStage, BlocksHaveAtMostTwoSounds)
 {
     const size_t count = Scene->Sounds.size();
     CPlugSolid& solid = *House->VariantBaseGround->GetMobil(0, 0)->GetSolid();
-    // A house has two sounds at most. Those of the solid come first (`emitters` is their number), and those of the
-    // block model get the places that are left.
+    // A house has two sounds at most. The sounds of the solid come first (`emitters` is their number), and the sounds
+    // of the block model get the places that are left.
     for (const size_t emitters : { 0, 1, 2 }) {
         solid.Sounds.Models = { CMwNodRef<CMwNod>(new CPlugSound) };
         solid.Sounds.ModelIndexs.assign(emitters, 0);

@@ -101,7 +101,7 @@ std::shared_ptr<const GmSurfMesh> BuildChallengeOffZone(CGameScene& scene, const
 
 namespace {
 
-// One level of the map. For each column with fog, it knows which neighbours have the same fog.
+// One level of the map. CFogLayer knows for each column with fog which neighbours have the same fog.
 class CFogLayer {
 public:
     enum EFace : u8 { West = 1, East = 2, Open = 4, South = 16, North = 32 };

@@ -11,8 +11,8 @@ struct SMapShadows {
 };
 void SetupMapShadows(CHmsViewport& viewport, const CGameCtnChallenge& map, const CHmsLightMap* lightMap,
                      SMapShadows::EMode mode);
-// Has the shadows of scenery drawn again. They are drawn only once, so this is to be called after scenery has come or
-// gone.
+// Has the renderer draw the shadows of scenery again. To be called after scenery has come or gone, because these
+// shadows are drawn only once.
 void RenewSceneryShadows(const CHmsViewport* viewport);
 void ConfigureMenuShadowGroups(CHmsViewport& viewport);
 // `quality`: 0, 1 or 2, which is the best

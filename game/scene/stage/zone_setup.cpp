@@ -98,7 +98,8 @@ static SHmsVPackerParams GetPackerParams(const CGameCtnChallenge& map, CHmsLight
     return params;
 }
 
-// Adds the objects whose names begin with "Warp" to the collision zone. They continue the landscape where the map ends.
+// Adds the objects whose names begin with "Warp" to the collision zone. These objects continue the landscape where the
+// map ends.
 static void AddSurroundings(const CScene3d& scene, const CGameCtnChallenge& map, CHmsCollZone& zone)
 {
     constexpr u32 kSceneryGroup = 4;
@@ -167,7 +168,7 @@ static void SetUpWater(CHmsZone& zone, const CGameCtnChallenge& map)
 
 static void SetUpDecals(CScene3d& scene, const CGameCtnChallenge& map)
 {
-    scene.DeleteManager(ClassIdOf<CSceneDecalsManager>); // else CreateManager returns one that a former map left
+    scene.DeleteManager(ClassIdOf<CSceneDecalsManager>); // else CreateManager would return the manager of a former map
     const SCellGeometry& cells = map.Grid->GetCellGeometry();
     auto& decals = static_cast<CSceneDecalsManager&>(*scene.CreateManager(ClassIdOf<CSceneDecalsManager>));
     decals.SetGrid(GetDecalGrid(map.Size, cells));

@@ -6,7 +6,7 @@
 
 class CHmsLightMap;
 
-// How a map's scenery is divided for renderers: into a few large cells. Together they reach beyond the map, about
+// How a map's scenery is divided for renderers: into a few large cells. Together, the cells reach beyond the map, about
 // equally far on both sides.
 struct SVertexPackerGrid {
     GmNat3 CellSize;           // in blocks

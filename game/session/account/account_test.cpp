@@ -325,7 +325,8 @@ TEST_F(ProfileChunks, StatsCountOnceAfterSeveralLostAnswers)
         online->Records = maps.Records;
         if (hasPlayedOn) {
             play(*Profile);
-            upload(); // this upload does not arrive; of the first one, only the answer was lost
+            // The first upload has arrived, and only its answer was lost. This second one does not arrive.
+            upload();
             play(*Profile);
             ASSERT_TRUE(Load(*Profile, Save(*Profile)));
             Profile->BindTitle("T");
@@ -369,7 +370,8 @@ TEST_F(ProfileChunks, AbortedDownloadsEnd)
     AbortAtEachWait([&] { return SynchronizeProfileChunks(Profile, "T", { info }); });
 }
 
-// A server that does not answer is waited for once, not for each part. The missing parts are downloaded next time.
+// The game waits only once for a server that does not answer, not again for each part of the profile. The missing parts
+// are downloaded next time.
 TEST_F(ProfileChunks, SilentServerIsWaitedForOnlyOnce)
 {
     CNetTcpUnconnectedServerSocket silent;

@@ -3,14 +3,15 @@
 #include "core/commands/routine.h"
 #include "game/online/master_server.h"
 
-// How players and servers go online. If `isSilent` is true, nothing is shown and the player is not asked. It is always
-// like this on a server, and where there are no dialogs.
+// How players and servers go online. If `isSilent` is true, nothing is shown and the player is not asked. Dedicated
+// servers, and programs without dialogs, are always silent.
 
 // CheckMasterServerWaitingQueue and WaitInMasterServerQueue wait in the master server's queue, if the player has to,
-// and return false if the player has given up. The first one also returns false if its request to the master server
-// fails.
+// and return false if the player has given up. CheckMasterServerWaitingQueue also returns false if its request to the
+// master server fails.
 CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistration);
 CMwRoutineOf<bool> WaitInMasterServerQueue(bool isSilent);
 
-// Logs in. The master server may resume the session `sessionId`. If it has no room, the player plays offline.
+// Logs in. The master server may resume the session `sessionId`. If the master server has no room, the player plays
+// offline.
 CMwRoutineOf<SGameMasterResult> MainLoop_InternetConnect(bool isSilent, CFastString sessionId);

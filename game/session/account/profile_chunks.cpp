@@ -21,7 +21,7 @@ using FProfile = CMwNodRef<CGamePlayerProfile>;
 using FChunk = CMwNodRef<CGamePlayerProfileChunk>;
 using FBytes = std::vector<u8>;
 
-// Cancels the download if the routine that waits for it ends before.
+// Cancels the download if the routine that waits for it ends first.
 struct SRunningDownload {
     ~SRunningDownload()
     {
@@ -130,7 +130,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
                                     std::vector<SProfileChunkInfo> online, std::function<bool()> isCancelled)
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    // Without this feature, changes stay marked until the server has it.
+    // Changes stay marked until the master server has the feature "OnlineProfileChunks".
     if (!server || !server->HasFeature("OnlineProfileChunks")) co_return;
     const auto isInUse = [&] { return profile->GameScores && IsSameGame(profile->GameScores->GameName, gameName); };
     const bool wasInUse = isInUse();

@@ -8,12 +8,13 @@
 
 class CGamePlayerProfile;
 
-// Updates the parts of a profile that belong to the title `gameName`, or to none if it is empty. `online` tells what
-// the master server has. An online part takes the place of the one here if it is newer, or if the one here is not
-// synchronized. Parts that were deleted online are removed here. Other parts that differ are marked, to be uploaded.
+// Updates the parts of a profile that belong to the title `gameName`, or to no title if `gameName` is empty. `online`
+// tells what the master server has. An online part replaces the local one if the online part is newer, or if the local
+// one is not synchronized. Parts that were deleted online are removed here. Other parts that differ are marked, to be
+// uploaded.
 CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFastString gameName,
                                     std::vector<SProfileChunkInfo> online, std::function<bool()> isCancelled = {});
 
-// Removes from the profile what belongs to titles that were replaced by a version in which players begin anew. What
-// belongs to a title that is only missing stays, here and online.
+// Removes the parts of the profile that belong to titles which were replaced by a version in which players begin anew.
+// The parts of a title that is only missing stay, here and online.
 void CleanTitleProfileChunks(CGamePlayerProfile& profile);

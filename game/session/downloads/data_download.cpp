@@ -115,8 +115,8 @@ bool CGameNetDataDownload::Store(CNetMasterServerDownload& transfer)
     return m_Incoming->Append(bytes);
 }
 
-// Returns the file to write to. The name of a file in the cache contains its checksum. Until the download is complete,
-// zeros stand in its place.
+// Returns the file to write to. The name of a file in the cache contains the file's checksum, but only zeros until the
+// download is complete.
 CSystemFid* CGameNetDataDownload::GetTarget() const
 {
     if (!PackDesc) return FidFile.Get();
@@ -195,7 +195,7 @@ void CGameNetDataDownload::Cancel()
 
 void CGameNetDataDownload::EndIfOverdue(s32 maxDurationMs)
 {
-    // The time is compared as a signed number, because it can be below 0: CMwTimer::AdvanceBy may set the engine's
+    // The duration is compared as a signed number, because it can be below 0: CMwTimer::AdvanceBy may set the engine's
     // clock back a little.
     if (m_Transfer && s32(m_Transfer->GetTransferTime()) >= maxDurationMs) End(kNoContent);
 }

@@ -43,7 +43,7 @@ class CGameNetDataDownload : public CMwNod {
     const CFastString& GetUrl() const;
     CSystemFid* GetFile() const; // if `PackDesc` is set, null until the file is here
     void GetProgress(u32* done, u32* total) const;
-    bool CanResume() const; // if not, a resumed download begins anew
+    bool CanResume() const; // false: a resumed download begins anew
     bool HasSeveralCallers() const;
 
     CMwNodRef<CSystemPackDesc> PackDesc;
@@ -51,7 +51,7 @@ class CGameNetDataDownload : public CMwNod {
     // The priority: smaller numbers come first. The number also tells which part of the game wants the file.
     u32 PriorityTag = 0;
     std::vector<FPauseOrEndObserver> Observers;
-    // This observer is told before all others. It is CGameDownloads, which lists all downloads.
+    // CGameDownloads, which lists all downloads. It is told before all `Observers`.
     FPauseOrEndObserver FirstObserver;
 
     enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // further errors, beside ENetMasterError
@@ -60,8 +60,8 @@ class CGameNetDataDownload : public CMwNod {
     bool IsPaused = false, IsFinished = false;
     bool IsSourceUnusable = false; // this address does not give the file, but another one may
 
-    // Held by code that waits for the download. When the last waiter is gone and there is no observer, the download is
-    // cancelled.
+    // Code that waits for the download holds a CWaiter. When the last one is gone and there is no observer, the
+    // download is cancelled.
     class CWaiter {
     public:
         explicit CWaiter(CGameNetDataDownload& download) : m_Download(&download) { ++download.m_WaiterCount; }

@@ -174,7 +174,7 @@ void ShowDownloadProgress(const CShownDialog& wait, u32 done, u32 total, const C
 
 namespace {
 
-// The progress of a download. If another message takes the dialog's place, the dialog comes back after that.
+// The dialog that shows the progress of a download. If another message takes its place, it comes back after that.
 class CDownloadDialog {
 public:
     CDownloadDialog(CGameDialogs& dialogs, bool isUpdate, const CFastStringInt& name)

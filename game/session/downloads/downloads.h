@@ -12,7 +12,7 @@ class CGameCtnApp;
 class CGameMasterServer;
 class CShownDialog;
 
-// How a download ended. If it is not ok, but there is no error, it was cancelled, paused or stuck.
+// How a download ended. If `IsOk` is false and `Error` is 0, the download was cancelled, paused or stuck.
 struct SGameDownloadResult {
     bool IsOk = false, IsCancelled = false;
     bool IsStuck = false; // no more data came, so the wait was given up
@@ -61,7 +61,7 @@ public:
                                                                u32 priorityTag, SWaitOptions manner);
     CMwRoutineOf<SGameDownloadResult> DownloadOrUpdateFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
                                                            CFastStringInt name, u32 priorityTag, SWaitOptions manner);
-    // Asks before it replaces a file outside of the cache, unless `isSilent`.
+    // Downloads a file. Asks the player before a file outside of the cache is replaced, unless `isSilent`.
     CMwRoutineOf<SGameDownloadResult> DownloadFile(CMwNodRef<CSystemFid> file, SGameWebFile source, CFastStringInt name,
                                                    u32 priorityTag, bool isSilent);
     // Downloads the files that the master server has for this player.

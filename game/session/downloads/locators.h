@@ -3,8 +3,8 @@
 #include "game/menus/dialogs.h"
 #include "game/session/downloads/downloads.h"
 
-// A locator is a small file with the web address of content. There may be a newer version at this address. Further
-// locators come in a list from the web.
+// A locator is a small file with the web address of content. A newer version of the content may lie at this address.
+// Further locators come in a list from the web.
 
 // Fetches the list of locators if there is a newer one. `wait` is the caller's wait message, if any: if the player
 // cancels it, the check ends.

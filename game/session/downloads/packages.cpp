@@ -128,8 +128,8 @@ private:
     const bool m_IsSilent;
 };
 
-// Takes a copy that somebody has already put into the folder, under a name that contains its checksum. Returns false if
-// there is none, or if its content is another.
+// Takes a copy of the file that somebody has already put into the folder, under a name that contains the checksum.
+// Returns false if there is no such copy, or if its content is another.
 bool CPackage::TakeLocalCopy()
 {
     const CFastStringInt extensions = PathSplit(m_File.Filename).Extensions;
@@ -187,7 +187,8 @@ CMwRoutineOf<SGameDownloadResult> CPackage::TryOnce(CMwNodRef<CGameNetDataDownlo
     co_return co_await std::move(routine);
 }
 
-// Tries one address after the other. Where possible, the next one goes on where the last one broke off.
+// Tries one address after the other. Where possible, the download goes on at the next address where it broke off at the
+// last one.
 CMwRoutineOf<SGameDownloadResult> CPackage::TryAddresses(FPackageAddresses addresses)
 {
     CMwNodRef<CGameNetDataDownload> download;

@@ -82,8 +82,8 @@ static bool ParseChecksum(std::string_view text, SSha256* checksum)
     return true;
 }
 
-// Returns whether a list may name this path: it has to stay within the folder that is meant for it, but outside of its
-// subfolder "Config".
+// Returns whether a list may name this path. The path must not lead out of the folder that is meant for the file, nor
+// into the subfolder "Config".
 static bool IsAcceptablePath(std::u16string_view path)
 {
     return LeadsDown(path) && HasOnlyLegalChars(path) && !EqualsNoCase(path.substr(0, path.find(u'\\')), u"Config");
@@ -293,7 +293,7 @@ static TiXmlElement& FindOrAddGroup(TiXmlElement& updater, const SUpdaterEntry& 
     return group;
 }
 
-// Returns an empty element for the file, in the place of the one that was published before, if any.
+// Returns an empty element for the file: the one that the group already has for it, or else a new one.
 static TiXmlElement& MakeFileElement(TiXmlElement& group, const SUpdaterEntry& entry)
 {
     TiXmlElement* element = group.FirstChildElement("file");

@@ -29,7 +29,8 @@ struct SUpdaterFileStatus {
     bool UpToDate = false;         // no download is needed
 };
 
-// The files that make up the game and its titles. A newer list comes from the master server when the player logs in.
+// The list of the files that make up the game and its titles. A newer list comes from the master server when the player
+// logs in.
 class CGameUpdaterList {
 public:
     // loads `received` or, if that is no list, the one that was kept last or came with the program
@@ -55,10 +56,11 @@ private:
     const TiXmlElement* FindGroup(std::string_view name) const;
 
     CXmlTree m_Document;
-    CFastString m_Received; // the text of the list; empty if that came from a file
+    CFastString m_Received; // the text of the list; empty if the list came from a file
 };
 
-// The checksum by which lists know a file. That of a pack leaves out the first bytes, which hold the checksum itself.
+// The checksum by which lists know a file. The checksum of a pack leaves out the pack's first bytes, which hold the
+// checksum itself.
 SSha256 ComputeUpdaterChecksum(std::u16string_view path);
 CFastString ChecksumToHex(const SSha256& checksum);
 
@@ -70,7 +72,8 @@ struct SUpdaterEntry {
     CFastStringInt Name;
     CFastString Group;
     CFastString Quality = {}; // "LD", "HD" or none
-    // If this makes a new group, players' programs ignore the sizes of its files when they look for outdated ones.
+    // If true, and if `Group` is new, players' programs ignore the sizes of the group's files when they look for
+    // outdated ones.
     bool NewGroupIgnoresSizes = false;
     std::optional<std::array<u64, 2>> PackageRegistrationKey = {}; // the upper half first
 };

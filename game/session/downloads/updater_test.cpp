@@ -261,7 +261,7 @@ TEST_F(Updater, AsksOnlyOnceAboutARefusedUpdate)
     }
     EXPECT_EQ(CountGets(), 0u);
 
-    // A player who has chosen a quality of the textures is asked again only if it is the larger download.
+    // A player who has chosen a quality of the textures is asked again only if that quality is the larger download.
     g_UpdateRefusalByPlayer = EUpdateRefusal::None;
     const auto ask = [&](u32 chosen) {
         Config->SkinTextureDefinitionMode = chosen;

@@ -23,12 +23,12 @@ class CGameNetFormCallVote : public CGameNetForm {
     CFastString Caller; // empty: a tool has called the vote
     u32 EndTime = 0;    // the game time at which the vote ends; 1: players see no time
     u8 AllowedVoters = 0;
-    bool IsYesOrPassed = false; // in a ballot: the player is for it; in a result: the vote has passed
+    bool IsYesOrPassed = false; // in a ballot: the player votes yes; in a result: the vote has passed
     u8 YesCount = 0, NoCount = 0;
 
     struct SMapInServerList {
         CFastStringInt Name;
-        // Texts, because an id would stay in memory for good.
+        // The ids are texts here, because a CMwId would stay in memory for good.
         CFastString Uid = "Unassigned", Collection = Uid, Author = Uid;
     };
     std::vector<SMapInServerList> MapList;

@@ -7,7 +7,7 @@
 class CGameNetPayload : public CClassicBufferMemory {
 public:
     // Writes or reads the payload with its length in front, which takes four bytes if `isLong` is set, otherwise two. A
-    // payload that is too long for this is not sent.
+    // payload whose length does not fit into these bytes is not sent.
     void ArchiveFields(SNetFormCursor& fields, bool isLong);
 
     // Appends the values, in the order in which they are read. All values of type CMwId have to be in one call.

@@ -8,7 +8,7 @@ class CGameNetFormPlayground : public CGameNetForm {
     MW_CLASS(CGameNetFormPlayground, CGameNetForm)
 
     enum EKind : u8 {
-        Interface = 1, // its content is in `Difference`
+        Interface = 1, // the state of the interface is sent in `Difference`
         Notice,
         PageAnswer,
         Page,

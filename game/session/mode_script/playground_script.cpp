@@ -213,8 +213,8 @@ static CMwNodRef<CGamePlayerProfile> FindLocalProfile(const CGameCtnApp* app, co
 }
 
 // Returns the persistent variables that modes have declared for `player`. Players at this machine have them in their
-// own profiles, whatever logins they use. Those of all other players lie in the profile of the player who hosts the
-// game, by their logins, because guests bring no files.
+// own profiles, whatever logins they use. The variables of all other players lie in the profile of the player who hosts
+// the game, by login, because guests bring no files.
 static CScriptTraitStorage* FindVariables(const CGameCtnApp* app, const CGamePlayerInfo& player)
 {
     constexpr const char* kFormerEnd = "_127.0.0.1"; // older programs added this to logins without an account

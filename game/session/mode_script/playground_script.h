@@ -50,8 +50,8 @@ class CGamePlaygroundScript : public CMwNod {
 
     enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author }; // scripts know the medals by these names
 
-    // Replaces the script; without a text there is none any more. Returns false if the new script has errors. The
-    // former one then stays, if the caller takes the `errors`.
+    // Replaces the script, or removes it if `script` has no text. Returns false if the new script has errors. The
+    // former script then stays, if the caller takes the `errors`.
     bool SetScript(CPlugFileTextScript* script, CFastString* errors);
     // If the file has errors, there is no script until the player has corrected them.
     bool SetScriptFromFile(CPlugFileTextScript* script) { return SetScript(script, nullptr); }

@@ -31,9 +31,10 @@ class CGamePlaygroundScriptXmlRpc : public CMwNod {
 
     explicit CGamePlaygroundScriptXmlRpc(CGameNetwork* session) : m_Session(session) {}
 
-    bool PushEvent(CFastStringInt param1, CFastStringInt param2); // for the script's next run; false if too many wait
+    // Keeps an event for the script's next run. Returns false if too many events wait already.
+    bool PushEvent(CFastStringInt param1, CFastStringInt param2);
     void EndRun() { PendingEvents.clear(); }
-    void ForgetVariables() { m_Variables.Local.Clear(); } // called for a new script, which declares its own
+    void ForgetVariables() { m_Variables.Local.Clear(); } // called for a new script, which declares its own variables
 
     // The caller releases the values that `GetSettings` returns. If one value does not fit, `SetSettings` reports a
     // fault and sets none.

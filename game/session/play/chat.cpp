@@ -125,8 +125,8 @@ void AnswerCommand(CGameNetwork& session, const SLine& line)
 }
 
 // Returns whether the server sends a line on to the players. If a tool routes the chat (`Chat.RoutingTool`), this tool
-// decides about the lines that players write. With `Chat.PassesHostLines`, those of the server's own player are sent
-// on all the same.
+// decides about the lines that players write. With `Chat.PassesHostLines`, the lines of the server's own player are
+// sent on all the same.
 bool IsPassedOn(const CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender, bool isForwarded)
 {
     if (!session.IsServer || line.IsLocal || IsCommand(line)) return false;

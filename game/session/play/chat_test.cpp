@@ -72,7 +72,7 @@ TEST(PlayersChat, ReachesOnlyTheIntendedPlayers)
         EXPECT_EQ(found, readers);
     }
 
-    // A line of a tool or a mode may be for one player. The host's screen does not show those for others.
+    // A line of a tool or a mode may be for one player. The host's screen does not show lines for other players.
     host.Do([&] {
         for (const auto* const player : { &ann, &bob, &host })
             SendChatMessage(*host, { .Text = u"Your role",
@@ -86,7 +86,8 @@ TEST(PlayersChat, ReachesOnlyTheIntendedPlayers)
         machine.Do([&] { ClearChatHistory(*machine); });
     }
 
-    // Commands, which begin with a slash, go to tools. The host sees them in the chat, unless it ignores their sender.
+    // Commands, which begin with a slash, go to tools. The host also sees a command in the chat, unless the host
+    // ignores the player who has sent it.
     ann.Do([&] { SendChatMessage(*ann, { .Text = u"/" + CFastStringInt(1000, u'a') }); });
     run(10);
     EXPECT_EQ(host->Chat.Texts.at(0).size(), 512u);

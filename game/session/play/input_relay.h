@@ -29,11 +29,11 @@ public:
     void ForgetPlayer(u8 id);
     void Receive(const CGameNetFormPlaygroundSync& form, u8 sender);
 
-    // A player whose record is due to be sent to a certain receiver. BuildSendList returns a list of these.
+    // A player whose record is due to be sent to a certain receiver. BuildSendList lists these players.
     struct SEntry {
         u8 Player;
         u32 Urgency;      // players with the largest urgency come first
-        u32 DistanceBand; // the distance to the player: one of the bands of `g_NetUpdateRates`
+        u32 DistanceBand; // the distance from the receiver's view to this player, as a band of `g_NetUpdateRates`
     };
     std::vector<SEntry> BuildSendList(const CGameNetPlayerInfo& receiver, u32 now);
 
@@ -61,7 +61,7 @@ private:
         // records to anybody, and how many bytes that time
         u32 LastSend = 0, LastBytes = 0;
         struct SRelayed {
-            // In ms. Time: when the last record was sent. The next one is due earlier by `Lateness`.
+            // In ms. Time: when the last record was sent. The next record is due earlier by `Lateness`.
             u32 Time = 0, Lateness = 0;
         };
         // by the ids of other players: when their records were last sent to this player

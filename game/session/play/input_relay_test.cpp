@@ -134,7 +134,7 @@ TEST(InputRelay, NearPlayersComeFirst)
     host->Server->Players.clear();
 }
 
-// While the host still loads the next map, quick guests are already there. They must not get inputs of the former map.
+// Quick guests may have loaded the next map before the host. They must not get inputs of the former map.
 TEST(InputRelay, ForgetsTheFormerMap)
 {
     CPlayingMachine host("host");
@@ -155,7 +155,7 @@ TEST(InputRelay, ForgetsTheFormerMap)
 }
 
 // The inputs of all players reach all machines, which replay them in the order of their times. A client can only send
-// those of its own player.
+// the inputs of its own player.
 TEST(InputRelay, BringsInputsToEverybody)
 {
     CPlayingMachine host("host"), ada("ada"), bob("bob");

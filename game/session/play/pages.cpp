@@ -139,7 +139,7 @@ void OnPageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
     const auto& answered = form.Answered;
     if (!player || answered.Revision == 0 || (!session.IsServer && session.PlayersUI->IsOnline())) return;
     // The player may have answered a layer of the interface instead of a page. Layers that all players see are looked
-    // up here; FindPageAnswer knows those of the player's own interface.
+    // up here; FindPageAnswer knows the layers of the player's own interface.
     const auto& layers = session.UIConfigMgr->GetUIAll().GetLayers();
     bool isPage =
         std::ranges::none_of(layers, [&](const auto& layer) { return layer->GetId().GetText() == answered.PageId; });
@@ -187,8 +187,8 @@ void CGameShownPages::ReadArrived()
 
 void CGameShownPages::Read(const SArrived& arrived)
 {
-    // Removes the pages without a name. Those that are replaced by new pages without a name stay on the screen until
-    // these are shown.
+    // Removes the pages without a name. If new pages without a name replace them, the old pages stay on the screen
+    // until the new ones are shown.
     std::deque<CMwNodRef<CGameDrovalinkPage>> unnamed;
     std::erase_if(m_Pages, [&](const auto& page) {
         if (page->Id.empty()) unnamed.push_back(page->Shown ? page->Shown : page->Former);
@@ -263,7 +263,7 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
         if (!entry->Name.empty() && entry->Name.size() <= kLongestName &&
             form.Answered.Entries.size() < SPlayerPageAnswer::kMaxEntries)
             form.Answered.Entries.push_back({ entry->Name, entry->Value });
-    // if a newer version of the page has come, it stays, because the player has not seen it yet
+    // a newer version of the page stays, because the player has not seen it yet
     if (page && page->HidesOnClick) {
         if (page->Shown.Get() == action.Page)
             m_Pages.erase(found);

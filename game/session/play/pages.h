@@ -16,8 +16,8 @@ class CXmlTree;
 class TiXmlElement;
 struct SDrovalinkAction;
 
-// Pages that a server lays over the game of its players, who may answer them. SendDrovalinkPages gives them a number,
-// so that an answer does not count for later pages.
+// Pages that a server lays over the game of its players, who may answer them. SendDrovalinkPages gives the pages a
+// number, so that an answer does not count for later pages.
 struct SGameSentPages {
     CFastString Xml;
     u32 TimeOut = 0; // ms; 0: none

@@ -9,8 +9,8 @@
 class CGameNetFormPlayground;
 class CGameNetwork;
 
-// What the players of this session see: pages, notices and what scripts show. On a server, it sends the players the
-// interfaces that scripts have made for them.
+// What the players of this session see: pages, notices and what scripts show. On a server, CGamePlayersUI sends the
+// players the interfaces that scripts have made for them.
 class CGamePlayersUI final : public SGameUISession {
 public:
     explicit CGamePlayersUI(CGameNetwork& session) : Variables(session), Pages(session), m_Session(session) {}

@@ -96,8 +96,8 @@ private:
     std::optional<u32> m_FirstArrival;
 };
 
-// Returns whether the server has begun the round. Guests see this by the server's own player, who watches until then,
-// like all others.
+// Returns whether the server has begun the round. Guests look at the server's own player, who watches until the round
+// begins, like all others.
 bool HasServerBegun(const CGameCtnNetwork& session, u32 round)
 {
     return std::ranges::any_of(session.PlayerInfos, [&](const auto& each) {

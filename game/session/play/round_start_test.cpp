@@ -36,7 +36,7 @@ TEST(RoundStart, CountsTheRounds)
     ServerOf(machine).PlaygroundRoundNum = 5;
     ServerOf(machine).PlaygroundRoundNumToPlay = 7;
     for (const u32 round : { 7, 8 }) {
-        // does not wait, because this is no networked game
+        // the start does not wait, because this is no networked game
         EXPECT_EQ(TimeToStart(machine), 0u);
         EXPECT_EQ(ServerOf(machine).PlaygroundRoundNum, round);
         EXPECT_EQ(ServerOf(machine).PlaygroundRoundNumToPlay, round);
@@ -70,7 +70,7 @@ TEST(RoundStart, WaitsOnlyForPlayersWhoHaveLoadedTheMap)
     }
 }
 
-// Both machines start the same round, soon after the later one has come.
+// Both machines start the same round, soon after the later machine has come.
 TEST(RoundStart, HostAndGuestStartTheSameRound)
 {
     CMachine host("host"), bob("bob");

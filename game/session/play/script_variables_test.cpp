@@ -253,7 +253,8 @@ TEST_F(ScriptVariables, PlayerWithTooManyVariablesIsDisconnected)
     EXPECT_EQ(Host.ListPlayers().size(), 1u);
 }
 
-// A kilobyte may unpack to a megabyte of variables. Only the player who sends many of them has to wait.
+// A message of a kilobyte may unpack to a megabyte of variables. Only the player who sends many such messages has to
+// wait.
 TEST_F(ScriptVariables, ManyDifferencesAreUnpackedOverSeveralFrames)
 {
     Join(Host);

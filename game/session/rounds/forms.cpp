@@ -57,7 +57,7 @@ void SendMapOverrides(CGameCtnNetwork& session, u8 player)
         archiveFields(archive, overrides);
         SendGameForm(session, form, player, true);
     };
-    // Players who join only need what is forced now. But a change goes to all players, even if no mods or music are
+    // Players who join need only what is forced now. But a change goes to all players, even if no mods or music are
     // forced any more.
     const bool isChange = player == CGameNetForm::kToAll;
     if (isChange || !overrides.Mods.empty()) send(CGameCtnNetForm::ForcedMods, ArchiveForcedMods);
@@ -94,7 +94,7 @@ void OnCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
 {
     form.Payload.SetPosition(0);
     CClassicArchive archive(form.Payload, CClassicArchive::Reads);
-    // The host ignores some of these messages, because it has sent them itself.
+    // The host ignores some kinds of messages, because it has sent them itself.
     const bool isFollower = !session.IsHosting;
     switch (form.Kind) {
     case CGameCtnNetForm::MapRequest:
@@ -143,8 +143,8 @@ void OnCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
     case CGameCtnNetForm::Vehicles:
         if (isFollower) session.MapNeeds->OnVehicles(archive);
         break;
-    case CGameCtnNetForm::RefereeAnswer: // ignored: this program sends no RefereeRequest, and shows no such notices
-    case CGameCtnNetForm::Notice:
+    case CGameCtnNetForm::RefereeAnswer: // ignored, because this program sends no RefereeRequest
+    case CGameCtnNetForm::Notice:        // ignored, because this program does not show these notices
         break;
     }
 }

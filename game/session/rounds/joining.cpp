@@ -61,8 +61,8 @@ static CMwRoutineOf<bool> FindHiddenServer(CMwNodRef<CGameNetServerInfo> server,
     }
 }
 
-// Gets the server's record, then measures the way there and back several times. A server that loads a map answers when
-// it has done so.
+// Gets the server's record, then measures the way there and back several times. A server that is loading a map only
+// answers afterwards.
 static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CGameNetServerInfo> server,
                                 std::function<bool()> isAbandoned, std::function<void()> onBusy, u32 longestLoad)
 {

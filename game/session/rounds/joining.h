@@ -15,7 +15,7 @@ struct SGameJoining {
     EGameRole Role = EGameRole::Player;
     CFastString Password = {};
     bool SkipsRoleQuestion = false; // the player is not asked to choose a role, only for a missing password
-    bool IsOfTool = false;          // a tool asks for this: there may be no player here who could cancel
+    bool IsOfTool = false;          // a tool has asked to join: there may be no player here who could cancel
     // Returns true if the player is called away, for example by a link. PrepareJoining calls this while it waits for
     // the server. May be null.
     std::function<bool()> IsWantedElsewhere = nullptr;

@@ -162,7 +162,7 @@ TEST_F(NetJoining, HiddenServersWantAPassword)
     EXPECT_EQ(hidden->Address.Port, 9u);
 }
 
-// Content that the master server has banned is known before the game. Without the list, the game starts all the same.
+// The master server's list of banned content is known before the game. Without this list, the game starts all the same.
 TEST_F(NetJoining, BannedContentIsKnownBeforeTheGame)
 {
     const CFastString list = "AAAA\n";

@@ -63,8 +63,8 @@ void CGameMapNeeds::Forget()
     ForgetUnusedFileNames(0);
 }
 
-// Hosts and guests may name any number of files. Once there are `maxNewNames` new names, removes those of files that
-// are not here, and that nobody needs any more.
+// Once there are `maxNewNames` new names, removes those of files that are not here, and that nobody needs any more.
+// Otherwise the names would pile up, because hosts and guests may name any number of files.
 void CGameMapNeeds::ForgetUnusedFileNames(u32 maxNewNames)
 {
     CSystemPackManager* const packs = m_Session.PackManager.Get();
@@ -428,7 +428,7 @@ CMwRoutineOf<bool> CGameMapNeeds::FetchItems()
     const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().MapUid != uid; };
     const auto isDone = [&] { return HaveItemsComeOrFailed() || isOver(); };
-    // The uid of the map may come before its files. Until these come, the list here is that of the last map.
+    // The uid of a map may come before the list of its files. The list here is then still that of the last map.
     const auto areFilesKnown = [&] { return m_FileListRound == m_Session.ServerInfo->ChallengeSequenceNumber; };
     if (!co_await WaitForServer(m_Session, [&] { return areFilesKnown() || isOver(); })) co_return false;
     if (!co_await WaitUntil(isDone, kQuietTime)) { // after this time, a message lets the player cancel
@@ -520,7 +520,7 @@ void CGameMapNeeds::UpdateDownloads()
     }
     for (const auto& [key, need] : m_Needs)
         if (need.Pack->IsReady())
-            need.Pack->MarkUsed(); // otherwise the cache may delete it to make room for new files
+            need.Pack->MarkUsed(); // otherwise the cache may delete the pack to make room for new files
         else
             transfer.RequestDownload(*need.Pack, need.Priority);
 }

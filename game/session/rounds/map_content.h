@@ -17,7 +17,8 @@ class CSystemPackDesc;
 struct SGameMapFile;
 
 // The files that maps need besides themselves, and the skins that the players' vehicles wear. The host of a game finds
-// them out and tells the others. Each machine fetches what it lacks: first for the current map, then for the next one.
+// out which files and skins these are, and tells the other machines. Each machine fetches what it lacks: first for the
+// current map, then for the next one.
 class CGameMapNeeds {
 public:
     explicit CGameMapNeeds(CGameCtnNetwork& session);
@@ -38,7 +39,7 @@ public:
     // the checksum.
     void OnDecorationChecksum(CClassicArchive& archive);
 
-    // For guests, before the map is played: fetches the map's own blocks and items. They stand in for the guest's own
+    // For guests, before the map is played: fetches the map's own blocks and items, which stand in for the guest's own
     // until the map ends. Returns false if the player cancels, or if the connection ends before the host's list of
     // files has come.
     CMwRoutineOf<bool> FetchItems();
@@ -47,8 +48,8 @@ public:
     {
         return m_FilesOfMapAsGuest ? &*m_FilesOfMapAsGuest : nullptr;
     }
-    // Reads the host's map. The files that it names are those that the host has listed, not others of the same names
-    // here.
+    // Reads the host's map. File names in the map mean the files that the host has listed, not others of the same names
+    // at this machine.
     SGameMapFile ReadMap(std::vector<u8> bytes) const;
 
     // Returns how urgent content is that other machines ask for: 0 if the current map needs it, 1 if the next one does,

@@ -15,14 +15,14 @@ struct SGameMapFile {
     CMwNodRef<CGameCtnChallenge> Map = {};
     CFastStringInt Error = {};
 };
-std::vector<u8> ReadContent(const CSystemFid& file); // empty when it cannot be read
+std::vector<u8> ReadContent(const CSystemFid& file); // returns no bytes if the file cannot be read
 SGameMapFile ReadMapFile(CSystemFid* file, u32 maxSize);
 SGameMapFile ReadMapFile(std::vector<u8> bytes);
 
 // Returns a number by which players and their server see that they have the same file.
 u32 ComputeMapCheck(std::span<const u8> file, std::string_view uid);
 
-// The file of the map that is played. Players who lack it, or who have another one, get that of the server.
+// The file of the map that is played. Players who do not have exactly this file get it from the server.
 class CGameMapExchange {
 public:
     explicit CGameMapExchange(CGameCtnNetwork& session) : m_Session(session) {}

@@ -75,7 +75,7 @@ CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
 
 void CGameMapList::NotifyListener()
 {
-    constexpr u32 kQuiet = 50; // in ms: the listener hears of changes only after none has come for so long
+    constexpr u32 kQuiet = 50; // in ms: how long after the last change the listener is told
     const u32 now = GetMapListNow(), latest = std::max(NextChosenTime, m_ListTime);
     if (latest <= m_ToldTime || now - latest <= kQuiet) return;
     const bool areMapsChanged = m_ListTime > m_ToldTime;

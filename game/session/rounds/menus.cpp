@@ -193,7 +193,7 @@ CMwRoutineOf<SMenusResult> ChooseInLan(FSession session)
     co_return SMenusResult();
 }
 
-// Takes over a request for a server. Such requests are made to the application.
+// Takes over a request for a server from the application.
 void TakeRequestOfApplication(CGameCtnNetwork& session)
 {
     if (session.Command || !session.App || session.App->ServerRequest.Kind == SGameServerRequest::None) return;
@@ -207,7 +207,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     const FSession held = Hold(this);
     TakeRequestOfApplication(*this);
     ResetForMenus();
-    // Whether the page of the Internet servers starts in its initial zone. It does so only the first time: a player who
+    // Whether the page of the Internet servers starts in its initial zone, as it does the first time. A player who
     // comes back without having joined a server finds the zone that was last shown.
     bool startsAtInitialZones = true;
     while (Command || !CurrentGame().IsDedicatedServer) {

@@ -4,7 +4,7 @@
 
 #include <array>
 
-// Which packs of content a map or a server needs: a bit for each. Sets of them have names for users.
+// Which packs of content a map or a server needs: a bit for each. Some sets of packs have names for users.
 using SPackMask = std::array<u32, 4>;
 
 // Returns the name of the first set that contains all packs of the mask, or of the last set if none does.

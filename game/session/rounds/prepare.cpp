@@ -269,7 +269,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
     if (!App) CurrentGame().Map = MapFile->Map.Get();
     co_await StartRoundPlayground();
     if (!ErrorText.empty()) co_return ENext::Leave;
-    const bool isWriting = !Chat.Draft.empty(); // while the player writes a chat line, the keys belong to that
+    const bool isWriting = !Chat.Draft.empty(); // while the player writes a chat line, the keys belong to the chat
     if (App && !CurrentGame().IsDedicatedServer && !isWriting)
         co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
     co_return ENext::GoOn;

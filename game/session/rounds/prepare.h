@@ -5,7 +5,7 @@
 class CGameCtnNetwork;
 
 // Before each round, HostNextMap takes the next map of the host's list and tells the players which it is.
-// FetchMapOfServer finds the same file on the players' machines, or gets it from the host. Both return false if the
-// game cannot go on; the session's error text may say why.
+// FetchMapOfServer finds the file of this map on the players' machines, or gets it from the host. Both functions return
+// false if the game cannot go on; the session's error text may say why.
 CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session);
 CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session);

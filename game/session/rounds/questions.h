@@ -6,8 +6,8 @@
 
 class CGameCtnNetwork;
 
-// What the local player has asked the server, and its answers. There is room for one question of each kind, which waits
-// for up to ten seconds.
+// What the local player has asked the server, and the server's answers. There is room for one question of each kind,
+// which waits for up to ten seconds.
 struct SGameServerAnswers {
     std::optional<std::vector<CGameNetFormCallVote::SMapInServerList>> Maps;
     std::optional<CScriptSettings> Settings;

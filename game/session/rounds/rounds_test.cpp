@@ -186,7 +186,7 @@ TEST_F(NetRounds, MapsAreReplacedWhileTheServerRuns)
     EXPECT_EQ(Host.Machine->Played, (std::vector<std::string>{ "First", "Newer" })) << Log.Text;
 }
 
-// The guest's map of the same id may differ by a letter, or be damaged.
+// The guest has files with the ids of the host's maps: one map differs by a letter, and the other file is damaged.
 TEST_F(NetRounds, GuestPlaysTheServersMapNotItsOwnFile)
 {
     const char *const first = "FirstMapOfThisServer0000001", *const second = "SecondMapOfThisServer000002";
@@ -234,8 +234,8 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
     }
 }
 
-// Modes keep points for all players in the host's profile. It is saved at the end of each round, because programs may
-// end at any moment.
+// Modes keep points for all players in the host's profile. The profile is saved at the end of each round, because
+// programs may end at any moment.
 TEST_F(NetRounds, ProfileIsSavedAfterEachRound)
 {
     struct CSavingGame : CGameCtnApp {
@@ -494,8 +494,8 @@ TEST(NetContent, HostIgnoresDecorationChecksumsFromGuests)
     EXPECT_FALSE(host.Packs->FindPackDescByChecksum(checksum)) << "the guest would fetch it";
 }
 
-// Whichever way the file with a player's tags comes, they are shown from then on. If the host has the key of their
-// signature, the signature must be right.
+// A player's tags are shown once the file with the tags has come, in whichever way. If the host has the key of the
+// tags' signature, the signature must be right.
 TEST(NetContent, PlayerTagsAppearWhenTheirFileArrives)
 {
     const std::string tags = "<tags><login>ada</login><tag><name>first</name><type>7</type><deliverer>Bob</deliverer>"
@@ -527,7 +527,7 @@ TEST(NetContent, PlayerTagsAppearWhenTheirFileArrives)
     }
 }
 
-// Skins that do not fit into one message are left out. A list of files that does not fit is sent in several.
+// Skins that do not fit into one message are left out. A list of files that does not fit is sent in several messages.
 TEST(NetContent, LongFileListsAreSplitIntoSeveralMessages)
 {
     constexpr u32 kSigns = 2000;

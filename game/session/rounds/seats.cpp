@@ -136,8 +136,8 @@ static u32 GetTeam(const CGameNetPlayerInfo& player)
     return static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
 }
 
-// Lists the players who do not want to watch. It cannot ask who plays, because while a map is loaded, and in its first
-// moments, nobody has reported that yet.
+// Lists the players who do not want to watch. PlayingPlayers cannot replace this list: while a map is loaded, and in
+// its first moments, no player has reported to be playing.
 static std::vector<CMwNodRef<CGameNetPlayerInfo>> ListTeamPlayers(const CGameCtnNetwork& session)
 {
     std::vector players(session.PlayerInfos.begin(), session.PlayerInfos.end());
@@ -155,7 +155,8 @@ void AssignTeam(CGameCtnNetwork& session, u8 player)
     };
     const u32 team = former != session.FormerTeams.end() ? former->second : count(2) < count(1) ? 2 : 1;
     SetTeam(session, player, team);
-    // Set before the player's machine reports the team, because the choice for the next newcomer depends on it.
+    // Sets PlaygroundTeamRequested before the player's machine reports the team, because the choice for the next
+    // newcomer depends on this value.
     if (info) info->PlaygroundTeamRequested = team;
 }
 

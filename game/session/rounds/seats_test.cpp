@@ -173,7 +173,7 @@ TEST_F(NetSeats, TeamAndMapMessagesKeepTheirBytes)
     EXPECT_EQ(ada->MapFile->Answer, CGameMapExchange::EAnswer::Refused);
 }
 
-// Players may only ask. Messages that only the server may send change nothing.
+// Players may only ask the server for something. If they send messages that only the server may send, nothing changes.
 TEST_F(NetSeats, HostIgnoresServerMessagesFromPlayers)
 {
     const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);

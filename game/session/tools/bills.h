@@ -26,19 +26,19 @@ struct SGameNetBill {
     CMwNodRef<CRequest> Request = {}; // the request that the master server has not answered yet, or null
 };
 
-// The bills of a server, and on every machine those that the local player is asked to pay, one after the other.
+// The bills of a server, and on every machine the bills that the local player is asked to pay, one after the other.
 class CGameBills {
 public:
     explicit CGameBills(CGameNetwork& session) : m_Session(session) {}
 
-    // Returns why the bill could not be created. Empty if the master server is being asked to.
+    // Returns why the bill could not be created, or an empty text if the master server is being asked to create it.
     CFastString Create(SGameNetBill bill, u32* id);
     const SGameNetBill* Find(u32 id) const { return 0 < id && id <= m_Bills.size() ? &m_Bills[id - 1] : nullptr; }
     void Update(); // called each frame
 
     void OnPayerLeft(const CGameNetPlayerInfo& player);
     void OnServerLost();
-    void Clear(); // call it before the master server is shut down, because it cancels requests to it
+    void Clear(); // cancels requests to the master server, so call this before that server is shut down
 
     // The server sends bills to the payers' machines, which send back answers.
     void OnBill(CClassicArchive& archive);

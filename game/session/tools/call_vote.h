@@ -29,8 +29,9 @@ struct SGameCallVote {
 struct SGameVoteRules {
     struct SRatio {
         CFastString Method;
-        // More than this part of the voters has to agree, or all of them if it is 1. When the time is up, only those
-        // who have voted count. Below 0, there is no vote on this method, unless a tool names another ratio for it.
+        // A vote passes if more than this part of the voters agrees, or with a ratio of 1, if all of them agree. When
+        // the time is up, only those who have voted count. With a ratio below 0, there is no vote on this method,
+        // unless a tool names another ratio for the vote.
         float Ratio;
     };
     std::vector<SRatio> Ratios;

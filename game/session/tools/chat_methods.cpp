@@ -27,8 +27,8 @@ template <u8 Style, class Who> CFastString SendTo(CGameNetwork& session, const C
     return error;
 }
 
-// A text in one language. `Choose` returns the first one whose language begins the player's, as "en" does "en-GB"; else
-// the last one.
+// A text in one language. `Choose` returns the first text whose `Language` is the beginning of the player's language,
+// as "en" is of "en-GB". If there is no such text, it returns the last one.
 struct STranslation {
     CFastString Language;
     CFastStringInt Text;

@@ -89,7 +89,8 @@ TEST_F(GameToolChat, SendsTextsInThePlayersLanguage)
     EXPECT_EQ(Read(ada), "");
 }
 
-// The tool that routes the chat decides which guests get a player's line. It can exempt the lines of the host.
+// The tool that routes the chat decides which guests get a player's line. The tool can let the host's lines pass
+// without a decision.
 TEST_F(GameToolChat, IsRoutedByOneTool)
 {
     struct : CGameRemoteControlListener {

@@ -83,8 +83,8 @@ static CFastString Echo(CGameNetwork& session, const CFastString& first, const C
     return {};
 }
 
-// Returns the switch of the player with this login, or the switch for all players if `login` is empty. Returns null if
-// nobody has the login.
+// Returns the switch that decides whether the player with this login is told of friends who come online, or the switch
+// for all players if `login` is empty. Returns null if nobody has the login.
 static bool* FindBuddySwitch(CGameNetwork& session, const CFastString& login)
 {
     if (login.empty()) return &session.Members->TellsOfBuddies;

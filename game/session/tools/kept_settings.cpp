@@ -204,8 +204,8 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     // Sets the ladder mode here, because ApplyNextLadderMode does nothing without a master server that has a ladder.
     server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(all.LadderMode.Next);
-    // With 0 places, only players on the guest list can play. Apply would refuse this while that list is empty, but it
-    // may be loaded later.
+    // With 0 places, only players on the guest list can play. Apply would refuse 0 places while the guest list is
+    // empty, but the list may be loaded later.
     const bool isForGuests = method == "SetMaxPlayers" && all.MaxPlayers.Next == 0;
     if (isForGuests) server.NextMaxPlayerCount = 0;
     return isForGuests ? CFastString() : option->Apply(session, all);

@@ -16,16 +16,17 @@ struct SKeptSettings {
     using FValues = std::map<CFastString, std::vector<u8>>;
 
     FValues OfOwner; // what the owner's tools have set last
-    // Former values, which RestoreSettings restores: of settings that players have changed by a vote, of the tools'
-    // passwords if others were typed in the menus for one server, and of all settings while the menus ask for new ones.
+    // Former values, which RestoreSettings restores: of settings that players have changed by a vote, of passwords that
+    // tools have set, if others were typed in the menus for one server, and of all settings while the menus ask for new
+    // ones.
     FValues FormerValues;
-    FValues Unsaved; // not in the file yet, because it could not be written
-    // the player has confirmed in the menus how many can join, and the profile keeps these numbers
+    FValues Unsaved; // values that could not be written into the file yet
+    // the player has confirmed in the menus how many people can join, and the profile keeps these numbers
     bool AreMaxCountsConfirmed = false;
 };
 
-// Notices which settings change while it lives. Those of the owner are kept in the file, those of voters only until the
-// server stops.
+// Notices which settings change while this object lives. The owner's changes are kept in the file, changes by voters
+// only until the server stops.
 class CServerSettingsKeeper {
 public:
     enum EOwnersOrVoters { Owners, Voters };
@@ -33,8 +34,8 @@ public:
     CServerSettingsKeeper(const CServerSettingsKeeper&) = delete;
     ~CServerSettingsKeeper();
 
-    // The method that a tool has called, unless it has refused. Its setting counts as set even if the value is the same
-    // as before.
+    // The method that a tool has called; null if the method has refused. The method's setting counts as set even if the
+    // value is the same as before.
     const char* CalledMethod = nullptr;
 
 private:

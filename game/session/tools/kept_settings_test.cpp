@@ -71,8 +71,8 @@ TEST_F(KeptSettings, RestoreValuesSetByToolsAfterARestart)
     EXPECT_TRUE(Has(Call("IsP2PDownload"), kAnswersTrue));
 }
 
-// After the file of the settings was damaged, nobody knows whether there was a password: the server is closed until
-// there is a new one.
+// If the settings file is damaged, nobody knows whether the server had a password. The server then gets a random one,
+// which closes it until the owner sets a new password.
 TEST_F(KeptSettings, DamagedFileGivesTheServerARandomPassword)
 {
     Restart();
@@ -136,8 +136,8 @@ TEST_F(KeptSettings, IncludeAllServerOptions)
     ASSERT_EQ(set.size(), before.size());
     for (size_t i = 1; i < set.size(); ++i) {
         const bool isOfGame = Has(set[i], ">CurrentMax") || Has(set[i], ">CurrentVehicle") ||
-                              // options of the ladder do not change without a master server, and the others here only
-                              // with the next map
+                              // ladder options do not change without a master server, and the other options here change
+                              // only with the next map
                               Has(set[i], ">CurrentUse") || Has(set[i], "Ladder");
         EXPECT_EQ(set[i] == before[i], isOfGame) << set[i] << kHowToAdd;
     }
@@ -294,7 +294,8 @@ TEST_F(KeptSettings, OnlyDedicatedServersRestoreConnectionSettings)
     Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
     Call("SetConnectionRates", { Int(1000), Int(2000) }, kRpcSuperAdmin);
     const u32 rate = (*Host)->Settings.UploadRate;
-    // Only a dedicated server takes these settings from the file, because players have their own for the connection.
+    // Only a dedicated server takes the settings of the connection from the file. Elsewhere, the player's own settings
+    // count.
     for (const bool isDedicated : { false, true }) {
         Restart(isDedicated);
         EXPECT_EQ((*Host)->Settings.AllowsUpload, !isDedicated);

@@ -15,7 +15,8 @@ public:
     using FScores = std::vector<CMwNodRef<CGamePlaygroundScore>>;
     explicit CGameLadderMatch(CGameCtnNetwork& session) : m_Session(session) {}
 
-    // Opens a match at once, in place of the former one. The returned routine reports it to the master server.
+    // Opens a match at once, in place of the former one. The returned routine reports the new match to the master
+    // server.
     CMwRoutine Open();
     void Add(CGamePlaygroundScore& score);
     // Takes out a player who was kicked or banned. The player's score cannot be added to this match again.
@@ -34,7 +35,8 @@ private:
 // Ranks players by LadderRankSortValue: the lowest wins, and equal ones share a rank. Players without a value come
 // last, with the rank 0.
 std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::FScores scores);
-void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form); // the server has sent the results
+// called when the server has sent the results
+void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form);
 // Computes the lowest, mean and highest ladder points of the players who do not watch, for the list of servers. Players
 // whose rank is unknown count with 0 points, and those with the rank 0 do not count.
 void ComputeLadderLevels(CGameCtnNetwork& session);

@@ -10,10 +10,10 @@
 
 class CGameNetwork;
 
-// Each method that a session has for tools is a plain function whose first parameter is the session. The others are the
-// parameters of the call; the last ones may be std::optional. The function returns why it has refused, or an empty text
-// when its work is done. A function that returns anything else, or needs to know its caller, takes an SToolCall behind
-// the session and builds the answer itself.
+// Each method that a session has for tools is a plain function. Its first parameter is the session, and the other
+// parameters are those of the call. The last parameters may be std::optional. The function returns why it has refused,
+// or an empty text when its work is done. A function that returns anything else, or needs to know its caller, takes an
+// SToolCall behind the session and builds the answer itself.
 //
 // Methods for one subject share a table, and methods.cpp lists the tables.
 
@@ -138,8 +138,8 @@ template <class T> bool IsToolParameterExpected(SToolParameter<std::optional<T>>
     return parameter.IsThere = isThere;
 }
 
-// Reads the parameters of a call. Returns false and sets `fault` if the call has others. A function without parameters
-// ignores whatever the call has.
+// Reads the parameters of a call. Returns false and sets `fault` if the call has other parameters than the function
+// expects. A function without parameters ignores all parameters of the call.
 template <class... T> bool ReadToolParameters(xmlrpc_env* fault, xmlrpc_value* values, std::tuple<T...>& parameters)
 {
     if constexpr (sizeof...(T) != 0) {
@@ -169,8 +169,8 @@ template <class... T, class F> xmlrpc_value* RunToolMethod(const SToolCall& call
     return std::apply([&](auto&... each) { return method(each.Get()...); }, parameters);
 }
 
-// A member of a struct. ReadToolMembers reads all of `members`, or none and sets `fault` if one is missing or wrong. It
-// ignores other members of the struct.
+// A member of a struct. ReadToolMembers reads all of `members`. If one of them is missing or wrong, the function reads
+// none and sets `fault`. Other members of the struct are ignored.
 template <class T> struct SToolMember {
     const char* Name;
     T* Value;
@@ -187,14 +187,14 @@ template <class... T> bool ReadToolMembers(xmlrpc_env* fault, xmlrpc_value* valu
         std::apply([&](auto... pointer) { xmlrpc_decompose_value(fault, values, format.c_str(), pointer...); },
                    pointers);
         if (!fault->fault_occurred) return ((*members.Value = each.Get()), ..., true);
-        // Forgets these pointers, because the library has already released the values behind them.
+        // Forgets the pointers that were read, because the library has already released the values behind them.
         (std::apply([](auto*... pointer) { ((*pointer = {}), ...); }, each.GetReadTargets()), ...);
         return false;
     };
     return std::apply(decompose, read);
 }
 
-// Calls `read` for each element of a list, until one causes a fault. Returns false if one has.
+// Calls `read` for each element of a list, until a fault occurs. Returns false if a fault has occurred.
 template <class F> bool ForEachToolElement(const SToolCall& call, xmlrpc_value* list, const F& read)
 {
     const int count = xmlrpc_array_size(call, list);

@@ -14,7 +14,8 @@ public:
     void CloseLadderMatch() override { StartLadderRequest(Ladder.SendResults()); }
     void CancelLadderMatch() override;
     void BalanceTeams() override;
-    void EditModeScript() override; // lets the player edit the script of the mode, else of the map, during the game
+    // lets the player edit the script of the mode during the game, or that of the map if no mode script runs here
+    void EditModeScript() override;
 
     CGameLadderMatch Ladder;
 

@@ -9,9 +9,10 @@ class CScript;
 
 // Settings of the script that rules a game, which players and tools may change while it runs.
 CScriptSettings CollectModeScriptSettings(const CGameCtnNetwork& session); // returns the present settings
-// leaves all other settings as they are
+// changes the given settings, and leaves all others as they are
 void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& settingsToChange);
-// Asks the players of the server to vote on other settings. Returns why there is no vote; empty: it is open.
+// Asks the players of the server to vote on new settings. Returns why there is no vote, or an empty text if the vote is
+// open.
 CMwRoutineOf<CFastString> CallVoteApplyScriptSettings(CMwNodRef<CGameCtnNetwork> session, CScriptSettings settings);
 
 // What a mode's script says about itself.
@@ -21,8 +22,8 @@ struct SModeScriptInfo {
     CScriptSettings Settings;
 };
 SModeScriptInfo DescribeModeScript(const CScript* script); // returns an empty description if `script` is null
-// LoadModeScriptInfo compiles the mode `name` without running it. It lists each type of maps twice: as the mode names
-// it, and with the folder of the title, as maps may name it. Without a name it does nothing.
+// LoadModeScriptInfo compiles the mode `name` without running it. `Info` lists each type of maps twice: as the mode
+// names the type, and with the folder of the title, as maps may name it. If `name` is empty, the function does nothing.
 struct SModeScriptAnswer {
     SModeScriptInfo Info = {};
     CFastString Error = {};

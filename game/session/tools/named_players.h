@@ -13,8 +13,8 @@ CGameNetPlayerInfo* FindNamedPlayer(const CGameNetwork& session, const CFastStri
 // relay, or the host whose game this server relays.
 bool IsManagedByServer(const CGameNetwork& session, const CGameNetPlayerInfo& player);
 
-// Finds several players by logins that are parted by commas, semicolons or blanks. If some of the logins are refused,
-// `error` tells why the last of these was, and the players of the others are found nevertheless.
+// Finds several players by logins that are parted by commas, semicolons or blanks. Logins that are refused are left
+// out, and `error` tells why the last of them was refused.
 std::vector<CGameNetPlayerInfo*> FindNamedPlayers(const CGameNetwork& session, const CFastString& logins,
                                                   bool mustBeManaged, CFastString* error);
 

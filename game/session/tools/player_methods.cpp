@@ -90,8 +90,8 @@ struct SLoginList {
     CGameLoginList& (*Get)(SGameServerLists& lists);
     const char *NotServer, *IsListed, *IsNotListed;
     bool MustBeHere = false;
-    // The member of SGameServerLists that holds the list; null if the list has no file. Each change is saved at once,
-    // in case the program ends suddenly, unless the list belongs to another file than its default one.
+    // The member of SGameServerLists that holds the list; null if the list has no file. Each change of the list is
+    // saved at once, in case the program ends suddenly, unless the list belongs to another file than its default one.
     CGameLoginFile SGameServerLists::*File = nullptr;
 };
 constexpr SLoginList kBlack{ [](SGameServerLists& lists) -> CGameLoginList& { return lists.Black; },
@@ -125,8 +125,8 @@ template <const SLoginList& List> CFastString AddLogin(CGameNetwork& session, co
     return List.Get(*session.Lists).Add(login) ? Keep<List>(session) : List.IsListed;
 }
 
-// Puts a login on the guest list. If nobody with this login is here, the server also forgets the address from which it
-// was used before, because that may have been another player.
+// Puts a login on the guest list. If no player with this login is here, the server also forgets the address from which
+// the login was used before, because another player may have used it.
 CFastString AddGuest(CGameNetwork& session, const CFastString& login)
 {
     if (session.Server) session.Server->KnownLogins.ForgetAddress(login);

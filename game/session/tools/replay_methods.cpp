@@ -23,7 +23,7 @@ namespace {
 constexpr const char *kNothingToSave = "No replay to save", *kNotSupported = "Not Supported.";
 
 // Returns whether each round is saved as a replay, which the configuration can forbid. Players on a server go by the
-// setting in their profile. A server does so if either its own setting or that of the profile says so.
+// setting in their profile. A server saves the rounds if either its own setting or that of the profile says so.
 bool ShouldAutoSaveReplays(const CGameCtnNetwork& session)
 {
     const CSystemConfig* const config = session.App ? session.App->Config.Get() : nullptr;
@@ -73,7 +73,7 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
     return {};
 }
 
-// Neither replays of the best races nor those that validate a time are supported.
+// Replays of the best races and replays that validate a time are not supported.
 CFastString SaveBestGhostsReplay(CGameCtnNetwork&, const CFastString& login, const CFastString& /*name*/)
 {
     return login.empty() ? kNothingToSave : kNotSupported;

@@ -24,7 +24,7 @@
 
 namespace {
 
-// A server with files, and with an application, without which tools cannot force mods and music upon the players.
+// A server with files and an application. Without an application, tools cannot force mods and music upon the players.
 class ServerTools : public CGameToolsTest {
 protected:
     ServerTools()
@@ -66,7 +66,7 @@ TEST_F(ServerTools, KeepSettingsWithinTheirLimits)
     const struct {
         const char* Method;
         CFastString Value;
-        const char* Refusal; // the error that the server answers; null: it accepts the value
+        const char* Refusal; // the error that the server answers; null if the server accepts the value
     } cases[] = {
         { "SetMaxPlayers", Int(0), "There must be at least one player." },
         { "SetMaxPlayers", Int(300), nullptr },
@@ -470,8 +470,8 @@ TEST_F(LadderServer, ComputesMinimumAverageAndMaximumLevel)
     EXPECT_EQ(getLevels(), (std::array{ 0.f, 500.f, 1000.f }));
 }
 
-// Tools do not get all letters that the host can type in the menus, such as emoji. These letters stay when a tool sends
-// the text back without them.
+// In the menus, the host can type letters that tools do not get, such as emoji. The server keeps these letters when a
+// tool sends the text back without them.
 TEST_F(ServerTools, KeepEmojiWhenToolsSendOptionsBack)
 {
     const CFastStringInt name = u"A \U0001F600 Club";

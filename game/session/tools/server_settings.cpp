@@ -13,7 +13,7 @@
 using FInfo = CGameCtnNetServerInfo;
 static constexpr const char* kRelays = "AllowSpectatorRelays is activated.";
 
-// Tells the master server, so that players who look for servers see the change.
+// Tells the master server about a change, so that players who look for servers see it.
 static CFastString Publish(CGameCtnNetwork& session)
 {
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate();

@@ -6,10 +6,9 @@
 class CClassicArchive;
 class CGameCtnNetwork;
 
-// Settings that the host of a game makes. Each function returns why it has refused, and then nothing has changed. It
-// returns an empty text if the setting is made. ApplyNextLadderMode also does so if the master server has no ladder,
-// but changes nothing then.
-// "Next" settings count from the next map on.
+// Settings that the host of a game makes. Each function returns why it has refused, or an empty text if the setting is
+// made. A function that refuses changes nothing. ApplyNextLadderMode also returns an empty text if the master server
+// has no ladder, but changes nothing then. "Next" settings count from the next map on.
 CFastString ApplyServerName(CGameCtnNetwork& session, const CFastStringInt& name);
 CFastString ApplyServerComment(CGameCtnNetwork& session, const CFastStringInt& comment);
 // Tells the master server whether to show this server in its public list. 0: shown; 1: hidden; 2: hidden from "Ostrel".
@@ -64,6 +63,7 @@ struct SServerOption {
 std::span<const SServerOption> ListServerOptions();
 std::vector<u8> WriteServerOption(const SServerOption& option, SServerOptions options);
 
-// Applies the options that differ from the present ones, one after the other, until one is refused. Returns why: those
-// before it have changed. Without `asSuperAdmin`, some options are refused.
+// Applies the options that differ from the present ones, one after the other, until one is refused. Returns the reason
+// for the refusal; the options before the refused one have changed then. Without `asSuperAdmin`, some options are
+// refused.
 CFastString ApplyServerOptions(CGameCtnNetwork& session, const SServerOptions& options, bool asSuperAdmin);

@@ -56,7 +56,7 @@ SStoredSettings ReadLines()
         else
             isWhole &= line.empty();
     }
-    if (!isWhole) // the password lines may be lost: then they count as damaged
+    if (!isWhole) // missing passwords may have been lost, so they count as damaged
         for (const char* const method : kJoinPasswordSettings) stored.Lines.try_emplace(method);
     return stored;
 }

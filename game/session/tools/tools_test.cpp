@@ -119,7 +119,7 @@ TEST_F(GameTools, SomeMethodsWorkOnlyOnServers)
         EXPECT_TRUE(Has(askBob(method), kAnswersTrue)) << method;
 }
 
-// A player who makes too many remote calls, or one that is too long, is sent away. The others stay.
+// A player who makes too many remote calls, or one that is too long, is sent away. The other players stay.
 TEST_F(GameTools, PlayerWithTooManyRemoteCallsIsDisconnected)
 {
     Join("bob");

@@ -15,15 +15,15 @@ class CGameMessagePipe {
 public:
     static constexpr u32 kMaxSize = 4096;
 
-    virtual bool Put(std::span<const u8> message) = 0; // false: the pipe is full, or nobody listens
-    virtual bool Take(std::vector<u8>* message) = 0;   // gets the next message of the program; false: there is none
+    virtual bool Put(std::span<const u8> message) = 0; // returns false if the pipe is full, or nobody listens
+    virtual bool Take(std::vector<u8>* message) = 0;   // gets the program's next message; false if there is none
 
 protected:
     ~CGameMessagePipe() = default;
 };
 
-// Carries messages of programs beside the game, and of tools, between the machines of a game. A budget limits their
-// number: so many at once, then some more after a while.
+// Carries messages of programs beside the game, and of tools, between the machines of a game. A budget limits how many
+// messages can be sent at once, and how many more after a while.
 class CGameTunnel {
 public:
     explicit CGameTunnel(CGameNetwork& session);

@@ -11,7 +11,7 @@
 std::optional<CFastStringInt> DescribeCallVote(const CGameNetwork& session, const CFastString& method,
                                                const CFastString& parameter);
 bool TakesMapIndex(const CFastString& method); // whether the method's parameter is the index of a map
-// Only players are limited: tools may also ask for a vote on other calls.
+// Returns whether players may ask for a vote on a call. Tools may also ask for a vote on other calls.
 bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, const CFastString& parameter);
 
 // Returns true for ratios from 0 to 1, and for -1. In the vote rules, -1 forbids votes, except those for which a tool

@@ -32,8 +32,8 @@ static void ReportVote(const CGameNetwork& session, const char* state)
 
 // What the server does about a vote.
 
-// Returns whether `caller` still has to wait after a vote that has failed, or that a tool has cancelled. So others have
-// their turn, too.
+// Returns whether `caller` still has to wait after a vote that has failed, or that a tool has cancelled. The wait gives
+// other players their turn.
 static bool IsBlockedCaller(SGameVoteRules& rules, const CFastString& caller)
 {
     // in ms: how long a caller has to wait, which is twice the usual time limit of a vote
@@ -82,7 +82,8 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     CGameNetFormCallVote form(CGameNetFormCallVote::Started);
     form.VoteId = session.CallVote.Id;
     form.Command = call->Method;
-    // By the method "Echo", tools ask questions of their own. Players then see only the first parameter, the question.
+    // Tools use the method "Echo" to ask questions of their own. Players then see only the first parameter, the
+    // question.
     const bool isOwnQuestion = call->Method == "Echo" && !call->Parameters.empty();
     form.Parameter = isOwnQuestion ? call->Parameters[0] : call->ParametersWithMapNames;
     form.Caller = caller;
@@ -201,7 +202,7 @@ static void ShowVote(CGameNetwork& session, const CGameNetFormCallVote& form)
     const std::optional<CFastStringInt> text = DescribeCallVote(session, form.Command, form.Parameter);
     if (!text) return CancelCallVote(session);
     SGameCallVote& vote = session.CallVote;
-    // Without a Request, another machine has opened the vote: nothing of the former vote may stay.
+    // If there is no Request, another machine has opened the vote, and nothing of the former vote may stay.
     if (vote.Request.empty()) vote = {};
     vote.IsOpen = true;
     vote.Id = form.VoteId;

@@ -14,8 +14,8 @@ class CGameNetPlayerInfo;
 std::span<const SToolMethod> GetVoteMethods();
 inline constexpr const char* kVotedCallOrigin = "a vote"; // marks remote calls that a vote has decided on
 
-// What StartCallVote needs to open a vote on the server. It returns why there is no vote, or an empty text if the vote
-// is open.
+// What StartCallVote needs to open a vote on the server. StartCallVote returns why there is no vote, or an empty text
+// if the vote is open.
 struct SNewCallVote {
     CFastString Request;   // the remote call to make, as XML
     CFastString Caller;    // the login of the player who asks for the vote; empty: a tool
@@ -38,7 +38,7 @@ void CastLocalVote(CGameNetwork& session, bool isYes);
 CFastStringInt GetCallVoteQuestion(const CGameNetwork& session);
 
 // The CallVote functions ask for a vote in the name of the local player, also on a server of others. They return why
-// there is none. Empty: the vote is open.
+// there is no vote, or an empty text if the vote is open.
 CMwRoutineOf<CFastString> CallVoteOn(CMwNodRef<CGameNetwork> session, CFastString method, CRpcValue parameters);
 CMwRoutineOf<CFastString> CallVoteKick(CMwNodRef<CGameNetwork> session, CFastString login);
 CMwRoutineOf<CFastString> CallVoteBan(CMwNodRef<CGameNetwork> session, CFastString login);

@@ -93,7 +93,7 @@ TEST_F(GameVotes, AreDecidedByTheirRatio)
             players.push_back(&AddPlayer("player" + std::to_string(id), id));
         }
         for (int i = 0; i < int(players.size()); ++i)
-            players[size_t(i)]->IsReferee = i >= voters; // the others become referees, who do not vote
+            players[size_t(i)]->IsReferee = i >= voters; // players beyond `voters` become referees, who do not vote
         ASSERT_TRUE(Has(CallVoteEx(Echo, ratio, 1000), kAnswersTrue));
         TakeHeard();
         for (int i = 0; i < yes + no; ++i) Vote(*players[size_t(i)], i < yes);
@@ -219,7 +219,7 @@ TEST_F(GameVotes, CannotBanTheServerOrReferees)
     EXPECT_FALSE((*Host)->CallVote.IsOpen);
 }
 
-// Players who come later read how many have voted. All players learn whether votes are allowed.
+// Players who join later see how many players have voted. All players learn whether votes are allowed.
 TEST_F(GameVotes, PlayersWhoJoinLaterSeeTheTally)
 {
     AddPlayer("ada", 7);
@@ -313,8 +313,8 @@ TEST_F(GameVotes, HostCanCallAVote)
     EXPECT_EQ(TakeHeard(), "NewVote host NextMap \n");
 }
 
-// Before a round starts, all players watch, until their machines end that one by one. Those who still watch have a
-// vote, too.
+// Before a round starts, all players watch. Then their machines let them play, one after the other. Players who still
+// watch have a vote, too.
 TEST_F(GameVotes, CountPlayersWhoWaitForTheRoundStart)
 {
     CGameNetPlayerInfo& first = AddPlayer("ada", 1);

@@ -60,6 +60,6 @@ struct SDrovaCode {
     s32 Status = Good;
 };
 
-// Files for which the code names no path go below `downloadFolder`. With `canChooseMapFolder` the code may choose where
-// single maps are installed, which is only for the page that follows the log-in.
+// Files for which the code names no path go below `downloadFolder`. If `canChooseMapFolder` is true, the code may
+// choose where single maps are installed. Only the page that follows the log-in has this right.
 SDrovaCode ParseDrovaCode(const TiXmlDocument& document, CSystemFids& downloadFolder, bool canChooseMapFolder);

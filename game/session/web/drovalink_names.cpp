@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-// Short names of pages and codes: the master server knows where these are, and what they cost.
+// Short names of pages and codes. The master server knows the address and the price for each name.
 
 static bool ReadResource(const CGameMasterAnswer& answer, CGameDrovaNetResource& resource)
 {
@@ -32,7 +32,7 @@ static bool ReadResource(const CGameMasterAnswer& answer, CGameDrovaNetResource&
 static void ReadInfos(const CGameMasterAnswer& answer, CGameDrovaNetResource& resource)
 {
     const bool isNew = ReadResource(answer, resource);
-    resource.InfoValidUntil = GetExpiryTime(answer.Number("v")); // after that, the price may have changed
+    resource.InfoValidUntil = GetExpiryTime(answer.Number("v")); // after this time, the price may have changed
     if (isNew && resource.Content.Document) resource.Content.ExpiryTime = resource.InfoValidUntil;
     resource.Cost = answer.Number("c");
     resource.AccessAllowed = answer.Flag("a");
@@ -81,7 +81,7 @@ static CFastStringInt ShowCostDetails(const CGameDrovaNetResource& resource)
     return lines;
 }
 
-// Asks the player to pay. Declines the request if the player does not, if there is no account, and on a dedicated
+// Asks the player to pay. Declines the request if the player does not pay, if there is no account, and on a dedicated
 // server.
 static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* request,
                                  CMwNodRef<CGameDrovaNetResource> resource)
@@ -102,7 +102,7 @@ static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* reques
     request->ShowWait();
 }
 
-// Takes the price off the balance that this machine knows. `Undo` is for a page that has not come: it gives the price
+// Takes the price off the balance that this machine knows. Call `Undo` if the page has not come: it gives the price
 // back, unless the master server has told the true balance meanwhile.
 class CPayment {
 public:

@@ -30,7 +30,7 @@ public:
     const ENetHttpContext Context;
     const bool MayOnlyShowPage;
     SWebRestrictions Restrictions;         // what the request may not do at the address that it opens next
-    const CMwNodRef<CGameDialogs> Dialogs; // null: neither a wait nor a failure is shown
+    const CMwNodRef<CGameDialogs> Dialogs; // null if neither a wait nor a failure is shown
     const u32 Start;                       // when the request began, in ms
     std::optional<CFastString> Post;
 
@@ -44,12 +44,12 @@ private:
     std::vector<CMwNodRef<CGameDrovaNetResource>> m_ToRestore;
 };
 
-// Return the limits for an address that a document names. They depend on the author of the document: the host that it
-// comes from.
+// Return the limits for an address that a document names. The limits depend on the author of the document: the host
+// that the document comes from.
 SWebRestrictions GetRestrictionsOf(const CFastString& openerWebHost, const CFastString& url);
 SWebRestrictions GetRestrictionsOf(const CGameDrovaNetResource& document, const CFastString& url);
 u32 GetExpiryTime(u32 seconds);                 // returns the time that is `seconds` after now, in ms
-bool HasWebOrFileScheme(std::string_view text); // true if it begins with http://, https:// or file://
+bool HasWebOrFileScheme(std::string_view text); // returns whether `text` begins with http://, https:// or file://
 constexpr s32 kNotAPageError = -100000;         // the error of an address that leads to no page for the game
 
 // The steps of a request. All except RunDrovaCode end early when the request is over.

@@ -28,7 +28,7 @@ CGameWebResources::CGameWebResources(CMwNodRef<CGameDownloads> downloads) : Down
 }
 CGameWebResources::~CGameWebResources()
 {
-    // the files may lie in archives, which are destroyed with this object
+    // forgets the files, because they may lie in archives, which are destroyed with this object
     for (const auto& [url, desc] : m_LocalFiles) desc->SetFid(nullptr);
 }
 
@@ -135,10 +135,10 @@ SWebRestrictions GetRestrictionsOf(const CFastString& openerWebHost, const CFast
                                        !openerWebHost.empty() && EqualsNoCase(openerWebHost, ParseHttpUrl(url).Server));
 }
 
-// Returns the limits for the first address of a request. In a game, a cut scene has named the address, so it gets the
-// limits for strangers. Elsewhere, they depend on the author who has named the address. Without an author, the player
-// or the program has chosen it: the address may then lie in the player's own network, but no host on the Internet may
-// redirect the request into that network.
+// Returns the limits for the first address of a request. In a game, a cut scene has named the address, so the limits
+// for strangers apply. Elsewhere, the limits depend on the author who has named the address. Without an author, the
+// player or the program has chosen the address: it may then lie in the player's own network, but no host on the
+// Internet may redirect the request into that network.
 static SWebRestrictions GetFirstRestrictions(const CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
 {
     const CGameNetwork* const session = web.Downloads->App.Network.Get();

@@ -37,12 +37,12 @@ public:
     CGameDrovaNetResource* FindResourceByUrl(const CFastString& url) const override;
 
     // Installs the archives of files for pages, and registers the files that lie below "loadscreens" and "resources" in
-    // "Media\Drovalinks\". Known ones are skipped.
+    // "Media\Drovalinks\". Archives and files that are known already are skipped.
     void InstallDrovalinkResourcePacks(bool withUserFolder) override;
 
     // Carries out the actions that a code asks for. Set by game/flow/downloads/drova_code.cpp.
     std::function<CMwRoutine(SDrovaCode code, bool isInstallAllowed)> ProcessDrovaCodeActionsList;
-    // true while the page that follows the log-in is opened: it may choose where maps are installed
+    // true while the page that follows the log-in is opened: this page may choose where maps are installed
     bool CanCodeChooseMapFolder = false;
 
     u32 GetCancelCount() const { return m_CancelCount; }

@@ -24,7 +24,8 @@ struct SHmsLightMapCacheMap {
     u32 OutsideBlockCountX = 0, OutsideBlockCountY = 0;
 };
 
-// Stored beside computed light maps: what they depend on, to tell later whether they are still valid.
+// What computed light maps depend on. This object is stored beside the light maps, to tell later whether they are still
+// valid.
 class CHmsLightMapCache : public CMwNod {
     MW_CLASS(CHmsLightMapCache, CMwNod)
 
@@ -64,8 +65,8 @@ class CHmsLightMapCache : public CMwNod {
     u32 BumpDirNotCanFlipU = 1;
 };
 
-// Stored beside light that was computed as spherical harmonics: what it depends on, to tell later whether it is still
-// valid.
+// What the computed spherical harmonics of light depend on. This object is stored beside them, to tell later whether
+// they are still valid.
 class CHmsLightMapCacheSH : public CMwNod {
     MW_CLASS(CHmsLightMapCacheSH, CMwNod)
 

@@ -10,9 +10,9 @@ inline constexpr u32 kSmallLightMapSize = 1024;
 // the image of sprites is this many times wider and higher than their atlas
 inline constexpr u32 kSpriteAtlasesPerSide = 3;
 
-CMwNodRef<CPlugFileImg> CopyAsBgra(const CPlugFileImg& image); // null when it has no pixels or cannot be read
+CMwNodRef<CPlugFileImg> CopyAsBgra(const CPlugFileImg& image); // null if `image` has no pixels or cannot be read
 
-// A square Bgra copy. Null for an image without pixels, or in a format that cannot be read.
+// Returns a square Bgra copy, or null if `image` has no pixels or cannot be read.
 CMwNodRef<CPlugFileImg> CopyAsSquareBgra(const CPlugFileImg& image, u32 size);
 
 // Brightens each block of a Bgra image to the full range, so that a lossy codec spares the dark ones. `mapping` keeps

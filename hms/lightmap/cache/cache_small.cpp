@@ -71,7 +71,7 @@ void SHmsLightMapCacheSmall::Archive(CClassicArchive& archive)
     if (version < kVersionCompressed) return ReadOldUncompressed(archive, version);
 
     ByteSize = 0;
-    // `Cache` describes the images. Without it they are of no use, so none are written.
+    // `Cache` describes the images. Without `Cache` the images are of no use, so none are written.
     if (archive.IsWriting && !Cache) return DoFields(archive, u32(0), u32(0));
     archive.DoArray(&Diffuse);
     if (version >= kVersionWithBump) archive.DoArray(&Bump);

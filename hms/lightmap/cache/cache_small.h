@@ -30,7 +30,7 @@ struct SHmsLightMapCacheSmall {
     u32 DiffuseQuality = 0, BumpQuality = 0; // in percent
     EDiffuseFormat DiffuseFormat = kNormalisedWebP;
     SHmsAtlasSize DiffuseSize, BumpSize, SpriteSize;
-    float SpriteScale = 0; // the sprites' colours were divided by it
+    float SpriteScale = 0; // the sprites' colours were divided by this value
     bool IsFilled = false; // the program has set the content; false if it was only read from a file
     u32 ByteSize = 0;      // roughly the size in the file last read or written
 

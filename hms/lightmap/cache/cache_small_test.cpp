@@ -25,8 +25,8 @@ CMwNodRef<CPlugFileImg> Grey(u8 value, u32 size = 1024)
     return image;
 }
 
-// Returns a cache with two blocks. The first one covers texels 5 to 10 of a small image along both axes. The second one
-// reaches beyond the atlas.
+// Returns a cache with two blocks. The first block covers texels 5 to 10 of a small image along both axes. The second
+// block reaches beyond the atlas.
 SHmsLightMapCacheSmall WithTwoBlocks()
 {
     SHmsLightMapCacheSmall small;
@@ -95,8 +95,8 @@ TEST(LightMapCacheSmall, ReadsEachVersionAndWritesTheLast)
     EXPECT_EQ(small.Diffuse, (SBytes{ 1, 2 }));
     EXPECT_FALSE(Read(Written(write)).Cache);
 
-    // In files of version 1, a reference to `Cache` comes before `Diffuse`. It is missing here, because a plain
-    // CClassicArchive neither writes nor reads references.
+    // In files of version 1, a reference to `Cache` comes before `Diffuse`. The data of this test lacks the reference,
+    // because a plain CClassicArchive neither writes nor reads references.
     small = Read(
         Written([](CClassicArchive& archive) { DoFields(archive, 1u, 1u, u8(1), 85u, 1u, u8(4), 32u, 16u, 2.5f); }));
     EXPECT_EQ(std::tuple(small.DiffuseQuality, small.SpriteScale, small.ByteSize), std::tuple(85u, 2.5f, 202u));
@@ -107,7 +107,7 @@ TEST(LightMapCacheSmall, ReportsWhyItIsInvalid)
     SHmsLightMapCacheSmall small = WithTwoBlocks();
     CHmsLightMapParam param;
     param.OutsideBlockMode = 1;
-    SHmsLightMapCacheKey key; // has BumpMode 0, unlike the key of the cache
+    SHmsLightMapCacheKey key; // this key has BumpMode 0, unlike the key of the cache
     const auto validity = [&] {
         CFastString error;
         return small.IsValid(key, kQuality, 0, &param, &error) && small.CheckDiffuseFormat(&error) ? "valid" : error;
@@ -195,8 +195,9 @@ TEST(LightMapCacheSmall, BumpImageHoldsTheLightShareOfEachDirection)
     SHmsLightMapCacheSmall small;
     CPlugBitmap bitmap;
     ASSERT_TRUE(small.SetBump(targets, *reference) && small.DecodeBump(bitmap));
-    EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // 150 is 1.5 times the reference; a third of that is stored
-    // the reference is black there, so the ratio counts as 1, and a third of that is stored
+    // 150 is 1.5 times the reference; a third of this ratio is stored
+    EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000);
+    // the reference is black at this texel, so the ratio counts as 1, and a third of this ratio is stored
     EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000);
     small.BumpSize.Width = 1023;
     EXPECT_FALSE(small.DecodeBump(bitmap));
@@ -220,7 +221,7 @@ TEST(LightMapCacheSmall, SpriteImageKeepsValuesAboveOne)
     EXPECT_EQ(bitmap.Image->Layout(), (SPlugImgLayout{ EPlugImgFormat::Rgba16F, 4, 6, 3 }));
     u16 first[4];
     std::memcpy(first, bitmap.Image->Pixels().data(), sizeof first);
-    for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(first[i], halves[0][i], 40) << i; // stored less exactly, up to 4 % off
+    for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(first[i], halves[0][i], 40) << i; // the stored values are up to 4 % off
 
     small.SpriteSize.Width = 1;
     EXPECT_FALSE(small.DecodeSprite(bitmap));

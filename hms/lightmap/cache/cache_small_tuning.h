@@ -5,7 +5,8 @@
 
 struct SHmsLightMapCacheSmall;
 
-// For choosing the codecs of small caches: shows a light map as each of them would leave it, and tells the sizes.
+// Helps developers to choose the codecs of small caches: shows a light map as each codec would leave it, and tells the
+// sizes of the encoded images.
 class CHmsLightMapCacheSmallTest : public CMwNod {
     MW_CLASS(CHmsLightMapCacheSmallTest, CMwNod)
 
@@ -35,7 +36,7 @@ private:
 
     SHmsLightMapMapping m_Mapping;
     CMwNodRef<CPlugFileImg> m_Image1k, m_Image2k, m_Ratios;
-    std::array<std::vector<u8>, kDiffuseCount> m_Diffuses; // each encoded on its first use
+    std::array<std::vector<u8>, kDiffuseCount> m_Diffuses; // each variant is encoded on its first use
     std::array<std::vector<u8>, kBumpCount> m_Bumps;
 };
 

@@ -15,7 +15,7 @@ public:
     // Returns the name for a part of the same result that is stored in a file of its own: "x.Bump.LightMap.zip" becomes
     // "x.Bump.SH.LightMap.zip".
     static CFastStringInt MakeFileNameOfPart(std::u16string_view fileName, std::u16string_view part);
-    // Returns the newest container for `key`, from `folder` or from those that titles bring along.
+    // Returns the newest container for `key`: one from `folder`, or one that a title brings along.
     static CMwNodRef<CSystemFid> FindInCacheOrTitle(CSystemFids& folder, const SHmsLightMapCacheKey& key);
     static inline CMwNodLink<CSystemFids> s_TitleLightMapFolder;
 

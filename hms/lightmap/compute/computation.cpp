@@ -36,8 +36,8 @@ std::vector<const CHmsCorpusLight*> ListStaticLights(const CHmsZoneVPacker* pack
     return lights;
 }
 
-// Gives a surface the sampler for baked light, if it was loaded without one because it was in no light map then. If its
-// vertices held the light instead, that light is removed.
+// Gives a surface the sampler for baked light, if the surface was loaded without one because it was in no light map
+// then. If the vertices of the surface held the light instead, that light is removed.
 void AddLightMapSampler(CPlugTree& node, const CHmsZoneVPacker& packer)
 {
     const CMwId name("PreLightGen");
@@ -72,7 +72,7 @@ CHmsLightMapComputation::CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMap
     if (CMwCmdBufferCore::s_Instance)
         m_SliceSetting.emplace(CMwCmdBufferCore::s_Instance->SliceSettingMs, kTwoSlicesMs);
     map.YieldOnTimeOut.Restart();
-    // the clock now shows ComputeTimeSeconds, whatever the arguments are, because `map` is being computed
+    // sets the zone's clock to ComputeTimeSeconds, whatever the arguments are, because `map` is being computed
     if (map.ZoneVPacker) map.ZoneVPacker->GetZone()->UpdateTime(0, 0);
 }
 
@@ -145,7 +145,7 @@ CMwNodRef<CHmsLightMapCache> CHmsLightMapComputation::LoadStored()
     return isPlaced || !m_Request.ChecksSolidTimes ? stored : nullptr;
 }
 
-// Gives new surfaces their sampler for baked light. Those that were loaded after the last computation may lack it.
+// Gives new surfaces their sampler for baked light. Surfaces that were loaded after the last computation may lack it.
 void CHmsLightMapComputation::PrepareReceiverMaterials()
 {
     using enum CHmsLightMap::ELightingChanged;
@@ -231,7 +231,7 @@ void CHmsLightMapComputation::FillGutters()
 void CHmsLightMapComputation::FillGutter(CPlugBitmap& target)
 {
     constexpr u32 kGutterTexelCount = 8;
-    CollectAllBlocks(); // after the last lamp, `m_Blocks` may hold only the blocks near it
+    CollectAllBlocks(); // after the last lamp, `m_Blocks` may hold only the blocks near that lamp
     if (m_Map.ShCoefCount != 0) m_Blocks = PlaceForAllCoefs();
     SDraw draw;
     draw.Target = &target;

@@ -15,9 +15,9 @@
 class CHmsLightLists;
 class CHmsVPackerOutput;
 
-// Computes the light of a light map on a rendering engine: it decides which light is drawn from where, with what
-// weight, into which target and in which order. A computation may be destroyed whenever it waits for a frame. Its
-// temporary settings are then undone, but the light map loses its layout, and its images may be unfinished.
+// Computes the light of a light map on a rendering engine: the computation decides which light is drawn from where,
+// with what weight, into which target and in which order. A computation may be destroyed whenever it waits for a frame.
+// Its temporary settings are then undone, but the light map loses its layout, and its images may be unfinished.
 class CHmsLightMapComputation {
 public:
     struct SRequest {
@@ -28,8 +28,8 @@ public:
         CFastStringInt* StepText = nullptr;
         std::vector<CMwNodRef<CPlugBitmap>>* Bitmaps = nullptr; // gets the bitmaps that were computed
     };
-    // Counts what has failed. A failed call of the renderer does not end the routine: the routine waits at its next
-    // YieldWhenDue(), and the code that drives it decides how to go on.
+    // Counts what has failed. A failed call of the renderer does not end ComputeLighting(): this routine waits at its
+    // next YieldWhenDue(), and the code that drives the routine decides how to go on.
     struct SErrors {
         u32 DeviceLostCount = 0, OtherErrorCount = 0, NoCacheCount = 0, BounceFailCount = 0;
     };
@@ -106,8 +106,8 @@ private:
                     const BitmapRef& target, bool isClippedToReceivers = false);
     void BeginSamples(u32 samplesPerLight, float sumOfSampleWeights);
     void SetTexelOffset(std::array<u32, 2> subSample);
-    // Draws into all targets, once for each sample of a texel. `light` is what the shaders get, and `frame` has its
-    // axes.
+    // Draws the blocks into all targets, once for each sample of a texel. The shaders get `light`, and `frame` has the
+    // axes of this light.
     void DrawSubSamples(const SHmsLightConstants& light, const GmMat3& frame);
     void ResolveSamples();
     bool MarkDrawnIfNotYet(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }

@@ -82,7 +82,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightDirMulti(SLight light, GmBoxAlign
 }
 
 // Draws the sun into `bitmap` instead of the targets, and into the light of the sprites. If `bitmap` is null, only the
-// sprites get it.
+// sprites get the light of the sun.
 CMwRoutine CHmsLightMapComputation::RenderLightDir0ToBitmap(SLight sun, GmBoxAligned receivers, BitmapRef bitmap)
 {
     const CScopedValue targets(m_Targets, bitmap ? std::vector<BitmapRef>{ bitmap } : std::vector<BitmapRef>());
@@ -150,7 +150,8 @@ CMwRoutine CHmsLightMapComputation::RenderLightBallMulti(SLight ball, GmBoxAlign
     m_Pass = weightsOnly;
 }
 
-// Renders the light from one place on a lamp. `offset` leads there from the lamp's centre, along the lamp's own axes.
+// Renders the light from one place on a lamp. `offset` leads from the lamp's centre to this place, along the lamp's own
+// axes.
 void CHmsLightMapComputation::RenderLocalLight(const SLight& light, GmVec3 offset, const GmBoxAligned& receivers,
                                                ERadius radius)
 {

@@ -32,8 +32,8 @@ SSize LimitSize(EQuality quality, u64 videoMemory)
     return { quality, kUsualSize };
 }
 
-// Frees some of the targets that the renderer holds for its frames, to make room for the computation. They are created
-// again at the end.
+// Frees some of the targets that the renderer holds for its frames, to make room for the computation. The freed targets
+// are created again at the end.
 class CReducedRenderer {
 public:
     CReducedRenderer(CHmsLightMapRenderer& renderer, bool isReduced) : m_Renderer(renderer), m_IsReduced(isReduced)
@@ -85,7 +85,7 @@ CHmsLightMap::~CHmsLightMap()
         if (shared && (shared == SharedFile0.Get() || shared == SharedFile1.Get())) shared = nullptr;
 }
 
-// Sets IsRenderReady if the device can compute light maps, and this one has all that its passes need.
+// Sets IsRenderReady if the device can compute light maps, and this light map has all that its passes need.
 void CHmsLightMap::PreparePasses()
 {
     constexpr u32 kKindCount = 8, kLayerCount = 3;

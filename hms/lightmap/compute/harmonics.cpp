@@ -1,5 +1,5 @@
-// The light of the scenery as spherical harmonics. Its receivers have an atlas of their own. The target holds this
-// atlas nine times, once for each coefficient.
+// The light of the scenery as spherical harmonics. The receivers of this light have an atlas of their own. The target
+// holds this atlas nine times, once for each coefficient.
 #include "hms/lightmap/alloc_t3.h"
 #include "hms/lightmap/compute/computation.h"
 #include "hms/lightmap/image_math.h"

@@ -58,7 +58,7 @@ struct SHmsPassConstants {
 // (-1, 1) and (1, -1).
 GmScaleOffset2 GetScreenTransform(SHmsAtlasSize tile, std::array<u32, 2> tileCount, std::array<u32, 2> index,
                                   const GmScaleOffset2& cell = {});
-// negative if a light has several samples, which together blur its shadow
+// Returns a negative value if a light has several samples, which together blur its shadow.
 float GetShadowSharpeningLodBias(u32 sampleCount);
 
 // Returns the colour that a light has in the passes.

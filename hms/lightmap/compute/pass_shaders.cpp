@@ -96,7 +96,7 @@ CPlugShader* CHmsPassShaders::GetForCoef(bool isIndirect, u32 coef)
     return known->second.Get();
 }
 
-// Makes the bitmaps that the shader reads, such as its shadow map, targets of the light map, so that the computation
+// The bitmaps that the shader reads, such as its shadow map, become targets of the light map, so that the computation
 // draws into them. The shader of the ambient pass gets PassResource0 to read. Returns false if the shader lacks a
 // sampler that its pass needs.
 bool CHmsPassShaders::UseShaderBitmapsAsTargets(CPlugShader& shader, u32 key)

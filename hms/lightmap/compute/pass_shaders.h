@@ -26,8 +26,8 @@ enum EHmsPass : u32 {
     kPassLayerShift = 4, // the layer of texture coordinates, in two bits
     kPassWithAccumulation = 1 << 6,
     kPassWithoutGamma = 1 << 7,
-    // One of these two is set if the target is one of the three directional ones: kPassComputedNormals if the shader
-    // must compute the normals of the surface.
+    // If the target is one of the three directional ones, one of these two flags is set: kPassComputedNormals if the
+    // shader must compute the normals of the surface, otherwise kPassDirectional.
     kPassDirectional = 1 << 8,
     kPassComputedNormals = 1 << 9,
     kPassHyperbolic = 1 << 10, // for lamps whose light fades by GxLightBall::HyperNorm2

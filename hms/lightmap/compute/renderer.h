@@ -10,13 +10,13 @@
 class CHmsViewport;
 
 // What a rendering engine does for light maps: it draws what it is told into targets, and hands their pixels back.
-// There is one at most, and none in this program. Requests return false if they fail, and GetLastError tells the
-// reason.
+// There is at most one such engine, and none in this program. Requests return false if they fail, and GetLastError
+// tells the reason.
 class CHmsLightMapRenderer {
 public:
     enum class EError : u32 { None, Failed, DeviceLost, OutOfMemory };
 
-    // A part of the scenery with its place in the target, of which the corners are (-1, -1) and (1, 1).
+    // A part of the scenery with its place in the target. The corners of the target are (-1, -1) and (1, 1).
     struct SBlock {
         CPlugTree* Tree;
         GmIso4 Location;

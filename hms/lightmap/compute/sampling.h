@@ -18,7 +18,7 @@ struct SHmsLightMapSampling {
     u32 MaxSize;             // the atlas has at most this many texels along each side
     u32 SubSampleGrid;       // a texel is made of this many samples along each axis
     u32 SunCount, AreaCount; // about how many samples lie on the sun's disc, and on the surface of a lamp
-    // how many directions light from other surfaces comes from, for each bounce
+    // for each bounce: the number of directions from which light of other surfaces comes
     std::span<const u32> BounceDirectionCounts;
 };
 
@@ -33,7 +33,8 @@ GmVec2 TurnInSquare(GmVec2 place);
 // Returns nothing if the lamp's EmittingRadius or `count` is too small.
 std::optional<std::array<u32, 2>> GetAreaGrid(const GxLightBall& light, u32 count);
 
-// Gives each sample of sprites a shift and a direction. These are always the same ones, in the same order.
+// Gives each sample of sprites a shift and a direction. The shifts and directions are always the same, in the same
+// order.
 class CHmsSampleJitter {
 public:
     struct SJitter {
@@ -43,5 +44,5 @@ public:
 
 private:
     std::optional<u32> m_Sample;
-    u32 m_StartState = 0, m_EndState = 0; // the state of the random numbers before and after those of m_Sample
+    u32 m_StartState = 0, m_EndState = 0; // the state of the random numbers before and after the numbers for m_Sample
 };

@@ -149,7 +149,8 @@ void CHmsLightMapComputation::CompressTarget(CPlugBitmap& target, bool compresse
             }
 }
 
-// Stores the light of all three directions together and, where it is needed, how they share it.
+// Stores the light of all three directions in one image and, where it is needed, the share of each direction in a
+// second one.
 void CHmsLightMapComputation::BuildCompactForm()
 {
     if (m_TargetImages.size() != 3) return;

@@ -84,8 +84,8 @@ private:
     std::vector<STriangle> m_Triangles;
 };
 
-// Calls `use` for each element of a type that a layer names; others do not count. Only texture coordinates are taken
-// from all layers, anything else from the first one.
+// Calls `use` for the elements of a type, but only for those that a layer names. Texture coordinates are taken from all
+// layers, anything else only from the first one.
 template <class Use> void CMeshReader::ForElements(std::string_view type, Use use) const
 {
     for (const CFbxRecord& layer : m_Record.Records) {

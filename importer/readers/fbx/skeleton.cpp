@@ -10,7 +10,7 @@
 namespace {
 
 // Returns the nodes of `all` whose indices are in `wanted`, placed where they stand at time 0. A node only gets a
-// parent if that is in `wanted`, too.
+// parent if the parent is in `wanted`, too.
 std::vector<SPlugSkelSourceNode> PlaceNodes(const CFbxScene& scene, const SFbxImportParams& params,
                                             std::span<const SFbxNode> all, std::span<const u32> wanted)
 {
@@ -47,7 +47,7 @@ CMwNodRef<CPlugSkel> ReadHumanoid(const CFbxScene& scene, const SFbxImportParams
 }
 
 // Makes a skeleton of the nodes whose names begin with JointNamePrefix, such as the parts of a machine that move by
-// themselves. Its joints have no parents. Returns null if there are no such nodes.
+// themselves. The joints of this skeleton have no parents. Returns null if there are no such nodes.
 CMwNodRef<CPlugSkel> ReadLooseJoints(const CFbxScene& scene, const SFbxImportParams& params)
 {
     const std::vector<SFbxNode> all = scene.GetNodes();

@@ -108,7 +108,7 @@ private:
     std::vector<SPlugAnimBvhChannels> m_Joints;
     std::vector<u16> m_OpenJoints; // the joint that is being read and those above it, the root first
     size_t m_ChannelCount = 0;
-    u32 m_PeriodMs = 0, m_Step = 1; // every `m_Step`th frame is kept; these are `m_PeriodMs` apart
+    u32 m_PeriodMs = 0, m_Step = 1; // every `m_Step`th frame is kept; the kept ones are `m_PeriodMs` apart
     u32 m_ReadCount = 0;
     std::vector<GmTransQuat> m_Frames;
 };

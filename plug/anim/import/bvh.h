@@ -2,9 +2,9 @@
 
 #include "plug/anim/anim_file.h"
 
-// Adds motion capture to `file` as a baked clip. Frames are left out as long as the others follow each other within
-// 120 ms. The clip has a skeleton "Bvh" of its own, whose reference pose is the first frame. Returns the place of the
-// baked clip. RemoveUnused removes it unless an SPlugAnimClip uses it.
+// Adds motion capture to `file` as a baked clip. Frames are left out as long as the others follow each other within 120
+// ms. The clip has a skeleton "Bvh" of its own, whose reference pose is the first frame. Returns the place of the baked
+// clip. RemoveUnused removes the clip unless an SPlugAnimClip uses it.
 //
 // If the text is broken, the log gets a line, and the clip has the whole frames before the fault. Without any frame,
 // nothing is added.

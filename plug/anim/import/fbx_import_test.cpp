@@ -115,7 +115,7 @@ TEST_F(FbxImport, BipedAndHumanoidRigsBecomeStandardSkeletons)
 
     Write(MakeRig(&SPlugStdJoint::HumanoidName), {});
     ASSERT_TRUE(ImportSkel()) << ToUtf8(Log);
-    EXPECT_EQ(File.Skels[1]->GetJointCount(), 52u); // with the tips of its fingers
+    EXPECT_EQ(File.Skels[1]->GetJointCount(), 52u); // the tips of the fingers are joints, too
     EXPECT_EQ(File.Skels[1]->JointNames.back().GetText(), "LowerJaw");
 }
 

@@ -78,7 +78,7 @@ protected:
     struct SFault {
         std::string Text, Message;
     };
-    // Reads `frame` once for each text of `faults`, which takes the place of the '@' in it.
+    // Reads `frame` once for each text of `faults`, with this text in the place of the '@'.
     void ExpectFaults(const std::string& frame, std::initializer_list<SFault> faults)
     {
         for (const auto& [text, message] : faults) {

@@ -26,8 +26,8 @@ protected:
     }
 
     static bool Is(CElement& element, std::string_view name) { return element.ValueStr() == name; }
-    // Calls `read` for the children called `name`, or for all of them if it is null. Stops and returns false when one
-    // fails.
+    // Calls `read` for the children called `name`, or for all children if `name` is null. Stops and returns false when
+    // one call fails.
     template <class Read> static bool ReadEach(CElement& parent, const char* name, const Read& read)
     {
         for (CElement* child = parent.FirstChildElement(); child; child = child->NextSiblingElement())

@@ -5,8 +5,8 @@
 #include "core/id.h"
 #include "plug/plug.h"
 
-// Shapes that a visual can take, a face's expressions for example. Each moves some of the vertices from their rest, as
-// far as its blend value says.
+// Shapes that a visual can take, a face's expressions for example. Each shape moves some of the vertices from their
+// rest, as far as its blend value says.
 class CPlugBlendShapes : public CPlug {
     MW_CLASS(CPlugBlendShapes, CPlug)
 

@@ -9,7 +9,8 @@
 
 namespace {
 
-// A visual of four vertices. One shape lifts the first by 1 at 0.5 and by 4 at 1, the other moves the last along x.
+// A visual of four vertices. One shape lifts the first vertex by 1 at the blend value 0.5 and by 4 at 1, the other
+// shape moves the last vertex along x.
 CMwNodRef<CPlugVisualIndexedTriangles> MakeFace()
 {
     auto visual = MakeSurface(1, 1, [](float u, float v) { return GmVec3{ u, v, 0 }; });

@@ -20,7 +20,7 @@ CPlugRestShape::CPlugRestShape(CPlugVisual& visual) : m_Visual(&visual), m_Key(&
 CPlugRestShape::~CPlugRestShape()
 {
     const auto own = AllShapes().find(m_Key);
-    // A new visual may have got the same address, and registered a shape of its own.
+    // After the visual was destroyed, a new one may have got the same address, and a shape of its own.
     if (own != AllShapes().end() && own->second == this) AllShapes().erase(own);
     if (!m_Visual) return;
     Swap();

@@ -32,7 +32,7 @@ constexpr EPlugVertexUsage TexCoordUsage(u32 layer)
 // A format mask says what the vertices carry: a bit for most usages, two for the number of blend weights, and two for
 // each texture layer, which hold the number of its floats less one.
 u32 VertexFormatBit(EPlugVertexUsage usage);
-u32 VertexElementSize(u32 format, EPlugVertexUsage usage); // in bytes; 0 when the format lacks it
+u32 VertexElementSize(u32 format, EPlugVertexUsage usage); // in bytes; 0 if the format lacks the usage
 u32 VertexSize(u32 format);
 u32 GetTexCoordCode(u32 format, u32 layer); // returns the two bits that `format` has for the layer
 u32 WithTexCoordCode(u32 format, u32 layer, u32 code);

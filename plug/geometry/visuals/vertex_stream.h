@@ -15,7 +15,7 @@ class CPlugVertexStream : public CPlug {
     void SetFormat(u32 format, u32 vertexCount); // all vertices become zeros
     u32 GetFormat() const { return m_Format & ~m_HiddenComponents; }
     u32 GetVertexCount() const { return m_VertexCount; }
-    void InsertVertices(u32 first, u32 count); // the new ones are all zeros
+    void InsertVertices(u32 first, u32 count); // the new vertices are all zeros
     void RemoveVertices(u32 first, u32 count);
     void RemapVertices(std::span<const u32> sources); // the new vertex i is the old vertex sources[i]
     SPlugVertexData FindVertexData(EPlugVertexUsage usage);

@@ -8,18 +8,18 @@
 
 #include <optional>
 
-// A part of a visual that can be drawn, hit by rays and removed on its own. It ends where the next one begins.
+// A part of a visual that can be drawn, hit by rays and removed on its own. A part ends where the next one begins.
 struct SPlugSubVisual {
     GmBoxAligned Box;
     u32 FirstIndex = 0;
     u32 FirstVertex = 0;
     // Words[0] tells whether the part is visible, in visuals that SHmsVPackerBatch has joined from others. Nothing uses
-    // the other two, which loading sets to 0.
+    // the other two words, which loading sets to 0.
     u32 Words[3] = {};
 };
 
-// A range of indices, and the vertex from which they count. So the frames of an animated visual can share one list of
-// indices.
+// A range of indices, and the vertex from which the indices count, so that the frames of an animated visual can share
+// one list of indices.
 struct SPlugVisualIndexRange {
     u32 FirstVertex = 0;
     u32 FirstIndex = 0;
@@ -72,7 +72,8 @@ struct SPlugVisualFlags {
 };
 
 // Something that is drawn from vertices. This class has what 2D and 3D visuals share; the records of the vertices
-// belong to those classes. A visual with vertex streams has its vertices there; any records that it has do not count.
+// belong to CPlugVisual2D and CPlugVisual3D. A visual with vertex streams has its vertices in the streams; any records
+// that it has do not count.
 class CPlugVisual : public CPlug {
     MW_CLASS(CPlugVisual, CPlug)
 
@@ -86,8 +87,8 @@ class CPlugVisual : public CPlug {
     // Vertices. New ones are all zeros.
     virtual u32 GetOwnVertexCount() const = 0;
     virtual u32 GetVertexCount() const;
-    // Tells whether there are vertices. Those of a CPlugVisualStrip count even while its RailLength is 0, as after
-    // loading.
+    // Tells whether there are vertices. The vertices of a CPlugVisualStrip count even while its RailLength is 0, as
+    // after loading.
     virtual bool HasVertexData() const;
     void SetVertexCount(u32 count);
     // Returns no values unless the vertices have values of type T for the usage.

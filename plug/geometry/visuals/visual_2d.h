@@ -16,7 +16,7 @@ class CPlugVisual2D : public CPlugVisual {
 
     void SetShaderHint(CPlugShader* shader) override;
     u32 GetOwnVertexCount() const override { return u32(Vertices2D.size()); }
-    void CopyVerticesTo(SPlugVisual3DVertex* vertices) const; // with normals that face the viewer
+    void CopyVerticesTo(SPlugVisual3DVertex* vertices) const; // gives the copies normals that face the viewer
     GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const override;
     void Inverse() override {}
 

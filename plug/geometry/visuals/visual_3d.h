@@ -26,7 +26,7 @@ struct SPlugVisualRay {
     bool IsOneSided = false;  // whether the ray only hits the fronts of triangles
     float MinDist = 0;
     // Builds a tree over the triangles, which pays when many rays are tested with the same visual. `MaxDist` only has
-    // an effect with this tree: boxes that begin farther away are not searched. A hit can still lie beyond it.
+    // an effect with this tree: boxes that begin farther away are not searched. A hit can still lie beyond `MaxDist`.
     bool UseTriangleTree = false;
     float MaxDist = std::numeric_limits<float>::max();
 };
@@ -89,8 +89,8 @@ class CPlugVisual3D : public CPlugVisual {
     // Replaces the vertices of this visual by those of `sourceOfWholeVertices`, with their texture coordinates and
     // tangents. Vertex i becomes vertex `targets[i]`, and is left out if that is 0xFFFF.
     void CopyTexCoordsFrom(CPlugVisual3D& sourceOfWholeVertices, std::span<const u16> targets = {});
-    // Returns the next block of vertices. The indices count on from each block to the next. `cursor` must be
-    // 0 for the first block. The call that returns the last block sets it to -1.
+    // Returns the next block of vertices. The indices count on from each block to the next. `cursor` must be 0 for the
+    // first block. The call that returns the last block sets `cursor` to -1.
     virtual std::span<const SPlugVisual3DVertex> NextVertexBlock(s32* cursor) const;
     void CopyVerticesTo(SPlugVisual3DVertex* vertices) const;
     u32 GetOwnVertexCount() const override { return u32(m_Vertices.size()); }
@@ -103,10 +103,12 @@ class CPlugVisual3D : public CPlugVisual {
 
     // Replaces the tangents by new ones, which follow from a texture layer with two floats for each vertex. If `layer`
     // is no such layer, removes the tangents and returns false. `qualityReport` tells for how many vertices no tangent
-    // could be computed, and at how many the texture meets its mirror image; it stays as it is if there are none.
+    // could be computed, and at how many the texture meets its mirror image. Without such vertices, `qualityReport`
+    // stays as it is.
     bool ComputeTangents(u32 layer, bool wantsU, bool wantsV, CFastString* qualityReport = nullptr);
     void ComputeNormals();
-    // Returns the vertices that an edge of a triangle joins to this one. Only grids and indexed triangles know them.
+    // Returns the vertices that an edge of a triangle joins to the given vertex. Only grids and indexed triangles know
+    // these neighbours.
     virtual std::vector<u16> GetAdjacentVertices(u32) const { return {}; }
     // Computes the cones of SPlugVisualFaceCull. Returns false if the visual has none.
     bool ComputeFaceCull();
@@ -124,9 +126,9 @@ class CPlugVisual3D : public CPlugVisual {
     std::optional<SPlugVisualPoint> FindTriangleInUvRect(const GmRect& rect, u32 layer, u32* cursor = nullptr) const;
     std::optional<SPlugVisual3DVertex> InterpolateAtUv(GmVec2 uv, u32 layer, u32* cursor = nullptr) const;
 
-    // Other visuals can become parts of this one, its sub-visuals. MergeVisuals, InsertVisual and AppendVisual return
-    // false, and change nothing, if that is impossible, for example because there would be more vertices than indices
-    // can name, or because the skins do not fit together.
+    // A visual can contain other visuals as its sub-visuals. MergeVisuals, InsertVisual and AppendVisual return false,
+    // and change nothing, if the visuals cannot be combined, for example because there would be more vertices than
+    // indices can name, or because the skins do not fit together.
     virtual bool IsPackable() const { return false; } // whether the packer may combine visuals of this class
     bool MergeVisuals(std::span<const SPlugVisualMergeEntry> entries); // replaces the content of this visual
     // Inserts `entry` before the sub-visual with the number `subVisual`.
@@ -138,7 +140,7 @@ class CPlugVisual3D : public CPlugVisual {
     void AddTexCoordLayersForShader(const CPlugShader& shader);
 
     CPlugBlendShapes* GetBlendShapes() const;
-    void SetBlendShapes(CPlugBlendShapes* shapes); // does nothing if they belong to another visual
+    void SetBlendShapes(CPlugBlendShapes* shapes); // does nothing if `shapes` belong to another visual
 
 protected:
     CPlugVisual3D() = default;
@@ -159,8 +161,8 @@ protected:
     CFastBuffer<SPlugVisual3DVertex> m_Vertices;
     CFastBuffer<GmVec3> m_TangentsU, m_TangentsV; // empty, or one for each vertex
 
-    // Visuals that keep a list of triangles override these two. The caller inserts or removes the vertices. Both return
-    // how many indices were inserted or removed.
+    // Visuals that keep a list of triangles override the next two functions, which return how many indices they have
+    // inserted or removed. The caller inserts or removes the vertices.
     virtual u32 InsertTriangleIndices(u32, const CPlugVisual3D&, u32) { return 0; }
     virtual u32 RemoveTriangleIndices(u32, u32, u32) { return 0; }
 

@@ -5,8 +5,8 @@
 
 #include <chrono>
 
-// Makes a torus with `side` x `side` vertices, and 16 triangles of several sizes for most of them. With 256 a side, it
-// has as many vertices as indices can name, and a million triangles.
+// Makes a torus with `side` x `side` vertices, and 16 triangles of several sizes for most of them. If `side` is 256,
+// the torus has as many vertices as indices can name, and a million triangles.
 static CMwNodRef<CPlugVisualIndexedTriangles> MakeMesh(s64 side)
 {
     const u32 count = u32(side);

@@ -1,5 +1,5 @@
-// Combines placed visuals into one, which is drawn in one batch. Each becomes a sub-visual that can be found, hit by
-// rays and removed on its own.
+// Combines placed visuals into one, which is drawn in one batch. Each of the former visuals becomes a sub-visual that
+// can be found, hit by rays and removed on its own.
 #include "plug/geometry/light_map_uvs.h"
 #include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/geometry/visuals/visual_3d.h"
@@ -72,8 +72,8 @@ std::vector<u32> JoinJoints(CJoints& all, const CJoints& added)
     return places;
 }
 
-// Returns whether one skin can serve all `visuals`. They must have the same number of influences for each vertex, and
-// together no more joints than a byte can name. Those with a skin must not have vertex streams.
+// Returns whether one skin can serve all `visuals`. The visuals must have the same number of influences for each
+// vertex, and together no more joints than a byte can name. Visuals with a skin must not have vertex streams.
 bool CanShareSkin(std::span<CPlugVisual3D* const> visuals)
 {
     const auto formatOf = [](CPlugVisual3D& visual) { return visual.GetSkin() ? visual.GetFlags().SkinFormat : 0; };

@@ -62,7 +62,7 @@ bool FaceAllSides(const CPlanes& planes)
 }
 
 // The planes that limit the cones from which only backs or only fronts are seen: the two whose normals differ most, and
-// a third one if its normal is nearer to the axis of the cone `Backs` than theirs.
+// a third one if its normal is nearer to the axis of the cone `Backs` than the normals of those two.
 struct SHolders {
     u32 First = 0, Second = 0, Third = 0; // indices of planes; Second or Third repeats First if there is no such plane
     float Cosine = 1;                     // cosine of the angle between the normals of First and Second
@@ -81,7 +81,7 @@ SHolders FindWidestPair(const CPlanes& planes)
     std::ranges::sort(angles, std::greater());
 
     // If the planes face all directions, as in a tube, one of them is opposite to the plane whose normal is farthest
-    // from the mean. It is looked for first, because the search below would find it last.
+    // from the mean. This opposite plane is looked for first, because the search below would find it last.
     const u32 outermost = angles[0].second;
     for (u32 i = 0; i < planes.size(); ++i)
         if (const float cosine = Dot(planes[outermost].Normal, planes[i].Normal); cosine <= kOpposite)

@@ -11,7 +11,8 @@ static std::unordered_set<CPlugVisual3D*> s_WithTriangleTree;
 
 namespace {
 
-// Tries triangles and keeps the nearest hit; of two at one distance, the first in the list.
+// Tries triangles and keeps the nearest hit. If the ray hits several triangles at the same distance, the first one in
+// the list counts.
 class CNearestHit {
 public:
     CNearestHit(const SPlugVisualRay& ray, SPlugVertexValues<GmVec3> positions, std::span<const u16> indices)
@@ -87,8 +88,8 @@ private:
 };
 
 // Returns the Morton key of a point: its place on a curve that runs through the whole box around the visual. `share`
-// holds the point's coordinates in this box, from 0 to 1. The key takes its bits from them in turn, ten from each, so
-// that points near each other mostly get near keys.
+// holds the point's coordinates in this box, from 0 to 1. The key takes its bits from the three coordinates in turn,
+// ten from each, so that points near each other mostly get near keys.
 u32 PlaceOnCurve(const GmVec3& share)
 {
     u32 place = 0;
@@ -108,9 +109,9 @@ struct SGroup {
     u32 Place; // for sorting: PlaceOnCurve of the group's first triangle
 };
 
-// Adds the tree nodes for `groups`, which are sorted along the curve. Returns the box around all of them. The groups
-// are split where the highest bit changes, because the curve jumps farthest there, or in the middle if all have the
-// same place.
+// Adds the tree nodes for `groups`, which are sorted along the curve. Returns the box around all groups. Splits the
+// groups at the highest bit in which their places differ, because the curve jumps farthest there, or in the middle if
+// all have the same place.
 GmBoxAligned AddGroups(std::span<const SGroup> groups, CFastBuffer<GmBoxTreeNode>& nodes)
 {
     if (groups.size() == 1) return nodes.emplace_back(groups[0].Leaf).Box;

@@ -9,8 +9,8 @@
 
 namespace {
 
-// Normals of a scaled mesh may be too long for the packed form, or too short to keep their direction in it: these are
-// normalized. Others stay as they are, so that what was read is written back as the same word.
+// Normals of a scaled mesh may be too long for the packed form, or too short to keep their direction in it: such
+// normals are normalized. All others stay as they are, so that a normal that was read is written back as the same word.
 u32 PackNormal(GmVec3 normal)
 {
     const float largest = std::max({ std::fabs(normal.x), std::fabs(normal.y), std::fabs(normal.z) });

@@ -8,7 +8,8 @@ namespace {
 // Sums over the triangles around one vertex: the directions of the texture's u and v axes.
 struct SSum {
     GmVec3 AlongU, AlongV;
-    // Whether the texture shows some of the triangles as they are, and some mirrored. Both are true on a mirrored seam.
+    // Whether some of the triangles show the texture as it is, and whether some show it mirrored. Both flags are true
+    // where the texture meets its mirror image.
     bool HasUnmirrored = false, HasMirrored = false;
 
     bool IsNothing() const
@@ -25,7 +26,7 @@ void SetTangentFrame(const SSum& sum, const GmVec3& normal, GmVec3* tangentU, Gm
     alongU.Normalize();
     alongV.Normalize();
     GmVec3 u = Cross(alongV, normal), v = Cross(normal, alongU);
-    if (SquaredLength(v) < SquaredLength(u)) { // the direction of the longer one is more certain
+    if (SquaredLength(v) < SquaredLength(u)) { // the direction of the longer of `u` and `v` is more certain
         u.Normalize();
         v = Cross(normal, u);
     } else {

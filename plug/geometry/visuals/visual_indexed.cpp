@@ -6,8 +6,8 @@ MW_CLASS_TABLE(CPlugVisualIndexed) = {
     .ClassId = 0x0906A000,
     .Chunks = {
         {0x000, kReadOnly, [](Self& visual, CClassicArchive& archive) { archive.DoArray(&visual.GetIndices()); }},
-        // The chunks of the index buffer are stored inside this one, because the buffer is no nod of its own in the
-        // file.
+        // The chunks of the index buffer are stored inside this chunk of the visual, because the buffer is no nod of
+        // its own in the file.
         {0x001, kSaved, [](Self& visual, CClassicArchive& archive) {
             bool hasIndices = true;
             archive.DoBool(&hasIndices);

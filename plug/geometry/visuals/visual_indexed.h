@@ -3,7 +3,7 @@
 #include "plug/geometry/visuals/index_buffer.h"
 #include "plug/geometry/visuals/visual_3d.h"
 
-// A visual whose triangles or lines name their vertices by number, so that they can share them.
+// A visual whose triangles or lines name their vertices by number, so that neighbours can share vertices.
 class CPlugVisualIndexed : public CPlugVisual3D {
     MW_CLASS(CPlugVisualIndexed, CPlugVisual3D)
 

@@ -3,9 +3,9 @@
 #include "core/gm/gm_frustum.h"
 #include "plug/geometry/visuals/visual_indexed.h"
 
-// Lines with a width, for example for debugging, editors, menus and particles. Shapes are added to those that are
-// there; most functions add nothing once there are more than 10,000 indices. Code that adds shapes marks the visual as
-// changed afterwards.
+// Lines with a width, for example for debugging, editors, menus and particles. The Add functions keep the shapes that
+// are already there, and most of these functions add nothing once there are more than 10,000 indices. Code that adds
+// shapes marks the visual as changed afterwards.
 class CPlugVisualIndexedLines : public CPlugVisualIndexed {
     MW_CLASS(CPlugVisualIndexedLines, CPlugVisualIndexed)
 

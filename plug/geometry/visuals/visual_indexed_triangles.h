@@ -21,8 +21,8 @@ class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
         GmIso4 Location = {};
         u32 Segments = 16; // the number of sides around the axis
     };
-    // AddMesh and the functions below it, which use it, add shapes to those that are there. AddMesh adds nothing if
-    // there would be more vertices than indices can name.
+    // The Add functions keep the shapes that are already there. All of them use AddMesh, which adds nothing if there
+    // would be more vertices than indices can name.
     bool AddMesh(std::span<const SPlugVisual3DVertex> vertices, std::span<const u16> triangles);
     void AddQuad(const std::array<GmVec3, 4>& corners, const GmVec4& color);
     void AddQuad2D(GmVec2 a, GmVec2 b, float z, const GmVec4& color);

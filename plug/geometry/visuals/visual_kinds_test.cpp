@@ -25,8 +25,8 @@ std::vector<u16> Triangles(const CPlugVisual& visual)
     return { triangles.begin(), triangles.end() };
 }
 
-// Returns the volume inside a closed surface, or between an open one and the origin. It is negative if the triangles
-// face inwards.
+// Returns the volume inside a closed surface, or between an open one and the origin. The volume is negative if the
+// triangles face inwards.
 float EnclosedVolume(const CPlugVisual3D& visual)
 {
     const std::vector<u16> triangles = Triangles(visual);
@@ -180,7 +180,7 @@ TEST(VisualKinds, SpritesKeepTheirValuesThroughAFile)
 TEST(VisualKinds, AddCellFacesEnclosesTheFullCells)
 {
     CPlugVisualQuads visual;
-    const u8 cells[] = { 1, 1, 0, 0, 0, 0, 0, 0 }; // of 2 x 2 x 2 cells, two are full: one behind the other along z
+    const u8 cells[] = { 1, 1, 0, 0, 0, 0, 0, 0 }; // two of the 2 x 2 x 2 cells are full: one behind the other along z
     visual.AddCellFaces(cells, { 2, 2, 2 }, { 1, 1, 1 }, {}, { 1, 1, 1, 1 });
     EXPECT_EQ(visual.GetVertexCount(), 10u * 4);
     visual.ComputeBBox();

@@ -62,8 +62,8 @@ void CPlugVisualSprite::AddSprite(const SSprite& sprite)
     SetSprite(GetOwnVertexCount() - 1, sprite);
 }
 
-// Stores the rotation as a fraction that is added to the number of the texture cell. Its steps are so large that
-// numbers below 4096 stay exact.
+// Stores the rotation as a fraction that is added to the number of the texture cell. The steps of this fraction are so
+// large that cell numbers below 4096 stay exact.
 void CPlugVisualSprite::SetSprite(u32 index, const SSprite& sprite)
 {
     constexpr s32 kSteps = 4096;

@@ -102,7 +102,7 @@ TEST(StoredVisual, StoredFormDecidesWhichVertexValuesAreSaved)
     }
 }
 
-// Packed or not, a file that was loaded is saved as it was.
+// A file that was loaded is saved as it was, whether its normals and colours are packed or not.
 TEST(StoredVisual, KeepsSkinTangentsAndSubVisualsThroughAFile)
 {
     for (bool isPacked : { false, true }) {

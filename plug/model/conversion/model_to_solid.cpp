@@ -82,7 +82,8 @@ void MergeNodeSurfaces(CPlugModelTree& node, const SPlugModelMeshTolerances& tol
 CMwNodRef<CPlugModelTree> PrepareModelTree(CMwNodRef<CPlugModelTree> tree, float quantizeStep,
                                            const SPlugModelConvertParams& params, CFastStringInt* whyIncomplete)
 {
-    // This also releases the former tree, because MergeNodeLodMeshes has to copy meshes that another tree holds.
+    // The assignment also releases the former tree. Otherwise MergeNodeLodMeshes would have to copy the meshes that
+    // both trees hold.
     tree = FlattenModelTree(*tree, params.DamagePartPrefix, whyIncomplete);
     SPlugModelTreeIterator walk(*tree);
     while (CPlugModelTree* node = walk.Next()) {
@@ -129,8 +130,9 @@ void ExportMeshes(const CPlugModelTree& node, CPlugTree& tree, const SPlugModelC
         for (const auto& [lodMesh, location] : node.LodMeshes) ExportLodMeshTrees(*lodMesh, location, tree, params);
 }
 
-// Adds the surfaces of a node. The first one goes into `tree` itself if it needs no location of its own, or if it is
-// the only content of `tree`, which is then moved to it. All others go into trees below `tree`.
+// Adds the surfaces of a node. The first surface goes into `tree` itself if it needs no location of its own, or if it
+// is the only content of `tree`: then `tree` moves to the location of the surface. All other surfaces go into trees
+// below `tree`.
 void ExportSurfaces(const CPlugModelTree& node, CPlugTree& tree)
 {
     const auto surfaces = BuildSurfaces(node.Surfaces, GetScaleInModel(tree.GetLocationToAncestor()));

@@ -33,7 +33,7 @@ TEST(ModelToSolid, TreesGetTheCollisionSurfacesOfTheirNodes)
     model->ModelTree->AddChild(fence.Get());
     model->ModelTree->AddChild(house.Get());
     fence->Location = At(3);
-    fence->Surfaces = { { MakeObstacle(), At(4) }, {} }; // the second one is null, as in a file that has lost an object
+    fence->Surfaces = { { MakeObstacle(), At(4) }, {} }; // the second surface is null, as if the file had lost it
     fence->LodMeshes.emplace_back();
     house->LodMeshes = { { new CPlugModelLodMesh(MakeCube().Get()), {} } };
     house->Surfaces = { { MakeObstacle(), {} }, { MakeObstacle(), At(5) } };

@@ -7,7 +7,7 @@
 // Returns a copy of a node without its meshes, generators and children.
 CMwNodRef<CPlugModelTree> CopyModelTreeNodeProperties(const CPlugModelTree& node);
 
-// Returns a copy of `tree` that the conversion can change. It shares the meshes of the source. Models among the
+// Returns a copy of `tree` that the conversion can change. The copy shares the meshes of the source. Models among the
 // generators are replaced by copies of their trees, each with its own LodMeshes and an InstanceIndex.
 CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree);
 

@@ -61,7 +61,7 @@ std::vector<u32> OrderByX(const std::vector<GmVec3>& positions)
     return std::move(sort.Ranks);
 }
 
-// Joins vertices that lie together. The one with the least x stays, and moves to the middle of all.
+// Joins vertices that lie together. The vertex with the least x stays, and moves to the middle of all joined vertices.
 struct SJoinedVertices {
     SJoinedVertices(std::vector<GmVec3>& positions, float toleranceX, float squaredReach);
 

@@ -69,7 +69,7 @@ TEST(MeshCleaning, WeldsVerticesThatLieTogether)
         std::vector<GmVec3> Points, Left;
     } cases[] = {
         { { { 0, 0, 0 }, { 0.5e-5f, 0.002f, 0 } }, { { 0.25e-5f, 0.001f, 0 } } },
-        // The last two points are not joined: along x, they may only be 0.00001 apart.
+        // The last two points are not joined, because they are more than 0.00001 apart along x.
         { { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } }, { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } } },
         { { { 1, 0, 0 }, { 0, 0, 0 }, { 0, 0.001f, 0 }, { 0, 0.002f, 0 } }, { { 0, 0.001f, 0 }, { 1, 0, 0 } } },
     };
@@ -133,7 +133,7 @@ TEST(MeshCleaning, DropsPolygonsWithoutArea)
         { 0, 1, 0 },    // a corner twice
         { 0, 1, 2 },    // three corners on one line
         { 0, 1, 4 },    // a sliver
-        { 0, 1, 2, 3 }, // its first three corners lie on a line, but it has an area
+        { 0, 1, 2, 3 }, // a quad with an area, though its first three corners lie on one line
     };
     for (const auto& polygon : polygons)
         std::ranges::copy(polygon, mesh->GetPoly(mesh->AddPolygon(u32(polygon.size()))).GetVertices().begin());

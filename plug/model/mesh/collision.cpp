@@ -56,7 +56,8 @@ CMwNodRef<CPlugModelMesh> ExtractCollidable(const CPlugModelMesh& mesh, float sc
     return part;
 }
 
-// Makes a surface of triangles. Their material indices become positions in `ofOwner`.
+// Makes a surface of triangles. Its material indices are positions in `ofOwner`, the materials of the CPlugSurface that
+// will hold it.
 GmSurfRef MakeSurf(const CPlugModelMesh& triangles, const CMaterials& ofOwner)
 {
     std::vector<u16> places;
@@ -83,7 +84,7 @@ GmSurfRef MakeSurf(const SPlugModelMeshSphere& sphere, u32 material)
     return surf;
 }
 
-// Makes an ellipsoid for collisions. `Size` of the mesh's box holds its radii.
+// Makes an ellipsoid for collisions. `ellipsoid.Size` holds the radii.
 GmSurfRef MakeSurf(const SPlugModelMeshBox& ellipsoid, u32 material)
 {
     const auto surf = std::make_shared<GmSurfEllipsoid>();

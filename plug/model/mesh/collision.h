@@ -7,7 +7,7 @@ class CPlugModelMesh;
 class CPlugSurface;
 
 // Merges the meshes that things collide with into one. Moves their vertices to their locations, so that the merged mesh
-// needs no location. Returns null if they are all empty. CleanMesh explains `enlargement`.
+// needs no location. Returns null if all meshes are empty. CleanMesh explains `scaleInModel`.
 CMwNodRef<CPlugModelMesh> MergeSurfaceMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes,
                                              const SPlugModelMeshTolerances& tolerances, float scaleInModel = 1);
 

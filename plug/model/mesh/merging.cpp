@@ -66,7 +66,7 @@ bool AreMergeable(const CPlugModelMesh& a, const CPlugModelMesh& b)
            AreMergeable(a.SpriteFormat, b.SpriteFormat) && (a.LineOptions & 1) == (b.LineOptions & 1);
 }
 
-// Sorts meshes into groups that can be merged. Each joins the first group whose first member can be merged with it.
+// Sorts meshes into groups that can be merged. Each mesh joins the first group whose first member it can merge with.
 template <class T> std::vector<std::vector<SPlugPlaced<T>>> GroupMergeable(const std::vector<SPlugPlaced<T>>& all)
 {
     std::vector<std::vector<SPlugPlaced<T>>> groups;

@@ -8,8 +8,8 @@
 CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool turnsMeshesIntoBones,
                                       const SPlugModelMeshTolerances& tolerances, float scaleInModel = 1);
 
-// Adds the vertices and elements of `part`, which must have the same format, except for lists that `mesh` does not
-// have. This changes the indices in `part`.
+// Adds the vertices and elements of `part` to `mesh`. Both meshes must have the same format, except that the polygons
+// and sprites of `part` may have further lists, which are left out. AppendMesh also changes the indices in `part`.
 void AppendMesh(CPlugModelMesh& mesh, CPlugModelMesh& part);
 
 // Merges the meshes of a node that have the same format and options, but neither frames nor blend shapes. Former meshes

@@ -86,7 +86,7 @@ TEST(MeshMerging, EachMergedMeshCanBecomeABone)
     EXPECT_EQ(merged->InfluenceIndices, (std::vector<u32>{ 0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 2, 2 }));
 }
 
-// Whatever moves, scales or mirrors a part: its polygons and normals face outward.
+// Even if a part is moved, scaled or mirrored, its polygons and normals face outward.
 TEST(MeshMerging, MirroredAndScaledPartsStillFaceOutwards)
 {
     for (const GmVec3 scale : { GmVec3(1, 1, 1), GmVec3(-1, 1, 1), GmVec3(0.01f, 0.01f, 0.01f), GmVec3(2, -3, 1) }) {

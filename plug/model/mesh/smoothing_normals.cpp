@@ -20,7 +20,8 @@ public:
         u32 count = 0;
         for (const SPlugModelMeshPolyGroup& group : mesh.PolyGroups)
             for (const u32 vertex : group.VertexIndices) ++m_First[vertex];
-        // now the end of each vertex's part of m_Uses; filling it backwards turns this into its start
+        // Sets `first` to the end of the vertex's part of m_Uses. The loop below fills this part backwards, and thereby
+        // moves `first` to its start.
         for (u32& first : m_First) first = count += first;
         m_Uses.resize(count);
         for (u32 i = 0, polyCount = mesh.GetPolyCount(); i < polyCount; ++i) {
@@ -43,8 +44,8 @@ private:
 
 bool AreParallel(const GmVec3& a, const GmVec3& b) { return std::fabs(Dot(a, b) - 1) < 1e-5f; }
 
-// Adds up the directions of polygons, but of those that are nearly parallel only the first one. The tip of a cone may
-// have thousands of them, so parallel ones are found by their x.
+// Adds up the directions of polygons, but skips a direction that is nearly parallel to an earlier one. The tip of a
+// cone may have thousands of polygons, so parallel directions are found by their x.
 GmVec3 SumManyDirections(std::span<const SUse> uses, u32 groups)
 {
     constexpr float kReach = 0.005f; // if the x of two directions differ by more, they are not parallel

@@ -78,7 +78,7 @@ std::vector<SMeshSelection> CMeshSplitter::SplitByVertexCount(const SMeshSelecti
             if (!part || m_Used.size() >= tooManyVertices) {
                 part = &(parts.emplace_back().*list);
                 ForgetUses();
-                use(element); // begins the new part, even if the element is too large by itself
+                use(element); // the element begins the new part, even if it is too large by itself
             }
             part->Add(element);
         });

@@ -6,7 +6,7 @@
 
 class CPlugModelMesh;
 
-// The elements of a mesh that become a mesh of their own. They keep the order of these lists.
+// The elements of a mesh that become a mesh of their own. The new mesh keeps the order of the three lists.
 struct SMeshSelection {
     CIndexRuns Polygons, Sprites, Lines;
 };

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr u32 kMaxVertexCount = 0xFFFF; // so that 16-bit indices can name them all
+constexpr u32 kMaxVertexCount = 0xFFFF; // so that 16-bit indices can name all vertices
 
 // The texture layers and tangents that a visual needs: those that the material uses, or if that is not known, those
 // that the mesh has.
@@ -45,8 +45,8 @@ std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const G
     return normals;
 }
 
-// Builds the visual of some triangles of a mesh. Its vertices are in blocks: one for each frame of the mesh, or a
-// single one without frames. In each block, the vertices of the back sides come last.
+// Builds the visual of some triangles of a mesh. The visual's vertices are in blocks: one for each frame of the mesh,
+// or a single one without frames. In each block, the vertices of the back sides come last.
 class CTrianglesVisual {
 public:
     CTrianglesVisual(const CPlugModelMesh& mesh, const SVertexNeeds& needs, const SWeldedCorners& welded)

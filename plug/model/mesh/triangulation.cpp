@@ -55,8 +55,8 @@ private:
     u32 m_AxisX, m_AxisY;
 };
 
-// Cuts off corners that point outwards and have no other corner in their triangle. Only corners that point inwards can
-// be in there, and a grid finds those that are near.
+// Cuts off a corner if it points outwards and no other corner lies in the triangle between it and its two neighbours.
+// It is enough to test the corners that point inwards, and a grid finds those that are near.
 class CEarCutter {
 public:
     explicit CEarCutter(const CFlatPolygon& polygon);
@@ -162,8 +162,7 @@ void CEarCutter::Cut(std::vector<std::array<u32, 3>>& triangles)
             ++sinceLastEar;
         corner = ear.Next;
     }
-    // What is left is one triangle, or an outline that is too tangled for the tests above. It becomes a fan of
-    // triangles around one of its corners.
+    // Makes a fan of triangles of what is left: one triangle, or an outline that is too tangled for the tests above.
     const u32 first = corner;
     for (corner = m_Corners[first].Next; left > 2; --left) {
         const u32 next = m_Corners[corner].Next;

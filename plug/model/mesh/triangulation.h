@@ -7,6 +7,6 @@
 void TriangulateWithoutOverlaps(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* triangles);
 
 // Splits a polygon like TriangulateWithoutOverlaps, but by a simpler rule: as long as a corner that points outwards is
-// followed by one that points inwards, it cuts off the first such corner. It does not check whether other corners lie
-// in between.
+// followed by one that points inwards, the first such corner is cut off. Does not check whether other corners lie in
+// the triangle that is cut off.
 void TriangulatePolygon(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* maybeOverlappingTriangles);

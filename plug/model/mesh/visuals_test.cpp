@@ -30,7 +30,7 @@ CMwNodRef<T> Build(const CPlugModelMesh& mesh, bool isOptimized = false)
 
 } // namespace
 
-// Two triangles share an edge. All cases but the first give the corners of the second one another normal, texture
+// Two triangles share an edge. All cases but the first give the corners of the second triangle another normal, texture
 // coordinate or colour.
 TEST(MeshVisuals, CornersShareVerticesWhenTheyNearlyAgree)
 {

@@ -8,12 +8,12 @@ class CPlugDecalModel : public CPlug {
     MW_CLASS(CPlugDecalModel, CPlug)
 
     struct SFlags {
-        bool IsObsolete : 1 = false; // editors no longer offer it, and decals of it on bitmaps are not shown
+        bool IsObsolete : 1 = false; // editors no longer offer the model, and its decals on bitmaps are not shown
         u32 Unused : 31 = 0;
     };
 
-    // The pictures of all three lie at the same places, which the atlas of DiffuseA holds. A decal with DiffuseA is
-    // flat.
+    // DiffuseA, Specular and Normal have their pictures at the same places, which the atlas of DiffuseA holds. A decal
+    // with DiffuseA is flat.
     CMwNodRef<CPlugBitmap> DiffuseA, Specular, Normal;
     float TexelByMeter = 256;
     // The cosine of the largest angle between a flat decal and the normal of the surface: 85 degrees. Nothing here

@@ -33,7 +33,7 @@ enum class EDecalFault : u32 {
 EDecalFault ValidateDecalRef(const SDecalRef& decal);
 EDecalFault ValidateDecalPlacement(const SDecalPlacement& placement);
 
-// A fault of the decals with one model and one id, and how many of them have it.
+// A fault, and how many decals with the same model and the same id have it.
 struct SDecalError {
     CMwNodRef<CPlugDecalModel> Model;
     CMwId Id;

@@ -27,7 +27,7 @@ struct S3dDecal {
 };
 std::optional<S3dDecal> Make3dDecal(const SDecalRef& decal);
 
-GmBoxAligned GetDecalLocalBox(const SDecalRef& decal); // empty if there is nothing to show
+GmBoxAligned GetDecalLocalBox(const SDecalRef& decal); // returns an empty box if there is nothing to show
 
 // The bitmap that shows the first sprite of a tree of the model's solid.
 struct SDecalSprite {

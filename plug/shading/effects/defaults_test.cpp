@@ -4,7 +4,8 @@
 #include "tests/fixtures.h"
 #include "tests/members.h"
 
-// These defaults must stay, because older files leave members out, and their effects were tuned with them.
+// The defaults of effects must stay, because older files leave members out, and the effects in these files were tuned
+// with the defaults.
 TEST(Effects, StartWithTheirDefaults)
 {
     const std::pair<const char*, const char*> classes[] = {
@@ -88,7 +89,7 @@ TEST(Effects, StartWithTheirDefaults)
         SCOPED_TRACE(name);
         ExpectMembers(*CMwNodRef<CMwNod>(FindClassInfoByName(name)->Factory()), members);
     }
-    CPlugFxLensDirtGen dirt; // has no factory, because only its lens creates it
+    CPlugFxLensDirtGen dirt; // this class has no factory, because only lenses create its objects
     ExpectMembers(dirt, "Count=100 ScreenSizeYMin=0.02 ScreenSizeYMax=0.05 Intens_Min=0.5 Intens_Max=1");
 }
 

@@ -158,8 +158,8 @@ class CPlugParticleEmitterModel : public CMwNod {
     MW_CLASS(CPlugParticleEmitterModel, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
-    // If IsSolo of one kind of particles is set through the list, this kind becomes the only active one. If it is
-    // cleared, all kinds become active.
+    // If IsSolo of one kind of particles is set through ParticleEmitterSubModels, this kind becomes the only active
+    // one. If IsSolo is cleared, all kinds become active.
     void OnWatchedNodEvent(const SEvent& event, CMwNod& subModel) override;
 
     CMwId Id;

@@ -113,7 +113,7 @@ std::multimap<u32, std::string> FormerChunks()
         { 0x1B, "MultiState_IsAsyncLink -" },
         { 0x1C, "TextureAtlas TextureAtlasDimX TextureAtlasDimY TextureAtlasFixedIndex" },
         { 0x1D, "SplashModel.Roll SplashModel.RollVariation" },
-        { 0x1E, "ViewDistMax" }, // this chunk holds its square; here, both are 1
+        { 0x1E, "ViewDistMax" }, // this chunk holds the square of ViewDistMax; both numbers are 1 here
         { 0x1F, "BeamLengthSpeedScale" },
         { 0x20, "PrecalcEnabled PrecalcPartCount PrecalcSampleRate CollisionEnabled CollisionBounce CollisionRadius" },
         { 0x21, "CollisionDamper" },

@@ -65,8 +65,8 @@ class CPlugParticleMaterialImpactModel : public CMwNod {
 
     CPlugParticleMaterialImpactModel();
 
-    // Adds each impact model to `shared`. If an equal one is there, that one takes the model's place here, unless
-    // `keepsDuplicates` is set. Returns how many models had an equal one.
+    // Adds each impact model to `shared`, unless an equal one is there. The equal one then takes the model's place in
+    // ImpactModels, unless `keepsDuplicates` is set. Returns how many models had an equal one.
     u32 ShareImpactModels(CFastBuffer<CMwNodRef<CPlugParticleImpactModel>>& shared, bool keepsDuplicates);
 
     CFastBuffer<CMwNodRef<CPlugParticleImpactModel>> ImpactModels;

@@ -39,7 +39,7 @@ struct SGpuCompiledProgram {
     };
 
     const SGpuParam* FindParam(CMwId name) const;
-    s32 IndexOfSamplerDecl(CMwId name) const; // -1 when there is none
+    s32 IndexOfSamplerDecl(CMwId name) const; // returns -1 if no sampler has this name
     u32 GetRegisterAfterLoads() const { return Loads.empty() ? 0 : Loads.back().Register + Loads.back().RegisterCount; }
 
     // the lowest version of shaders that can run the program: the major number in the second byte, the minor one in the

@@ -28,8 +28,8 @@ namespace {
 constexpr std::string_view kEnginePrefix = "DKvz", kTweakPrefix = "DTwk";
 constexpr std::string_view kSkipMap = "SkipMap_", kQualityLess = "QualityLess_", kNatural = "Natural_";
 
-// The most names in SkipMaps, and in Naturals. They are limited, because each load searches its parameters for every
-// name.
+// The most names in SkipMaps, and in Naturals. The two lists are limited, because each load searches its parameters for
+// every name.
 constexpr size_t kMaxTweaks = 256;
 
 void RemoveRepeated(CFastArray<CFastString>& names)

@@ -73,7 +73,8 @@ protected:
     void TakeCompiled(SGpuCompiledProgram compiled);
 
 private:
-    CFastString WithStage(std::string_view prefix, std::string_view rest) const; // puts "V" or "P" between them
+    // Puts "V" or "P" between `prefix` and `rest`.
+    CFastString WithStage(std::string_view prefix, std::string_view rest) const;
     void CollectEngineDefines();
     void ParseTweakDefine(std::string_view nameAfterPrefix);
 
@@ -84,8 +85,8 @@ class CPlugFileGPUV : public CPlugFileGPU {
     MW_CLASS(CPlugFileGPUV, CPlugFileGPU)
 
     bool IsPixelProgram() const override { return false; }
-    // Returns false for a program that is not compiled, and for one that expands sprites. The latter takes no positions
-    // from its mesh, and its texture layers begin with the fourth.
+    // Returns false for a program that is not compiled, and for one that expands sprites. A program that expands
+    // sprites takes no positions from its mesh, and its texture layers begin with the fourth.
     bool TakesPositions() const;
     u32 GetMeshFormatForSpriteExpand() const; // the vertex data that a program which expands sprites needs from a mesh
 };

@@ -2,12 +2,13 @@
 
 #include "plug/shading/gpu/file_gpu.h"
 
-// A vertex program in HLSL. Its text may contain names that the engine defines as code, such as that for shadows or
+// A vertex program in HLSL. Its text may contain names that the engine defines as code, such as the code for shadows or
 // baked light.
 class CPlugFileVHlsl : public CPlugFileGPUV {
     MW_CLASS(CPlugFileVHlsl, CPlugFileGPUV)
 
-    // Whether baked light is scaled by the vertices' second colour. The code that chooses the vertex lighting sets it.
+    // Whether baked light is scaled by the vertices' second colour. The code that chooses the vertex lighting sets this
+    // value.
     static inline bool s_ModulatesPreLight = true;
 
     std::string_view GetEntryPointName() const override { return "vsMain"; }

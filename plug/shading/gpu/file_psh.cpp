@@ -204,7 +204,7 @@ std::span<const CPlugFileGPU::SEngineDefine> CPlugFilePsh::GetEngineDefines() co
     return kDefines;
 }
 
-// Unlike CPlugFileGPU, does not count the reserved defines, such as "DKvzVersion".
+// Returns false for the reserved defines, such as "DKvzVersion", unlike the function of CPlugFileGPU.
 bool CPlugFilePsh::IsEngineDefine(std::string_view name) const
 {
     return std::ranges::count(GetEngineDefines(), name, &SEngineDefine::Name);

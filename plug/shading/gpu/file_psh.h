@@ -10,7 +10,7 @@
 class CPlugFilePsh : public CPlugFileGPUP {
     MW_CLASS(CPlugFilePsh, CPlugFileGPUP)
 
-    // Logs directives with errors. Returns false for a program without text. For any other one, it returns true if
+    // Logs directives with errors. Returns false for a program without text. Returns true for any other program if
     // there is no renderer, because a pass of a shader would otherwise refuse the program.
     bool Compile() override;
 

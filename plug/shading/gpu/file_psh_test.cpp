@@ -91,8 +91,8 @@ TEST(PixelAssembly, BadLinesAreLogged)
 
 TEST(PixelAssembly, ConditionsChooseTheDirectives)
 {
-    // Each letter stands for a line that declares the sampler of this name. The second text names the samplers that the
-    // compiled program has.
+    // In the first text, each letter stands for a line that declares the sampler of this name. The second text names
+    // the samplers that the compiled program has.
     const std::pair<const char*, const char*> cases[] = {
         { "#ifdef DOff,A,#else,B,#endif,C", "BC" },
         { "#IFDEF DOn,A,#else,B,#endif", "A" },

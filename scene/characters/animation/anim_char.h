@@ -10,8 +10,8 @@ struct SAnimFootTarget {
     GmVec3 FootMove, Normal{ 0, 1, 0 };
 };
 
-// The inputs of an animated character, which its owner sets in every frame. Times are those of the scene. A time of 0
-// means that there is none, except for WallPushTime, where kNoTime means that.
+// The inputs of an animated character, which its owner sets in every frame. Times are those of the scene. 0 stands for
+// "no time", except in WallPushTime, where kNoTime does.
 struct SAnimCharInputs {
     static constexpr u32 kNoTime = 0xFFFFFFFF;
     static constexpr u32 kMaxFeet = SPlugSkelCopiedSetup::kMaxFeet;
@@ -66,7 +66,7 @@ struct SAnimCharMotion {
     float Speed = 0; // in m/s
     float InputMagnitude = 0;
     u32 LastInputTime = SAnimCharInputs::kNoTime; // when InputMagnitude was last above 0.5
-    // The first one tells when the character last turned back, the second one when it last did so twice within
+    // ReversalTimes[0] tells when the character last turned back, ReversalTimes[1] when it last did so twice within
     // ReversalFilterDuration.
     u32 ReversalTimes[2] = { SAnimCharInputs::kNoTime, SAnimCharInputs::kNoTime };
     GmVec3 PrevPos;

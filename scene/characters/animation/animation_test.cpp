@@ -81,7 +81,7 @@ TEST(AnimLayer, ActionsPlayOnce)
     EXPECT_EQ(character.GetStateName(), "Fire");
     EXPECT_NEAR(character.Char->Layers[0].Node.Player.Time, 0.025f, 1e-6f);
     character.Run(4);
-    // The action starts again while its clip still plays from the start before.
+    // The action starts again before its clip has come to its end.
     character.Char->Inputs.Actions[0].StartTime = 5000;
     character.Run(1);
     EXPECT_NEAR(character.Char->Layers[0].Node.Player.Time, 0.025f, 1e-6f);
@@ -237,7 +237,7 @@ TEST(AnimLimbs, WallPushBrieflyMovesTheFootNearTheWall)
     SAnimated character(file);
     SAnimCharInputs& inputs = character.Char->Inputs;
     inputs.WallPushTime = 1000;
-    inputs.WallNormalYaw = kPi / 2; // away from a wall at -x, on the side of the right foot
+    inputs.WallNormalYaw = kPi / 2; // the normal points away from a wall at -x, on the side of the right foot
     character.Run(1);
     const CPlugSkel& skel = *file.Skels[0];
     const auto getMove = [&](const char* joint) {
@@ -416,7 +416,7 @@ TEST(AnimBinding, IsSharedAndDestroyedWithItsLastReference)
         const SAnimLevelBinding &near = *first->FindLevel(0, 0), &far = *first->FindLevel(0, 1);
         EXPECT_EQ(near.Tracks.size(), skel.GetJointCount());
         EXPECT_EQ(far.Tracks.size(), skel.GetJointCount() - 1);
-        // also has the forearm, which has no track here, but lies between the arm and the hand
+        // JointsWithGapsFilled also has the forearm, which has no track here, but lies between the arm and the hand
         EXPECT_EQ(far.JointsWithGapsFilled.size(), skel.GetJointCount());
         EXPECT_EQ(manager.GetSkelBindings().size(), before + 1);
     }

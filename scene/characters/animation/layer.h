@@ -76,7 +76,7 @@ struct SAnimNodeState {
     float TurnStartYaw = 0;
 };
 
-// Runs one graph: it chooses a state, and plays the node of that state. The graph must not change meanwhile.
+// Runs one graph: chooses a state, and plays the node of that state. The graph must not change while the layer uses it.
 class SAnimLayer {
 public:
     void Reset(const SPlugAnimGraph& graph, const SAnimStepContext& step);

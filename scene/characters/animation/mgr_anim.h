@@ -6,7 +6,8 @@
 #include "scene/characters/animation/limbs.h"
 #include "scene/manager.h"
 
-// Animates the characters of a scene: in every frame it turns the inputs that their owners set into poses.
+// Animates the characters of a scene: turns their inputs into poses in every frame. The owners of the characters set
+// the inputs.
 class CSceneMgrAnim : public CSceneManager {
     MW_CLASS(CSceneMgrAnim, CSceneManager)
 

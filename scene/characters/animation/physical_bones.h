@@ -9,8 +9,8 @@ struct SAnimSwingingBoneState {
 };
 
 // Some bones swing after the character. `pose` holds the places of the joints relative to the position `pos` of the
-// character, not to their parents. AnimPhysicalBonesStep turns the swinging bones in it, and moves the CarriedChild
-// of each.
+// character, not to their parents. AnimPhysicalBonesStep turns the swinging bones in `pose`, and moves the CarriedChild
+// of each swinging bone.
 void AnimPhysicalBonesInit(const CPlugSkel& skel, const GmVec3& pos, std::span<const GmTransQuat> pose,
                            std::span<SAnimSwingingBoneState> states);
 void AnimPhysicalBonesStep(const CPlugSkel& skel, const GmVec3& pos, float dt, std::span<GmTransQuat> pose,

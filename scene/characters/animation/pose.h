@@ -8,8 +8,8 @@ inline GmQuat AddScaled(const GmQuat& a, const GmQuat& b, float k)
     return { a.w + b.w * k, a.x + b.x * k, a.y + b.y * k, a.z + b.z * k };
 }
 
-// A weighted sum of transforms. A quaternion and its negative are the same rotation, so each is added with the sign
-// that fits the sum.
+// A weighted sum of transforms. A quaternion and its negative are the same rotation, so Add gives each quaternion the
+// sign that fits the sum.
 struct SAnimTransformSum {
     void Add(const GmTransQuat& transform, float weight)
     {
@@ -31,13 +31,13 @@ inline constexpr float kMinAnimWeight = 1e-5f;
 void AnimClearPose(SAnimPose& pose, size_t jointCount);
 void AnimNormalizePose(SAnimPose& pose);
 // Apply a layer to a pose with the weight `coef`. `layer` is the sum of its clips, not normalised. AnimApplyOverride
-// blends positions by exactly `coef`, so that bones keep their lengths. It blends rotations by less than `coef` while
-// the weights of the clips add up to less than 1. AnimApplyAdditive adds rotations in full.
+// blends positions by exactly `coef`, so that bones keep their lengths. AnimApplyOverride blends rotations by less than
+// `coef` while the weights of the clips add up to less than 1. AnimApplyAdditive adds rotations in full.
 void AnimApplyOverride(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
 void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, float positionCoef);
 
-// How fast a value approaches its target: Speed times the distance. A distance below Low counts as Low, and one above
-// High as High.
+// How fast a value approaches its target: Speed times the distance. A distance below MinSpeedFactor counts as
+// MinSpeedFactor, and a distance above MaxSpeedFactor as MaxSpeedFactor.
 struct SAnimConvergence {
     float Speed, MinSpeedFactor = 0.2f, MaxSpeedFactor = 1.5f;
 };

@@ -44,8 +44,8 @@ private:
     std::vector<SAnimLevelBinding> m_Levels; // first the levels of the first joint group, then those of the next one
 };
 
-// The bindings of all scenes. Characters with the same animation file and skeleton share one, which lasts as long as
-// something refers to it.
+// The bindings of all scenes. Characters with the same animation file and skeleton share a binding, which lasts as long
+// as something refers to it.
 class CSceneGlobalMgrAnim : public CMwNod {
     MW_CLASS(CSceneGlobalMgrAnim, CMwNod)
 

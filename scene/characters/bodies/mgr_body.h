@@ -19,7 +19,8 @@ struct SBodyTarget {
     u32 Id;
 };
 
-// A character that the computer moves. At a vertex of the graph it plays the clips of its spot; then it walks an edge.
+// A character that the computer moves. At a vertex of the graph, the character plays the clips of the vertex's spot;
+// then it walks an edge.
 struct SBody {
     struct SPose {
         GmVec3 Pos, Vel;
@@ -61,7 +62,7 @@ class CSceneMgrBody : public CSceneManager {
         CSceneBodyVisParams* VisParams = nullptr; // without them the bodies are neither visible nor solid
         CPlugBodyGraph* Graph = nullptr;
         CPlugAnimFile* AnimFile = nullptr;              // contains the clips of the spots
-        CFastBuffer<SPlugAnimPhasedClipRef> Spots = {}; // in `Graph`, the Key of a vertex is an index in this list
+        CFastBuffer<SPlugAnimPhasedClipRef> Spots = {}; // the SpotIndex of a vertex is an index in this list
     };
     ~CSceneMgrBody() override;
     void Init(const SInit& init);

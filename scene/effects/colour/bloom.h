@@ -14,7 +14,7 @@ class CSceneFxBloom : public CSceneFxCompo {
 
     float BloomIntensity = 1;
     float DataBlend = 0;
-    // How the bloom looks. If there are two, DataBlend blends them: 0 gives the first one, 1 the second.
+    // How the bloom looks. If the list has two entries, DataBlend blends them: 0 gives the first entry, 1 the second.
     CFastArray<CMwNodRef<CSceneFxBloomData>> Datas = { new CSceneFxBloomData };
     ERadialInput RadialInput = None;
     float RadialIntens = 1;

@@ -4,7 +4,7 @@
 #include "scene/effects/fx_compo.h"
 #include "system/fid_nod_ref.h"
 
-// Lets the bright parts of an HDR picture glow. It can also draw them out into streaks, and make hot air waver.
+// Lets the bright parts of an HDR picture glow. Can also draw these parts out into streaks, and make hot air waver.
 class CSceneFxBloomHdr : public CSceneFxCompo {
     MW_CLASS(CSceneFxBloomHdr, CSceneFxCompo)
 

@@ -87,7 +87,7 @@ void CSceneFxColors::CreateShaders()
         SetUpFxSampler(*shader->BitmapApply[i], bitmaps[i], CPlugBitmapSampler::Point);
 }
 
-// Computes m_Params for this frame. In a zone without lights, they change nothing.
+// Computes m_Params for this frame. In a zone without lights, the parameters change nothing.
 void CSceneFxColors::UpdateParams(const CHmsZone* zone)
 {
     m_Params = {};

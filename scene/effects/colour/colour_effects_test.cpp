@@ -58,7 +58,7 @@ TEST(FxColors, ParametersGiveTheColorTransform)
     }
 }
 
-// A third of a turn changes red to another pure colour, and leaves grey as it is. Two more bring red back.
+// A third of a turn changes red to another pure colour, and leaves grey as it is. Three such turns bring red back.
 TEST(FxColors, HueChangesColorsButNotGreys)
 {
     const SFxColorTransform turn = ComputeColorTransform({ .Hue = 1 / 3.f }, 1);

@@ -11,8 +11,8 @@ struct STmFilmCurve {
     // returns the factor by which operator() scales its results, so that ln 2 gives 0.5
     float GetOutScale() const;
 
-    // Returns the curve as the constants "A_B_BC_OutScale" and "DE_DF_EoverF" of GPU programs. They also brighten the
-    // picture by `stops`, and take away its colours: none if `desaturation` is 0, all if it is 1.
+    // Returns the curve as the constants "A_B_BC_OutScale" and "DE_DF_EoverF" of GPU programs. The constants also
+    // brighten the picture by `stops`, and take away its colours: none if `desaturation` is 0, all if it is 1.
     std::array<GmVec4, 2> GetShaderConstants(float stops, float desaturation) const;
     // for each value that a pixel can have: the brightness in the scene that leads to it
     std::array<float, 256> GetInverseLookup() const;

@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CSceneFxFlares) = {
 };
 
 // The second bitmap holds the brightest of eight pixels in a row, the third one the brightest of eight such rows. Both
-// also tell its place.
+// bitmaps also tell where this pixel lies.
 enum : u32 { kPixels, kRows, kBlocks };
 static constexpr SFxTarget kTargets[] = {
     { .Label = "FxFlares PixelPixel",

@@ -30,7 +30,7 @@ SFxGlare ProjectGlare(const GmVec3& center, float radius, const GmFrustum& frust
     glare.Center = ToScreen(Project(center, projection));
     if (quality == 0) return glare;
 
-    // The outline of a sphere is a circle across the line of sight. It is nearer than the sphere's centre.
+    // The outline of a sphere is a circle across the line of sight, nearer to the eye than the sphere's centre.
     const GmVec3 sight = center / distance, middle = center - sight * (radius * ratio);
     GmVec3 side = Cross({ 0, 1, 0 }, sight);
     side.Normalize();

@@ -150,8 +150,8 @@ void CSceneFxToneMapping::CreateShaders()
             GetShader(isAutomatic ? kFilmAutoPass : kFilmPass)->SetPassPixelShader(0, program.Get());
 }
 
-// Loads the program that draws the film curve. Both variants come from one file: without the sampler AvgLumi_KeyValue,
-// the program leaves out the automatic exposure.
+// Loads the program that draws the film curve. One file gives two variants of the program: without the sampler
+// AvgLumi_KeyValue, the program leaves out the automatic exposure.
 CMwNodRef<CPlugFilePHlsl> CSceneFxToneMapping::LoadFilmProgram(bool isAutomatic)
 {
     if (isAutomatic || !FilmProgram.Fid) return FilmProgram.GetOrLoad();
@@ -257,8 +257,8 @@ void CSceneFxToneMapping::MeasureLdr(CHmsTextureTarget& target)
     Adapt(target, kAdaptLdrPass);
 }
 
-// Returns whether the exposure must be measured. This is done once in a frame: the exposure of the first camera serves
-// all.
+// Returns whether the exposure must be measured. The exposure is measured once in a frame: that of the first camera
+// serves all cameras.
 bool CSceneFxToneMapping::NeedsExposure(const CHmsTextureTarget& target) const
 {
     return target.AreEffectsDrawn && target.Camera->Exposure.IsAutomatic && m_AdaptedFrame != Viewport->FrameNumber;

@@ -39,7 +39,7 @@ class CSceneFxToneMapping : public CSceneFxCompo {
 
     void ApplyStaticSettings();
     void SelectFilmCurve(u32 index);
-    // returns the index of the film curve. It is not 0 on devices without HDR, because these need a curve
+    // Returns the index of the film curve. Devices without HDR need a curve, so the index is not 0 there.
     u32 GetFilmCurve() const;
     // Sets the curve that gives the KeyValue for each mean brightness from 0 to 1. Without a curve, the KeyValue of the
     // settings is used.
@@ -91,14 +91,14 @@ private:
 
     CMwNodRef<CFuncKeysReal> m_KeyValueCurve;
     CMwNodRef<CPlugBitmap> m_AdaptedExposure, m_SrgbToHdr; // null: the effect makes its own bitmaps
-    // Stored in files, but not used.
+    // Members that are stored in files, but not used.
     FidNodRef<CPlugFilePHlsl> m_DepthProgram;
     CMwNodRef<CMwNod> m_SecondCurve;
 };
 
-// Returns which part of the way to the right exposure is done in `seconds`. This is all of it if the exposure was not
-// adapted in the frame before.
+// Returns which part of the way to the right exposure is done in `seconds`. Returns 1, the whole way, if the exposure
+// was not adapted in the frame before.
 float GetFxAdaptation(float halfLife, float seconds, bool isNextFrame);
-// Returns where a camera reads its exposure, as texture coordinates in a bitmap of 2 x 2 texels. On a split screen,
-// this depends on the part that the camera fills.
+// Returns where a camera reads its exposure, as texture coordinates in a bitmap of 2 x 2 texels. On a split screen, the
+// place depends on the part of the screen that the camera fills.
 GmVec2 GetFxExposureTexel(const GmRect& cameraWindow);

@@ -2,8 +2,8 @@
 
 #include "platform/types.h"
 
-// The numbers of the bitmaps and shaders of tone mapping. In each list, those after the empty line exist only with an
-// operator other than Curve, or while histograms are shown.
+// The numbers of the bitmaps and shaders of tone mapping. In each list, the bitmaps or shaders after the empty line
+// exist only with an operator other than Curve, or while histograms are shown.
 namespace ToneMapping {
 
 enum EBitmap : u32 {

@@ -110,7 +110,7 @@ void CSceneFxToneMapping::AddOperatorShaders()
         GetShader(pass)->BitmapApply[0]->TexAddressU = EPlugTexAddress::BorderSM3;
     for (const u32 pass : { kLumiSum2Pass, kLumiSum4Pass })
         GetShader(pass)->BitmapApply[0]->TexAddressV = EPlugTexAddress::BorderSM3;
-    // The colour keeps the smallest brightness, its alpha the largest.
+    // The colour channels keep the smallest brightness, the alpha channel the largest.
     CPlugShaderApply& range = *GetShader(kLumiRangePass);
     range.SetBlend(kBlendAdditive, EGxBlendOp::Min);
     range.AlphaBlendFlags.SeparateAlphaBlend = true;
@@ -165,8 +165,8 @@ void CSceneFxToneMapping::CountBrightness(CHmsTextureTarget& target, CPlugBitmap
     DrawPoints(target, kCounts, kCountPass, grid, {});
 }
 
-// Adds to each count those of all lower brightnesses. Each pass adds what lies twice as far to the left as in the one
-// before.
+// Adds to each count the counts of all lower brightnesses. Each pass adds the value that lies twice as far to the left
+// as in the pass before.
 void CSceneFxToneMapping::AccumulateCounts(CHmsTextureTarget& target)
 {
     target.CopyBitmap(*GetBitmap(kOldCountSum), *GetBitmap(kCounts), 1);
@@ -195,7 +195,7 @@ void CSceneFxToneMapping::BlurSurroundings(CHmsTextureTarget& target)
                 { kLeast / kLevelCount, 1 / kMiddle / kLevelCount, -kPower, 1 });
 }
 
-// Gives each texel the sum of all above and to the left, so that four of them give the sum of any box.
+// Gives each texel the sum of all texels above and to the left, so that four such sums give the sum of any box.
 void CSceneFxToneMapping::PrepareBoxSums(CHmsTextureTarget& target)
 {
     const SHmsNat2 size = Viewport->GetSize();

@@ -8,11 +8,11 @@
 class CSceneFxDepthOfField : public CSceneFxCompo {
     MW_CLASS(CSceneFxDepthOfField, CSceneFxCompo)
 
-    // What is blurred: the scene as it is without the effects further down the chain, or the picture that these have
-    // made.
+    // What is blurred: the scene as it is without the effects further down the chain, or the picture that these effects
+    // have made.
     enum ELevel : u32 { SceneAlone, AfterOtherEffects };
 
-    void SetLens(float focusZ, float size); // used instead of the camera's lens until the effect is switched off
+    void SetLens(float focusZ, float size); // replaces the camera's lens until the effect is switched off
     bool CanBeActive() const override;
     void OnActiveChanged(bool isActive) override;
     void CopySettingsFrom(const CSceneFx& other) override;

@@ -4,7 +4,7 @@
 #include "scene/effects/fx_compo.h"
 #include "system/fid_nod_ref.h"
 
-// Blurs what moves across the screen, in one of two ways. Programs from files do it.
+// Blurs what moves across the screen, in one of two ways. The GPU programs for this are loaded from files.
 class CSceneFxMotionBlur : public CSceneFxCompo {
     MW_CLASS(CSceneFxMotionBlur, CSceneFxCompo)
 

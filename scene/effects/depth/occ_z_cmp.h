@@ -3,7 +3,7 @@
 #include "plug/geometry/points_in_sphere_opt.h"
 #include "scene/effects/fx_compo.h"
 
-// Draws how dark the corners are into which little light comes. A shader finds them by comparing depths.
+// Draws the darkness of corners into which little light comes. A shader finds these corners by comparing depths.
 class CSceneFxOccZCmp : public CSceneFxCompo {
     MW_CLASS(CSceneFxOccZCmp, CSceneFxCompo)
 

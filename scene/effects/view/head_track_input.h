@@ -10,7 +10,7 @@ struct SFxHead {
     float WorldScale = 5; // the factor from the screen's units to those of the world
 };
 
-// Reads where the player's head is from another program, through memory that both share.
+// Gets the place of the player's head from another program, through memory that the two programs share.
 class CHeadTrackInput {
 public:
     CHeadTrackInput() = default;
@@ -20,8 +20,8 @@ public:
     // Returns false if the memory of the other program cannot be opened.
     bool Open(const char* name = "/SkHalvory_VrDesktop");
     bool IsOpen() const { return m_Block; }
-    // Takes a new sample, and answers it with `command`. Returns false if there is none. A sample with impossible
-    // values is taken too, but leaves `head` as it was.
+    // Takes a new sample, and answers it with `command`. Returns false if there is no new sample. A sample with
+    // impossible values is taken too, but leaves `head` as it was.
     bool Take(SFxHead* head, u32 command);
 
 private:

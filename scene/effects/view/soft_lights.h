@@ -16,7 +16,7 @@ struct SFxSoftLight {
 class CFxSoftLights {
 public:
     // `withSphereLight` adds a light that comes from all around, if the zone has ambient light and `grid` has enough
-    // samples. Lights as large as half the sky take their directions from `lightDirectionSets`, if it has a set with
+    // samples. Lights as large as half the sky take their directions from `lightDirectionSets`, if one of its sets has
     // one point for each sample.
     CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphereLight,
                   const CPlugPointsInSphereOpt* lightDirectionSets);

@@ -34,7 +34,7 @@ static constexpr SFxPass kPasses[] = {
     { .Label = "Resolve", .Samplers = { { kSum } }, .PixelProgram = &kResolveProgram },
     { .Label = "ResolveRight", .Samplers = { { kSumOfRightEye } }, .PixelProgram = &kResolveProgram },
 };
-// For devices that cannot blend into floating-point textures.
+// Further passes for devices that cannot blend into floating-point textures.
 static constexpr SFxPass kPassesWithoutBlending[] = {
     { .Label = "First", .Samplers = { { kColor } }, .PixelProgram = &kAccumulateProgram },
     { .Label = "Next", .Samplers = { { kColor }, { kSum } }, .PixelProgram = &kAccumulateWithSourceProgram },
@@ -66,7 +66,7 @@ bool CSceneFxSuperSample::CanBeActive() const
     return CSceneFxCompo::CanBeActive() && SPlugDeviceLevel::GetCurrent().Major > 2;
 }
 
-// All samples together show finer textures than one picture could, so the effect asks for more detailed ones.
+// All samples together show finer textures than one picture could, so the effect asks for more detailed textures.
 void CSceneFxSuperSample::OnActiveChanged(bool isActive)
 {
     if (Viewport) Viewport->SetTextureLodBias(isActive ? m_Settings.GetLodBias() : 0);
@@ -189,7 +189,7 @@ void CSceneFxSuperSample::DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target
     if (m_Sample == 0 && m_AlphaDither) CollectDithered();
     Accumulate(target);
 
-    // the other eye has to draw this sample, too, before the next one begins
+    // the other eye has to draw this sample, too, before the next sample begins
     if (m_Settings.Progressive && target.NextShowsSameMoment) return;
     if (++m_Sample < m_Grid.GetCount()) return;
     m_Sample = 0;

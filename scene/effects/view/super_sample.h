@@ -35,7 +35,7 @@ class CSceneFxSuperSample : public CSceneFxCompo {
     const SSceneFxSuperSampleSettings& GetSettings() const { return m_Settings; }
     void SetSettings(const SSceneFxSuperSampleSettings& settings);
 
-    // The highest brightness of a sample. Below 1, the effect computes it.
+    // The highest brightness of a sample. If this value is below 1, the effect computes the limit itself.
     float InputMaxOverride = 0;
 
 protected:
@@ -50,8 +50,7 @@ private:
     };
 
     u32 GetGridPassCount() const;
-    // Returns whether the second eye is drawn, which has a sum of its own in a progressive picture. Returns false in
-    // any other picture.
+    // Returns true while the second eye of a progressive picture is drawn, because this eye has a sum of its own.
     bool UsesSumOfRightEye(const CHmsTextureTarget& target) const;
     void ResetAccumulation() { m_GridPass = m_Sample = 0; }
     void StartAccumulation(const CHmsCamera& camera);
@@ -65,7 +64,7 @@ private:
 
     SSceneFxSuperSampleSettings m_Settings{ .Grid = { 3, 3 }, .SoftLights = true, .SphereLight = true };
     bool m_NeedsFloat32Sum = false;
-    float m_LightDivisor = 1; // the sum of the samples makes up for it
+    float m_LightDivisor = 1; // each sample is drawn darker by this factor, and the sum makes up for that
     bool m_AlphaDither = true;
     CMwNodRef<CPlugPointsInSphereOpt> m_LightDirectionSets;
 

@@ -15,8 +15,8 @@ struct SCorner {
     bool IsAhead() const { return Dist > 0; }
 };
 
-// Returns the horizontal direction ahead of the camera, or behind it if the camera is upside down. There is one even if
-// the camera looks straight down or lies on its side.
+// Returns the horizontal direction ahead of the camera, or behind it if the camera is upside down. There is such a
+// direction even if the camera looks straight down or lies on its side.
 GmVec3 GetLevelForward(const GmIso4& camera)
 {
     GmVec3 forward = Cross(camera.GetAxisX(), kUp);

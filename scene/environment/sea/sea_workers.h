@@ -17,8 +17,8 @@ SSeaRows GetSeaShare(u32 rowCount, u32 share, u32 shareCount);
 class CSeaWorkers {
 public:
     static constexpr u32 kMaxShares = 4;
-    // `shareCount` includes the share of the drawing thread. There are at most kMaxShares, and fewer if no more threads
-    // can be made.
+    // `shareCount` includes the share of the drawing thread. There are at most kMaxShares shares, and fewer if no more
+    // threads can be made.
     explicit CSeaWorkers(u32 shareCount);
     ~CSeaWorkers();
 

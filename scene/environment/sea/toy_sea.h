@@ -11,8 +11,8 @@ class CSeaWorkers;
 class CSystemConfig;
 struct SPlugTreeView;
 
-// The open sea. For each view, a grid is laid over the water that the view shows. It follows the height of the swell
-// and shows its foam.
+// The open sea. For each view, a grid is laid over the water that the view shows. The grid takes its height and its
+// foam from the swell.
 class CSceneToySea : public CSceneToy {
     MW_CLASS(CSceneToySea, CSceneToy)
 
@@ -30,10 +30,10 @@ class CSceneToySea : public CSceneToy {
     // there is none.
     static CSceneToySea* FindIn(const CScene& scene, const CHmsZone* zone = nullptr);
 
-    // Set the time at which the swells are sampled. With `startsSampling` false, they clear it, as callers do after
-    // their samples. Both return the time of their clock.
+    // Set the time at which the swells are sampled. If `startsSampling` is false, clear this time, as callers do after
+    // their samples. Both functions return the time of the clock that they use.
     u32 UpdateHoulesTime(bool startsSampling);    // uses the game's clock, by which the sea is drawn
-    u32 UpdateHoulesTimeAlt(bool startsSampling); // by the clock of the physics
+    u32 UpdateHoulesTimeAlt(bool startsSampling); // uses the clock of the physics
 
     void SetHoules(CSceneToySeaHouleTable* houles); // null: a flat sea
     CSceneToySeaHouleTable& GetHoules() const { return *Houles; }

@@ -54,7 +54,7 @@ class CSceneToySeaHoule : public CMwNod {
     std::shared_ptr<const SSeaHouleImage> Image; // made by CSceneToySeaHouleTable::PrepareImages
 
 protected:
-    // The four texels around a point, and where it lies between them.
+    // The four texels around a point, and where the point lies between them.
     struct STexels {
         u32 Left, Right, Bottom, Top;
         float X, Z;

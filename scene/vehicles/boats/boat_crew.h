@@ -5,7 +5,7 @@
 #include "scene/vehicles/boats/head_sail_change.h"
 #include "scene/vehicles/boats/team_desc.h"
 
-// The mates on board. Each is a tree of the boat that walks from place to place and plays animations there.
+// The mates on board. Each mate is a tree in the boat's solid, walks from place to place, and plays animations there.
 class CBoatCrew {
 public:
     ~CBoatCrew() { Clear(); }

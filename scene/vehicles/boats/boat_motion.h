@@ -21,7 +21,7 @@ struct SBoatContactTuning {
 // How a sailing boat moves: through the winds, over the sea, and away from what it touches.
 //
 // A vector of length r and direction a is x = -r sin a, z = r cos a. The heading is the direction of the bow. The
-// direction of the wind is the one it comes from, that of the stream is the one it flows to.
+// direction of the wind is where the wind comes from. The direction of the stream is where the stream flows to.
 class CBoatMotion {
 public:
     struct SWeather {

@@ -149,7 +149,7 @@ void CBoatParam::OnArchiveRead()
 }
 
 // Makes OldHeelCoefCurve from the old text file. The curve gets as many keys as the file has, but never got their
-// values: all are 0, so GetLegacyHeelAngle returns 0.
+// values: all values are 0, so GetLegacyHeelAngle returns 0.
 void CBoatParam::ConvertOldHeelFile()
 {
     const CMwNodRef<CPlugFileText> file = std::exchange(m_OldHeelFile, nullptr);

@@ -4,8 +4,8 @@
 #include "scene/vehicles/boats/sail.h"
 #include "system/fid_nod_ref.h"
 
-// One kind of sailing boat: its hull, how it steers and floats, its sails and its crew. Boats of a kind share one.
-// Speeds are in metres a second, angles in radians.
+// One kind of sailing boat: its hull, how it steers and floats, its sails and its crew. Boats of the same kind share
+// one CBoatParam. Speeds are in metres a second, angles in radians.
 class CBoatParam : public CMwNod {
     MW_CLASS(CBoatParam, CMwNod)
 
@@ -18,7 +18,7 @@ class CBoatParam : public CMwNod {
     bool Prepare(CFastString* errorText);
 
     // GetBoatSpeedCoefFromHeel returns which part of its speed a boat keeps when it heels. GetTillerDeceleration
-    // returns how much speed the tiller takes from it in a second.
+    // returns how much speed the tiller takes from the boat in a second.
     float GetBoatSpeedCoefFromHeel(float heel) const;
     float GetTillerDeceleration(float boatSpeed, float normedTiller, bool isLuffing) const;
     float GetLegacyHeelAngle(const CBoatSail& sail, float twa, float tws) const; // used by the old sail physics
@@ -79,7 +79,7 @@ private:
     void ConvertOldTeam();
 
     float m_OldHeelLoss = 0.3f;
-    CMwNodRef<CPlugFileText> m_OldHeelFile; // null once OnArchiveRead has converted it
+    CMwNodRef<CPlugFileText> m_OldHeelFile; // null once OnArchiveRead has converted the file
 };
 template <>
 inline constexpr SMwEnum EnumOf<CBoatParam::EBoatType> = { "EBoatType::", { "MonoCoque", "Catamaran", "Trimaran" } };

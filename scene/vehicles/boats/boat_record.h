@@ -27,7 +27,7 @@ struct SBoatRecord {
     std::array<SBoatSailRecord, 3> Sails; // the main sail, the head sail and, during a change, a second head sail
     GmIso4 Location;
     float Speed = 0;
-    float WindSpeed = 0, WindDirection = 0; // of the wind over the ground, not as the moving boat feels it
+    float WindSpeed = 0, WindDirection = 0; // the wind over the ground, not the wind that the moving boat feels
     float StreamSpeed = 0, StreamDirection = 0;
 };
 

@@ -6,7 +6,7 @@
 class CHeadSailChange;
 class CBoatMotion;
 
-// The sounds of a boat. They are linked to it, and found by their names.
+// The sounds of a boat, which are linked to it and found by their names.
 class CBoatSounds {
 public:
     void Find(const CSceneMobil& boat);

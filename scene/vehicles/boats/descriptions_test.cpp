@@ -97,7 +97,7 @@ TEST(BoatSail, TellsWhichCurveIsMissing)
     EXPECT_FALSE(sail.CheckCurves(&error)); // the sail has no type
     EXPECT_EQ(error, "");
     sail.SetMemberText("SailType", u"Genoa");
-    sail.SetMemberText("SailType", u"None"); // refused, so the sail stays a genoa
+    sail.SetMemberText("SailType", u"None"); // this text is refused, so the sail stays a genoa
     sail.VppCurves = Curves({ { 0, MakeCurve({ { 0, 1 }, { 3.1f, 2 }, { 3.2f, 3 } }) } });
     EXPECT_TRUE(sail.CheckCurves(&error));
     EXPECT_EQ(sail.VppCurves->Items[0].Curve->GetKeyCount(), 2u);

@@ -13,7 +13,7 @@ public:
     };
 
     // Replaces the head sail by `sail`, or only lowers it if `sail` is null. While a sail is being hoisted, only the
-    // old one may be asked for again, and the hoist runs back. Returns false if the request is refused.
+    // old head sail may be requested; the hoist then runs back. Returns false if the request is refused.
     bool Request(CBoatSailState* sail);
     void Advance(float dt);
     void Clear();
@@ -22,8 +22,8 @@ public:
     SStep GetStep() const { return IsRunning() ? m_Steps.front() : SStep(); }
     const CManoeuvre* GetManoeuvre() const; // null if no step runs, or if the crew has nothing to do in it
     float GetProgress() const;              // how far the running step has come, from 0 to 1; 1 if none runs
-    // Returns the type of the sail that is to go up. If none is, returns that of the head sail, even while it is
-    // lowered.
+    // Returns the type of the sail that is to go up. If no sail is to go up, returns the type of the head sail, even
+    // while the crew lowers it.
     EBoatSailType GetTargetType() const;
     // Returns the type of the sail that is being hoisted or lowered and is not `HeadSail`, or None.
     EBoatSailType GetSecondHeadSailType() const;

@@ -224,7 +224,7 @@ float CBoatSail::GetBestDownwindAngle(float tws, bool positive) const
 float CBoatSail::GetBestUpwindVmg(float tws) const { return GetBestVmg(tws, &SVmg::Upwind); }
 float CBoatSail::GetBestDownwindVmg(float tws) const { return GetBestVmg(tws, &SVmg::Downwind); }
 
-// Returns the best angle for the sail. It lies on the side that the wind does not come from.
+// Returns the best angle for the sail. The angle lies on the side that the wind does not come from.
 float CBoatSail::GetOptimalSailAngle(float tws, float awa, CMwId curveSetId) const
 {
     const CFuncCurvesReal* curves = OptimalSailAngleCurves.Get();

@@ -35,8 +35,8 @@ class CManoeuvre : public CMwNod {
 };
 
 // One kind of sail: how fast a boat is under it, how it is to be trimmed, and how it looks. The speeds of boats and
-// winds are in metres a second, angles in radians. "Tws" and "twa" are the true wind's speed and angle from the bow,
-// "awa" is the apparent wind's.
+// winds are in metres a second, angles in radians. "Tws" is the speed of the true wind. The angle from the bow is "twa"
+// for the true wind, and "awa" for the apparent wind.
 class CBoatSail : public CMwNod {
     MW_CLASS(CBoatSail, CMwNod)
 
@@ -44,8 +44,8 @@ class CBoatSail : public CMwNod {
     void OnArchiveRead() override;
 
     float GetVppSpeed(float tws, float twa) const;
-    // The wind angles (twa) at which the boat gets ahead best against the wind, and with the wind. They are at least 0
-    // if `positive`, otherwise at most 0.
+    // The wind angles (twa) at which the boat gets ahead best against the wind, and with the wind. The angles are at
+    // least 0 if `positive`, otherwise at most 0.
     float GetBestUpwindAngle(float tws, bool positive) const;
     float GetBestDownwindAngle(float tws, bool positive) const;
     float GetBestUpwindVmg(float tws) const;
@@ -82,7 +82,7 @@ class CBoatSail : public CMwNod {
     // the error of the trim.
     CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves;
     CMwNodRef<CFuncCurvesReal> OptimalSailAngleCurves;
-    // For a main sail: its best angles while a certain head sail is up. The Id of each entry is the SailId of that head
+    // The best angles of a main sail while a certain head sail is up. The Id of each entry is the SailId of that head
     // sail.
     CFastArray<CMwNodRef<CFuncCurvesReal>> OptimalSailAngleCurvesArray;
     CMwNodRef<CFuncCurvesReal> HeelAngleCurves, LuffAngleSpeedCurves, RevolveAngleSpeedCurves, AccelerationCurves;

@@ -14,7 +14,7 @@ struct SBoatSailCloth {
     void ShapeHauledJib(float done, bool goesUp) const;
     void ShapeSpinnaker(float awa) const; // does nothing if the sail has no flat shape
     void ShapeAsymmetricSpinnaker(float aws, float awa, const GmMat3& sailRotation) const;
-    // Spinnakers on their way up or down: to be called after one of the two functions above.
+    // Shape a spinnaker on its way up or down. One of the two functions above must be called first.
     void HaulSpinnakerUp(float done) const;
     void HaulSpinnakerDown(float done) const;
 

@@ -36,8 +36,8 @@ bool IsJib(EBoatSailType type)
     return type == EBoatSailType::Genoa || type == EBoatSailType::Code0 || type == EBoatSailType::StaySail;
 }
 
-// Returns the triangles of a sail in the order in which they are drawn. First come those that turn their backs to port,
-// or without `isPort` those that turn them to starboard.
+// Returns the triangles of a sail in the order in which they are drawn. First come the triangles that turn their backs
+// to port, or to starboard if `isPort` is false.
 std::vector<u16> SortBySide(const CPlugVisualIndexedTriangles& visual, bool isPort)
 {
     const GmVec3 center = visual.GetBBox().Center;
@@ -149,7 +149,7 @@ float CBoatSailState::GetHeelAngle(const SBoatWind& wind) const
                      -param.OldWreckAngle, param.OldWreckAngle);
 }
 
-// Returns the factor by which the trim of the sail changes the heel that it gives.
+// Returns the factor by which the trim of the sail changes how far the sail heels the boat.
 float CBoatSailState::GetLegacyLuffCoef(const SBoatWind& wind) const
 {
     const float best = GetOptimalSailAngle(wind), toWind = best + wind.Twa, error = best - SailAngle;

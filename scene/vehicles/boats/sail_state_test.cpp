@@ -119,7 +119,7 @@ TEST(BoatSailState, ShapesTheSailMeshWithoutChangingTheModel)
                     EXPECT_LT(Length(box.HalfDiag), 12) << u32(type) << " " << u32(sailState) << " " << done;
                     if (sailState == EState::Up && type <= EType::Genoa) EXPECT_GT(box.HalfDiag.x, 0.02f) << u32(type);
                 }
-        EXPECT_EQ(mesh->GetBBox().HalfDiag.x, 0.01f); // unchanged, because other boats have the same mesh
+        EXPECT_EQ(mesh->GetBBox().HalfDiag.x, 0.01f); // the mesh is unchanged, because other boats have it, too
         boat->Model = nullptr;
     }
 }

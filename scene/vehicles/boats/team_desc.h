@@ -55,6 +55,6 @@ class CBoatTeamDesc : public CMwNod {
 
 private:
     void CreateMissingLists();
-    // Tools can call this after changes. It does nothing, because everything is looked up when it is needed.
+    // Does nothing, because everything is looked up when it is needed. Tools can call this function after changes.
     void UpdateCacheData() {}
 };

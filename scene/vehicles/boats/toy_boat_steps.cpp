@@ -85,7 +85,7 @@ void CSceneToyBoat::FillRecord(const GmIso4& location)
     m_Current.Sails[0].Type = EBoatSailType::MainSail;
 }
 
-// Pushes the boat away from what it touches. Another CSceneToyBoat is pushed the other way.
+// Pushes the boat away from what it touches. If another CSceneToyBoat is touched, that boat is pushed the other way.
 void CSceneToyBoat::OnContact(const SBoatContact& contact)
 {
     if (!IsPrepared()) return;

@@ -155,7 +155,7 @@ TEST_F(SailingBoat, MultihullsStayOnTheWater)
     Scene->AddObject(*NewSea({}));
     AddSail(EBoatSailType::MainSail);
     Params->BoatType = CBoatParam::Catamaran;
-    Params->RollCoef = 0; // because rolling would set the boat upright again
+    Params->RollCoef = 0; // no rolling, because it would set the boat upright again
     Params->IsNewSailPhysics = true;
     const CMwNodRef<CFuncCurvesReal> heel = new CFuncCurvesReal;
     heel->Items.push_back({ 0, FlatCurve(kPi / 18) });
@@ -210,8 +210,8 @@ TEST_F(SailingBoat, SailsOnAfterInvalidParameters)
         }
 }
 
-// A boat feels the wind and the stream, but not the wind shadow that it casts itself. Here the wind comes from ahead
-// and from one side, and the stream from the same side.
+// A boat feels the wind and the stream, but not the wind shadow that it casts itself. In this test, the wind comes from
+// ahead and from one side, and the stream from the same side.
 TEST_F(SailingBoat, FeelsWindAndStreamButNotItsOwnWindShadow)
 {
     Params->WindShadow = new CMotionWindBlocker;
@@ -387,7 +387,7 @@ TEST_F(SailingBoat, OldBoatFilesAreConvertedOnLoading)
     EXPECT_EQ(chunks, (std::vector<u32>{ 0x1B, 0x22 }));
     boat->EdBoatCreate();
     Scene->AddObject(*boat);
-    EXPECT_EQ(Scene->Mobils.size(), 2u); // one is the boat, the other its wave
+    EXPECT_EQ(Scene->Mobils.size(), 2u); // the boat and its wave
     Scene->RemoveObject(*boat);
     EXPECT_TRUE(Scene->Mobils.empty());
 }
@@ -434,7 +434,7 @@ TEST_F(BoatInFrames, ReplayInterpolatesBetweenItsSamples)
     boat->Step(boat->GetLocation(), 0.01f); // from now on the simulation moves the boat, not the record
     EXPECT_EQ(boat->GetRecord().Sails[1].Type, EBoatSailType::Genoa);
     const CLogCapture log;
-    // returns false, because both buffers are at their ends
+    // ReadState returns false, because both buffers are at their ends
     EXPECT_FALSE(boat->ReadState(begin, &end, 0, SBoatRecord::Version5));
 }
 

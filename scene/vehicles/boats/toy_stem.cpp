@@ -127,7 +127,7 @@ void CSceneToyStem::SetUseWaveProjection(bool hasSpray)
 
 void CSceneToyStem::SetNbPointZ(u32 count)
 {
-    constexpr u32 kMaxPoints = 16383; // otherwise 16-bit indices could not name all corners
+    constexpr u32 kMaxPoints = 16383; // with more points, 16-bit indices could not name all corners
     NbPointZ = std::clamp(count, 2u, kMaxPoints);
     if (m_Visual) Build();
 }
@@ -182,7 +182,7 @@ void CSceneToyStem::Update(u32 time)
     if (!IsActive || !m_Visual) return;
     const s32 step = s32(time - m_LastFrameTime);
     m_LastFrameTime = time;
-    // This also breaks the ribbon if `time` is before m_LastEmitTime, because the unsigned difference is then huge.
+    // The ribbon also breaks if `time` is before m_LastEmitTime, because the unsigned difference is then huge.
     if (time - m_LastEmitTime > kLongestPause) return BreakRibbon(time);
     if (!Sea && Scene) Sea = CSceneToySea::FindIn(*Scene);
     if (Sea) Sea->UpdateHoulesTime(true);
@@ -198,13 +198,14 @@ void CSceneToyStem::BreakRibbon(u32 time)
     m_LastEmitTime = time;
 }
 
-// Finds where the stem meets the water: at RelativePos. With OnlyUnderSea and UseRelativePos2, it is at RelativePos2
-// while RelativePos is in the air. Before it changes to RelativePos2, returns false until the boat has moved as far as
-// the two are apart. Otherwise, the wave would run back.
+// Finds where the stem meets the water. The stem is at RelativePos or, with OnlyUnderSea and UseRelativePos2, at
+// RelativePos2 while RelativePos is in the air. Before the stem changes to RelativePos2, returns false until the boat
+// has moved as far as the two points are apart. Otherwise, the wave would run back.
 bool CSceneToyStem::FindStemUnlessWaiting(SStem* stem)
 {
     // How far above the water RelativePos is placed, in metres. Also a limit for the direction in which the stem is
-    // moved to the surface: if its y is not greater, the stem stays where it is, because the way would be too long.
+    // moved to the surface: if the y of this direction is not greater, the stem stays where it is, because the way
+    // would be too long.
     constexpr float kAbove = 0.1f;
     GmIso4& location = stem->BoatLocation;
     const auto measure = [&](const GmVec3& end, float* surface) {

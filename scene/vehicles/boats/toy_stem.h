@@ -45,7 +45,7 @@ private:
     void UpdateNow();
     void Build();
     void Reset(u32 time);
-    // SeaLevel, or with `useSeaElevation` the height of the sea, if any
+    // Returns the height of the sea if `useSeaElevation` is true and there is a sea, otherwise SeaLevel.
     float GetHeight(GmVec2 point, bool useSeaElevation) const;
     u32 GetEmitInterval() const;
     bool FindStemUnlessWaiting(SStem* stem);

@@ -15,7 +15,7 @@ class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
 
     enum EMode : u32 { Nothing, Page, PageAndScene, InScene, kModeCount };
-    // Switches to the next mode. Returns false if this is `Nothing`, which follows the last mode.
+    // Switches to the next mode. Returns false if the new mode is `Nothing`, which follows the last mode.
     bool NextMode() { return (m_Mode = EMode((m_Mode + 1) % kModeCount)) != 0; }
     EMode GetMode() const { return m_Mode; }
     size_t GetLoadedRecordingCount() const { return m_LoadedRecordings.size(); }
@@ -30,7 +30,7 @@ private:
     void CarDebugDataDeleteAll() { m_LoadedRecordings.clear(); }
     void LoadRecording(u32 fileNumber);
 
-    // Records this car alone, and returns it. Returns null if there is no such car, or if it has no body.
+    // Records only the car with this index. Returns the car, or null if it does not exist or has no body.
     CSceneVehicleCarPhy* RecordOnly(u32 index);
     void DrawInScene(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set);
     void DrawRecordings(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set) const;

@@ -53,7 +53,7 @@ void CSceneVehicleCarPhy::OnBodyContact(SHmsCollContactInfo& contact, SCarPhyWhe
     if (normal.y < -0.75f && Tuning->GameplayModel == EVehicleGameplayModel::Model06)
         contact.PushOut = normal * Dot(contact.PushOut, normal);
     BodyContact = true;
-    // With other dampers, the collision zone lets the body bounce.
+    // With dampers other than Model03, the collision zone lets the body bounce.
     if (Tuning->DamperModel != EVehicleDamperModel::Model03) return;
     contact.Accept = false;
     BounceBody(contact);

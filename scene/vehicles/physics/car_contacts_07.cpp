@@ -64,7 +64,7 @@ struct SContact07 {
     CSceneVehicleCarPhy& Car;
     const s64 NowNs;
     SHmsCollContactInfo& Contact;
-    SCarPhyWheel* const Wheel; // the wheel that touches something; null if it is the body
+    SCarPhyWheel* const Wheel; // the wheel that touches something; null if the body does
     const CPlugVehicleCarPhyTuning& Tuning = *Car.Tuning;
     EClass Class = Classify();
 
@@ -126,8 +126,8 @@ struct SContact07 {
         return rise == Wheel->DamperLength;
     }
 
-    // Sets `dir` to the direction in which the contact pushes the body to stop it. Returns false if there is none,
-    // because the body hardly approaches the surface.
+    // Sets `dir` to the direction in which the contact pushes the body to stop it. Returns false if there is no such
+    // direction, because the body hardly approaches the surface.
     bool GetStopDirection(const GmVec3& velocity, GmVec3* dir) const
     {
         *dir = Contact.Normal;
@@ -179,7 +179,8 @@ void OnBodyContact07(CSceneVehicleCarPhy& car, s64 nowNs, SHmsCollContactInfo& c
     answer.Bounce(answer.PushDamper());
 }
 
-// Applies small bumps of the ground. They are computed from the place, so that every machine of a game has the same.
+// Applies small bumps of the ground, which are computed from the places of the wheels, so that every machine of a game
+// has the same ones.
 void CCarStep07::ApplyMaterialBumps07()
 {
     for (SCarPhyWheel& wheel : Car.GetWheels()) {

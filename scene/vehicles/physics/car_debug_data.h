@@ -83,7 +83,7 @@ struct SCarDebugStepState {
     SPerWheel<float> DamperLengths;
     SPerWheel<GmIso4> WheelOrientations; // the axes of each wheel in the world: sideways, up and forward
     SPerWheel<GmVec3> PointVelocities;
-    SPerWheel<GmVec3> WheelForces; // x: lateral force, y: that of the damper, z: that of the brake
+    SPerWheel<GmVec3> WheelForces; // x: lateral force, y: force of the damper, z: force of the brake
 };
 
 // What one car's physics did lately, for tools to draw. A recording on disk is this record as it is in memory.

@@ -7,7 +7,7 @@
 struct SCarPhyStep {
     CSceneVehicleCarPhy& Car;
     s64 NowNs;
-    s64 TimeMs; // when the step takes place to which this sub-step belongs
+    s64 TimeMs; // the time of the step to which this sub-step belongs
     float Dt;
     GmVec3 Gravity, Velocity, AngularVelocity;
 };
@@ -20,12 +20,12 @@ void StepModel06(const SCarPhyStep& step);
 void StepModel07(const SCarPhyStep& step);
 void OnBodyContact07(CSceneVehicleCarPhy& car, s64 nowNs, SHmsCollContactInfo& contact, SCarPhyWheel* wheel);
 
-// Returns the impulse along `normal` for a body that meets something. `arm` leads from its centre of mass to the point
-// of contact, and `velocity` is that of this point against what the body meets.
+// Returns the impulse along `normal` for a body that meets something. `arm` leads from the body's centre of mass to the
+// point of contact. `velocity` is the velocity of the body at this point, relative to what the body meets.
 GmVec3 ComputeContactImpulse(const SHmsDynaParams& body, float restitution, const GmVec3& velocity,
                              const GmVec3& normal, const GmVec3& arm, float rotationCoef = 1);
 
-// Rises from 0 at `low` to 1 at `high`. If both are equal, it is a step.
+// Returns a share that rises from 0 at `low` to 1 at `high`. If `low` equals `high`, the share jumps from 0 to 1.
 inline float Ramp(float x, float low, float high)
 {
     if (!(x >= low)) return 0;

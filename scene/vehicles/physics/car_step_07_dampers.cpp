@@ -12,7 +12,7 @@ void CCarStep07::UpdateWheelDamper07(SCarPhyWheel& wheel)
 }
 
 // Returns the share of its force with which the damper of a wheel pushes: 1 on the ground, and 0 some time after the
-// wheel has left it. With DamperForceAllways, it is always 1.
+// wheel has left the ground. With DamperForceAllways, the share is always 1.
 float CCarStep07::GetRemainingDamperForceShare(const SCarPhyWheel& wheel) const
 {
     if (Tuning.DamperForceAllways) return 1;

@@ -11,8 +11,8 @@ const SCarPhyWheel* CSceneVehicleCarPhy::FindWheelOnSurface(ESurfaceId surface) 
     return found == Wheels.end() ? nullptr : &*found;
 }
 
-// Returns the share that a TurboRoulette pad adds to the usual acceleration. In each period, it is 0 for four sevenths
-// of the time, then 0.5 for two, and 1 for the last one.
+// Returns the share that a TurboRoulette pad adds to the usual acceleration. In each period, the share is 0 for four
+// sevenths of the time, then 0.5 for two sevenths, and 1 for the last seventh.
 static float TurboRouletteLevel(u32 elapsed, u32 period)
 {
     const float phase = period ? float(elapsed % period) / float(period) : 0;

@@ -157,7 +157,7 @@ void CClassicCarStep::ChooseGear06()
         Car.DeclutchTimer = declutching;
     };
     const s32 gear = Car.CurGear;
-    const bool isSlowEnough = Car.CurRPM < 1000; // enough to change into reverse or out of it
+    const bool isSlowEnough = Car.CurRPM < 1000; // slow enough to change into reverse or out of it
     if (Car.WantsReverse) {
         const bool isSpinning = Car.BurnoutMode == ECarBurnout::Burnout;
         if (gear != 0) shift(isSlowEnough ? 0 : gear, kRate, isSpinning ? 0.002f : 0.025f);

@@ -26,8 +26,8 @@ static u32 FindTexel(float x, float scale, u32 count)
     return std::min(u32(std::fabs(std::fmod(x, scale)) / scale * float(count)), count - 1);
 }
 
-// Shakes the wheels as the height pictures of their materials say. The first wheel on a material without one ends this
-// for the wheels after it, too.
+// Shakes the wheels as the height pictures of their materials say. If the material of a wheel has no such picture, the
+// wheels after this one are not shaken either.
 void CClassicCarStep::ApplyBumpMaps()
 {
     for (SCarPhyWheel& wheel : Car.GetWheels()) {
@@ -121,7 +121,7 @@ void CClassicCarStep::TiltInAir()
     Car.AddTorque({ torque, 0, 0 }, ECarForce::External);
 }
 
-// For a while after it has left the ground, the car keeps the turn that it had there, as long as the driver steers into
+// A car that has left the ground keeps turning for a while as it did on the ground, as long as the driver steers into
 // that turn.
 void CClassicCarStep::KeepTurningInAir(GmVec3* friction, bool skipsFriction)
 {

@@ -33,8 +33,8 @@ GmVec3 CClassicCarStep::GetLateralDir(const SCarPhyWheel& wheel) const
     return dir * std::cos(SteerAngle) - GmVec3{ 0, 0, std::sin(SteerAngle) };
 }
 
-// Computes the force with which a wheel resists its slide. Of the force beyond a limit, only the share `SideSlipBlend`
-// counts.
+// Computes the force with which a wheel resists its slide. If the force is above a limit, only the share
+// `SideSlipBlend` of the excess counts.
 CClassicCarStep::SSideSlip CClassicCarStep::ComputeSideSlip(const SCarPhyWheel& wheel, float forceScale,
                                                             float limitScale) const
 {
@@ -62,7 +62,7 @@ float CClassicCarStep::GetLowSpeedSteerFactor() const
     return full != 0 && TotalSpeed <= full ? std::sin(kPi / 2 * TotalSpeed / full) : 1;
 }
 
-// The axles resist the turning of the car, and the front one turns it where the driver steers.
+// The axles resist the turning of the car, and the front axle turns the car where the driver steers.
 void CClassicCarStep::ApplyYawFrictionAndSteering(float steerFactor)
 {
     const std::span<const SCarPhyWheel> wheels = Car.GetWheels();

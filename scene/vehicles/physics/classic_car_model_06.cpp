@@ -286,7 +286,7 @@ struct SCarStep06 : CClassicCarStep {
         return Car.IsInWater ? drive * 0.5f : drive;
     }
 
-    // Returns the force of the brake. The more wheels slip, the weaker it is.
+    // Returns the force of the brake. The more wheels slip, the weaker the force is.
     float GetBrake06(bool isRollingBack)
     {
         const bool isForward = Velocity.z > 0;

@@ -2,7 +2,7 @@
 
 namespace {
 
-// Models "01" to "03". Only the second drives; the others fall and roll.
+// Models "01" to "03". Only cars of model "02" drive; the others fall and roll.
 struct SCarStep01 : CClassicCarStep {
     using CClassicCarStep::CClassicCarStep;
 

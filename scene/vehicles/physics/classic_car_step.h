@@ -55,12 +55,13 @@ protected:
     float GetTractionDespiteSlip() const;
     float GetTurboAccel() const { return Car.TurboKind != ECarTurbo::None ? Car.TurboAccel : 0; }
     float GetDrivePedal() const { return Inputs.Gas - (Car.WantsReverse ? Inputs.Brake : 0); }
-    // Limits `force` to `max` times the BrakeCoef of the ground. If that makes it less, all wheels slip.
+    // Limits `force` to `max` times the BrakeCoef of the ground. If `force` is above this limit, all wheels slip.
     float CapBrake(float force, float max);
     float GetBrakeForce(float speed, float max);
     float ReplaceForceAboveMaxSpeed(float force, float speed) const;
     void ApplySideSlip(SCarPhyWheel& wheel);
-    float ApplyDriveAndBrake(float drive); // within the speed limits; returns the force along the car
+    // Applies `drive` and the force of the brake, within the speed limits. Returns the force along the car.
+    float ApplyDriveAndBrake(float drive);
     void ApplySlopeForce();
 
     const CPlugVehicleCarPhyTuning& Tuning;
@@ -72,7 +73,7 @@ protected:
     bool IsTouching = false;
     bool HasSideSlip = false; // a wheel slips sideways
     bool HasAxleSlip = false; // the yaw friction of a wheel is over its limit
-    // the sums of the limits and of the whole forces of the wheels whose yaw friction is over its limit
+    // for the wheels whose yaw friction is over its limit: the sum of the limits, and the sum of the whole forces
     float AxleSlipLimitSum = 0, AxleSlipForceSum = 0;
     bool IsBrakeCapped = false;
 };

@@ -19,7 +19,7 @@ class CSceneMgrVehiclePhy : public CMwNod {
     void AttachBody(CSceneVehicleCarPhy& car, bool attach);
 
     std::span<const std::unique_ptr<CSceneVehicleCarPhy>> GetCars() const { return m_Cars; }
-    s32 FirstCarWithBody() const; // the index of the car, or -1 if none has a body
+    s32 FirstCarWithBody() const; // returns the index of the car, or -1 if no car has a body
 
 private:
     void OnZoneEnds(CMwNod*); // when a zone ends, takes the bodies of all cars away

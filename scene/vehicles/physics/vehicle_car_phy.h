@@ -40,7 +40,7 @@ struct SCarPhyWheel {
     // What the wheel touched last.
     u8 SurfaceMaterial = 0;
     GmVec3 SurfaceAxis;                          // the up axis of the touched object, in the car's own space
-    const SHmsCollItem* SurfaceObject = nullptr; // is only compared with other pointers, never read through
+    const SHmsCollItem* SurfaceObject = nullptr; // this pointer is only compared with others, never read through
     // When the wheel last touched the ground, and anything at all, in ns. Only model "07" sets these times.
     s64 ContactTime = -1, AnyContactTime = -1;
 
@@ -87,7 +87,8 @@ struct SCarPhyState {
 
     // LastGroundTime: when a wheel last touched the ground. LastSideContactTime: when a wheel last touched something at
     // the side of the car. AirTiltStart: when the driver first braked in the air, to tilt the car.
-    // StoredAngularVelocity: the turning that the car keeps in the air. Of these, model "07" only uses this one.
+    // StoredAngularVelocity: the turning that the car keeps in the air. Model "07" uses StoredAngularVelocity, but not
+    // the three times.
     s64 LastGroundTime = -1, LastSideContactTime = -1, AirTiltStart = -1;
     GmVec3 StoredAngularVelocity;
     bool AirTiltStarted = false, AirTiltStopped = false;
@@ -135,8 +136,8 @@ struct SCarPhyState {
     float SlippingBackCoef = 1;
 };
 
-// The driving of one car: adds its forces to a rigid body in each sub-step and answers its contacts. Which of the
-// gameplay models does that is up to the tuning.
+// The driving of one car: adds the car's forces to a rigid body in each sub-step, and answers the body's contacts. The
+// tuning names the gameplay model that does this.
 class CSceneVehicleCarPhy : public SCarPhyState {
 public:
     // The model has to have a car's tuning.
@@ -146,7 +147,7 @@ public:
     void Reset();
     void OnBodyStep(s64 timeNs, float dt, u32 stepTimeMs);
     void OnContact(s64 timeNs, SHmsCollContactInfo& contact);
-    // Notes a contact, and tells Vis about it. All gameplay models need this.
+    // Notes a contact, and tells Vis about it. To be called for all gameplay models.
     void NoteContact(const SHmsCollContactInfo& contact, const SCarPhyWheel* wheel);
 
     std::span<SCarPhyWheel> GetWheels() { return { Wheels.data(), WheelCount }; }
@@ -154,7 +155,7 @@ public:
     bool HasAnyWheelContact() const;
     // Returns the ground that the wheel touched last. All values are 1 if PhyModel has no materials.
     SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const;
-    std::optional<SCarGround> GetAverageGround(); // the mean below the wheels; empty if none touches the ground
+    std::optional<SCarGround> GetAverageGround(); // the mean below the wheels; empty if no wheel touches the ground
     s32 IndexOf(const SCarPhyWheel* wheel) const { return wheel ? s32(wheel - Wheels.data()) : -1; }
     bool IsWheelDriving(const SCarPhyWheel& wheel) const { return PhyModel->IsWheelDriving(u32(IndexOf(&wheel))); }
     float GetNormedDamperLength(const SCarPhyWheel& wheel) const;
@@ -174,7 +175,7 @@ public:
     void ApplyImpulse(const GmVec3& impulse, const GmVec3& point, u32 kind);
     void ApplyLinearImpulse(const GmVec3& impulse, u32 kind);
 
-    // Records for DebugData, which are dropped if it is null.
+    // Functions that write records into DebugData, or do nothing if DebugData is null.
     void RecordForce(const GmVec3& force, const GmVec3& point, ECarForce kind)
     {
         if (DebugData) DebugData->Forces.Add() = { DebugData->FrameCount, ToWorld(force), PointToWorld(point), kind };
@@ -188,8 +189,8 @@ public:
     void UpdateWater(const GmVec3& localGravity);
     void UpdateDamperModel04(SCarPhyWheel& wheel, float dt);
     // To be called in the air, where the car keeps turning about its y axis as StoredAngularVelocity says. Stores
-    // `presentRate` there, unless the driver steers into the stored turn and `presentRate` is at most
-    // AirControlMaxAngularSpeedY. Returns true if the friction is to be tripled.
+    // `presentRate` in StoredAngularVelocity, unless the driver steers into the stored turn and `presentRate` is at
+    // most AirControlMaxAngularSpeedY. Returns true if the friction is to be tripled.
     bool StoreTurnRate(float presentRate);
     void ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollContactInfo& contact);
 
@@ -200,7 +201,7 @@ public:
     SHmsCollItem* CollItem = nullptr;
     const CHmsCollZone* CollZone = nullptr;
     const SVehicleInputs* Inputs;
-    // A copy for this car alone, because its wheels move in it; may be null.
+    // The model's collision shape, copied for this car alone, because the car's wheels move in it. May be null.
     const std::shared_ptr<GmSurfCompoundInstance> CollSurf;
     CVehiclePhyWatcher* Vis = nullptr;
     void* const Car; // the CSceneVehicleCar; null for a car of the traffic

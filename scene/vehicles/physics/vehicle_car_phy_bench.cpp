@@ -4,14 +4,14 @@
 #include <benchmark/benchmark.h>
 
 // Returns the seconds of processor time that each car takes for a step. The cars are spread over a flat floor. If
-// `gameplay` is null, they are bare bodies, which nothing drives.
+// `gameplay` is null, the cars are bare bodies, which nothing drives.
 static double DriveCars(u32 count, const EVehicleGameplayModel* gameplay)
 {
     constexpr u32 kSteps = 1000;
     const EVehicleGameplayModel used = gameplay ? *gameplay : EVehicleGameplayModel::Model07;
     const CMwNodRef<STestCarModel> model = new STestCarModel(used);
     if (used != EVehicleGameplayModel::Model07) model->Tuning.DamperModel = EVehicleDamperModel::Model03;
-    model->Tuning.MaxDistPerStep = 100; // so that no step is divided
+    model->Tuning.MaxDistPerStep = 100; // large enough that no step is divided
     SCarWorld world;
     world.Inputs = { 1, 0, 0.2f };
     for (u32 i = 0; i < count; ++i) {

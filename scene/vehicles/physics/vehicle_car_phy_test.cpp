@@ -57,13 +57,13 @@ TEST(CarPhy, ReachesItsTopSpeedStraightAheadAtFullGas)
     EXPECT_GT(car.Body->Location.GetAxisZ().z, std::cos(kPi / 180));
 }
 
-// With each of these dampers, the car must stand on the road, and not sink through it.
+// With each of the dampers below, the car must stand on the road, and not sink through it.
 TEST(CarPhy, StaysOnTheRoadWithEachDamperModel)
 {
     using enum EVehicleDamperModel;
     for (const EVehicleGameplayModel gameplay : kAllModels)
         for (const EVehicleDamperModel damper : { Old01, Old02, Model03, None }) {
-            if (gameplay == Model07 && damper != None) continue; // of these dampers, Model07 only knows None
+            if (gameplay == Model07 && damper != None) continue; // Model07 does not know the other three dampers
             const auto model = MakeModel(gameplay);
             model->Tuning.DamperModel = damper;
             SCarWorld world;
@@ -198,7 +198,7 @@ TEST(CarPhy, SlowCarsSinkInWaterAndFastOnesBounce)
                 continue;
             }
             world.Step(200);
-            EXPECT_NEAR(car.Body->LinearVelocity.y, -0.5f, 0.1f); // the speed at which it sinks: 3.6 v * v = 1
+            EXPECT_NEAR(car.Body->LinearVelocity.y, -0.5f, 0.1f); // the speed at which the car sinks: 3.6 v * v = 1
         }
 }
 

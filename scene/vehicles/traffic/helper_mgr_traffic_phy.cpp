@@ -11,7 +11,7 @@
 #include "scene/vehicles/physics/mgr_vehicle_phy.h"
 #include "scene/vehicles/traffic/mgr_traffic_phy.h"
 
-// Shows the lanes of the traffic and its cars, and a message when one of them was hit or has fallen.
+// Shows the lanes and the cars of the traffic, and a message when a car was hit or has fallen.
 class CSceneHelperMgrTrafficPhy : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrTrafficPhy, CSceneHelperMgr)
 
@@ -94,7 +94,7 @@ void CSceneHelperMgrTrafficPhy::DrawLane(const CPlugSpline3D& spline, const CPlu
         for (u32 i = 0; i < spline.GetPointCount(); ++i)
             lines.AddCircle(i == 0 && !spline.IsClosed() ? kGreen : kYellow, spline.GetPoint(i), { 0, 1, 0 }, 10, 6, 3);
     if (!DrawSplines || !lane || lane->Points.size() < 2) return;
-    // The line fades towards the end of the lane, which shows its direction.
+    // The line fades towards its end, to show the direction of the lane.
     const size_t step = std::max(SplineVertexParametrizationStep, 1u), count = (lane->Points.size() - 1) / step;
     const auto getPoint = [&](size_t index) { return lane->Points[index * step].Pose.Trans; };
     for (size_t i = 0; i < count; ++i) {

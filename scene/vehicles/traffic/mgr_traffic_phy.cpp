@@ -247,15 +247,15 @@ void CSceneMgrTrafficPhy::Advance(STrafficElem& elem, float dt) const
     if (elem.Distance < before && !lane->Closed) elem.PrevPose = elem.Pose;
 }
 
-// Lets a car that was hit brake, and parks it once it stands away from all lanes. Its speed is measured by its way,
-// because the velocity of a body that stands still trembles.
+// Lets a car that was hit brake, and parks it once it stands away from all lanes. The speed of the car is measured by
+// the distance that it covers, because the velocity of a body that stands still trembles.
 void CSceneMgrTrafficPhy::BrakeOrPark(STrafficElem& elem, float dt)
 {
     constexpr float kMeasured = 0.5f;
     const SHmsDynaItem* const body = elem.CarPhy->Body;
     if (!body) return;
     const bool isRolling = body->GetLocalLinearVelocity().z > 0;
-    // Cars of other models roll until they stand.
+    // A hit car only brakes if its model is Model07. Otherwise, it rolls until it stands.
     const bool mayBrake = elem.CarPhy->Tuning->GameplayModel == EVehicleGameplayModel::Model07;
     elem.Inputs.Brake = isRolling && mayBrake ? 1 : 0;
     elem.MeasuredTime += dt;

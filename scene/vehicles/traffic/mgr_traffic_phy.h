@@ -6,7 +6,7 @@
 #include "scene/vehicles/vehicle_car.h"
 
 // A car of the traffic. It slides along its lane as a mere box, until something hits it hard enough. Then it has the
-// physics of a car; where it comes to rest off all lanes, it is a box again and stays.
+// physics of a car. Once the car has come to rest away from all lanes, it is a box again, and stays there.
 struct STrafficElem {
     bool IsPhysical() const { return CarPhy; }
     GmVec3 GetVelocity() const;
@@ -21,7 +21,7 @@ struct STrafficElem {
     SHmsCollItem* Item = nullptr;
     CSceneVehicleCarPhy* CarPhy = nullptr;
     SVehicleInputs Inputs;
-    GmVec3 MeasuredFrom; // the start of the way by which its speed is measured
+    GmVec3 MeasuredFrom; // where the car was when the latest measurement of its speed began
     float MeasuredTime = 0;
 };
 
@@ -41,7 +41,7 @@ class CSceneMgrTrafficPhy : public CMwNod {
 
     CMwNodRef<CSceneVehicleCar> VehiclePhyModel; // the template: all cars of the traffic are like it
     CMwNodRef<CPlugTrafficGraph> TrafficGraph;
-    // One for each lane. Null for a lane on which no traffic can drive.
+    // The way along each lane. Null for a lane on which no traffic can drive.
     CFastBuffer<CMwNodRef<CPlugTrafficShapedTrajectory>> ShapedTrajectories;
 
 private:
@@ -61,7 +61,7 @@ private:
     void Park(STrafficElem& elem);
     bool IsClearOfTrajectories(const GmVec3& position) const;
     void PopulateFlow(u32 lane);
-    void OnZoneEnds(CMwNod*); // forgets the collision items of all cars, because they end with the zone
+    void OnZoneEnds(CMwNod*); // forgets the collision items of all cars, because these items end with the zone
     float GetWheelbase() const { return m_Probes.Wheels[0].z - m_Probes.Wheels[2].z; }
 
     float PhysicallisationCollSurfScale = 1;

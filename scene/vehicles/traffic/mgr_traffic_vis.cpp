@@ -9,7 +9,7 @@ MW_CLASS_TABLE(CSceneMgrTrafficVis) = {
     .Members = { FIELD(DoRenderVehicles), ACTION(RemoveAll) },
 };
 
-// The object of a car in the scene, to which its sounds belong, and which birds flee.
+// The object that stands for a car in the scene. The sounds of the car belong to this object, and birds flee it.
 class CSceneMgrTrafficVis::CCar : public CSceneMobil {
 public:
     const GmIso4* GetLocationPtr(const CSceneSector* = nullptr) const override

@@ -65,8 +65,8 @@ CMwNodRef<CPlugTrafficShapedTrajectory> BuildTrajectory(const CHmsCollZone& zone
 std::vector<CMwNodRef<CPlugTrafficShapedTrajectory>>
 BuildTrajectories(const CHmsCollZone& zone, const STrafficProbes& probes, const CPlugTrafficGraph& graph)
 {
-    // Each metre of a lane must be fitted to the ground, and a stranger's map may have lanes of any length. So there is
-    // a limit for all lanes together.
+    // Each metre of a lane must be fitted to the ground, and a stranger's map may have lanes of any length. So the
+    // length of all lanes together is limited.
     float distanceLeft = 300'000;
     const auto hasRoomFor = [&](const CPlugSpline3D& lane) {
         const float distance = lane.GetPolylineLength();

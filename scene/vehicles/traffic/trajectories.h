@@ -5,12 +5,13 @@
 
 // The rays that find the ground under a car of the traffic.
 struct STrafficProbes {
-    // The wheels, from which the rays start: front left, front right, back left, back right. Their height is ignored.
+    // The places of the wheels, where the rays start: front left, front right, back left, back right. The height of
+    // these places is ignored.
     std::array<GmVec3, 4> Wheels = { { { 1, 0, 1.5f }, { -1, 0, 1.5f }, { 1, 0, -1.5f }, { -1, 0, -1.5f } } };
     GmVec3 Ray{ 0, -1024, 0 }; // the direction and length of the rays that begin at the wheels
 };
 
-// Returns how a car stands on the ground at `origin` that drives in this direction. If `direction` is 0, the car looks
+// Returns how a car that drives along `direction` stands on the ground at `origin`. If `direction` is 0, the car looks
 // along z.
 GmTransQuat FitToGround(const CHmsCollZone& zone, const STrafficProbes& probes, const GmVec3& origin,
                         const GmVec3& direction);

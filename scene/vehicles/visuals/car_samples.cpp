@@ -44,7 +44,7 @@ struct SSampleFormat {
     u8 MaxParts = 0;
 };
 constexpr SSampleFormat kSampleFormats[] = {
-    // each version of the format has its row here, by its number
+    // one row for each version of the format, from version 0 on
     {},
     { EPlace::None, 22, &SDecoder::Early },
     { EPlace::Flagged, 22, &SDecoder::Early },

@@ -22,8 +22,8 @@ struct SCarSampleEvents {
     std::array<u8, 2> Materials{}; // the materials that touched the body and the wheels
     // how hard the blows were to the front wheels, the rear wheels and the body
     std::array<u8, 3> ImpactLevels{};
-    // Only compact samples use these: how many of the samples so far brought a splash or a blow, and whether the last
-    // such sample brought only a blow.
+    // Only for compact samples: how many samples so far brought a splash or a blow, and whether the last one of these
+    // samples brought only a blow.
     u8 ImpulseCount = 0;
     bool IsLastImpulseBlow = false;
 };

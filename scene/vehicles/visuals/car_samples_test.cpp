@@ -113,7 +113,7 @@ TEST(CarSamples, EachVersionReadsItsExactSize)
     CClassicBufferMemory buffer(std::vector<u8>(200));
     SCarSample sample;
     EXPECT_FALSE(ReadCarSample(buffer, 14, kRpm, &sample));
-    // In the versions 0 and 1, the first byte tells the form of the sample. It is 0 here, and there is no such form.
+    // In versions 0 and 1, the first byte tells the form of the sample. This byte is 0 here, and there is no form 0.
     EXPECT_FALSE(ReadCarSample(buffer, 0, kRpm, &sample));
 }
 
@@ -150,7 +150,8 @@ TEST(CarSamples, DamagedSamplesGiveNoInfiniteVelocity)
     for (u32 flags = 0; flags < 256; ++flags) {
         std::vector<u8> bytes(200, 0xFF);
         bytes[0] = u8(flags);
-        // Velocities that are plain numbers follow a position of 9 bytes. It is 0, so that only they are damaged.
+        // Velocities that are plain numbers follow a position of 9 bytes. The position is 0, so that only the
+        // velocities are damaged.
         std::ranges::fill_n(bytes.begin() + 1, 9, u8(0));
         CClassicBufferMemory buffer(std::move(bytes));
         SCarSample sample;
@@ -178,7 +179,7 @@ TEST(CarSamples, ReadTheValuesOfOldVersions)
 {
     const std::string speeds = "6F 18  FF 7F  33 33 ", place16(16 * 2, '0'), place15(15 * 2, '0'), place26(26 * 2, '0');
     const std::string wheels = "80 FF  FF 40 06  00 00 00  00 80 10  00 00 00 "; // jitter, steer angle, four wheels
-    // `later` is a sample from its speeds on; its first line ends with the steer angle
+    // `later` is the part of a sample that begins with the speeds. The first line of `later` ends with the steer angle.
     const std::string later = speeds + "00 00  00 00  17 05  00 00  BF 00 80  01 02  7F 7F 80 FF "
                                        "FF 06  00 00  00 10  00 00  CB 41 CC ";
     const std::string early = "50 m/s, 6000 rpm, steer 0.0, gas 0.0, horn 2, hits 1, mode 3, shift 0, jitters; "

@@ -22,7 +22,7 @@ class CSceneMgrVehicleVis : public CSceneManager {
     void Detach() override;
 
     SVehicleVis* AddVehicle(const SVehicleVisDesc& desc);
-    void RemoveVehicle(SVehicleVis*& vehicle); // the last vehicle takes its place in the list
+    void RemoveVehicle(SVehicleVis*& vehicle); // the last vehicle of the list takes the place of the removed one
     std::span<const std::unique_ptr<SVehicleVis>> GetVehicles() const { return m_Vehicles; }
 
     void UpdateFromPhysics(u32 now, float dt); // CScenePhy calls this after each step

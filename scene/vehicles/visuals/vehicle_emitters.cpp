@@ -108,8 +108,8 @@ bool CVehicleEmitters::UpdateLightTrail(const SFrame& frame, const SEmitter& slo
     if (slot.Model->Light < 0) return true;
     const GmVec3 light = GetLightPlaceInVehicle(frame, slot.Model->Light);
     GmVec3 way = GmVec3(light).MultIso4(state.Location) - GmVec3(light).MultIso4(m_PrevLocation);
-    // The emitter keeps its rotation relative to the body. While the light moves, the emitter's z axis points along the
-    // light's way instead.
+    // The emitter sits at a light of the body, and keeps its rotation relative to the body. While the light moves, the
+    // emitter's z axis points along the light's way instead.
     GmIso4 place{ GmMat3(emitter.Loc).MultLeft(GmMat3(m_PrevLocation).Transpose()), light };
     if (SquaredLength(way) > 1e-10f && way.MultMat3Transposed(state.Location).Normalize()) {
         GmVec3 up = Cross(way, { 1, 0, 0 });

@@ -6,8 +6,8 @@
 #include "plug/vehicle/vehicle_vis_model.h"
 #include "scene/vehicles/visuals/vehicle_vis_state.h"
 
-// The impacts on a car, and the damage that they do. Also how the head of its pilot sways, and the vibration that the
-// player feels.
+// The impacts on a car, and the damage that they do. Also how the head of the car's pilot sways, and the vibration that
+// the player feels.
 class CVehicleImpacts {
 public:
     enum ELevel : u32 { kNone, kSoft, kHard };

@@ -40,7 +40,8 @@ private:
         s32 HingeTimeLeftAtSpeed = 0;
         SHmsDynaItem* Body = nullptr;
         SHmsCollItem *Ground = nullptr, *Bumper = nullptr;
-        const SHmsDynaItem* Car = nullptr; // the car that lost the part; cannot push it before both have been apart
+        // The car that lost the part. This car cannot push the part before both have been apart.
+        const SHmsDynaItem* Car = nullptr;
         bool TouchesCar = false, HasBeenApart = false;
         u32 Instance = kNoPlace;
     };

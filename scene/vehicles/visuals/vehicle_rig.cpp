@@ -123,8 +123,8 @@ GmIso4 CVehicleRig::GetPanePlaceInVehicle(u32 pane, const SVehicleVisState& stat
     const auto owner = std::ranges::find(m_Parts, joints.Owner);
     if (joints.Owner == kNoJoint || owner == m_Parts.end()) return rest;
     const GmIso4 place = GetPartPlaceInVehicle(u32(owner - m_Parts.begin()), state);
-    // `ofOwner` is the place at rest of the part that holds the pane, such as a door. A pane that lies elsewhere on
-    // this part moves with it.
+    // `ofOwner` is the place at rest of the part that holds the pane, such as a door. The pane keeps its place on this
+    // part.
     const GmIso4& ofOwner = m_Skel->RefGlobalJoints[joints.Owner];
     return rest.IsNearlyEqual(ofOwner) ? place : GmIso4(rest).MultLeftInverse(ofOwner).MultLeft(place);
 }

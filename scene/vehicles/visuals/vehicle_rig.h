@@ -6,8 +6,8 @@
 #include "plug/vehicle/vehicle_vis_model.h"
 #include "scene/vehicles/visuals/vehicle_vis_state.h"
 
-// Knows what the joints and lights of a vehicle's body stand for, and sets them as its state says. What the body lacks
-// is left out.
+// Knows what the joints and lights of a vehicle's body stand for, and sets them as the state of the vehicle says. What
+// the body lacks is left out.
 class CVehicleRig {
 public:
     // `model` must outlive the rig. `phyModel` need not, and may be null. `visual` is an instance of the body of
@@ -29,7 +29,7 @@ public:
     GmIso4 GetPaneMovementFromRest(u32 pane, const SVehicleVisState& state) const;
     GmVec3 GetWheelBottomInVehicle(u32 wheel, const SVehicleVisState& state) const;
     bool HasLight(s32 light) const { return light >= 0 && size_t(light) < m_Lights.size(); }
-    // `light`: its number in the model's list
+    // `light` is the number of the light in the model's list.
     GmVec3 GetLightPlaceInVehicle(s32 light, const SHmsDynaVisual& visual) const;
     float GetWheelRadius(u32 wheel) const { return m_Wheels[wheel].Radius; }
 
@@ -51,7 +51,7 @@ private:
         u16 Joint = kNoJoint, Owner = kNoJoint;
     };
     struct SLight {
-        s32 LightRecord; // index in the LightRecords of the car; -1: it has no such light
+        s32 LightRecord; // index in the LightRecords of the car; -1: the car has no such light
         bool IsRear;
         GmVec3 Place; // the light's place on the body, if LightRecord is -1
     };

@@ -70,7 +70,7 @@ TEST_F(VehicleRig, WheelsRollSteerAndHangOnTheirDampers)
     ExpectNear(Pose("Wheel").GetAxisX(), { std::cos(kPi / 18), std::sin(kPi / 18), 0 });
 }
 
-// Artists often turn a left wheel round to get a right one, and other programs have other axes.
+// Artists often turn a left wheel round to get a right one, and modelling programs differ in their axes.
 TEST_F(VehicleRig, WheelsRollAheadHoweverTheirTreesAreTurned)
 {
     const GmMat3 turns[] = { {},

@@ -13,8 +13,8 @@ struct SVehicleSoundParams {
     bool UsesLowQuality = false;
     bool IsBasic = false; // the vehicle lacks some sounds, such as those of its brakes and gears
     float EngineVolume = 1;
-    // The id that all sounds of this vehicle share. If it is the AudioGroupIdOfInterrest of a listener, they can have
-    // another volume than those of other vehicles. -1: a CSceneVehicleCar gets a new id when it enters a scene.
+    // The id that all sounds of a vehicle share. If it is the AudioGroupIdOfInterrest of a listener, the sounds can
+    // have another volume than those of other vehicles. -1: a CSceneVehicleCar gets a new id when it enters a scene.
     u32 AudioGroupId = 0xFFFFFFFF;
 };
 

@@ -104,7 +104,7 @@ void SVehicleVis::Reset(bool isFull)
     if (m_Emitters) m_Emitters->Stop(NextState.Location);
     if (m_Sounds) m_Sounds->Reset();
     if (SHmsDynaInstance* body = GetBody()) body->VisCst->Visual.ResetFromModel();
-    // Reset must not change this number, because a change of it tells that the vehicle has jumped
+    // Reset must not change TeleportCount, because a change of this count tells that the vehicle has jumped
     const u8 teleportCount = NextState.TeleportCount;
     NextState.Reset(isFull, m_Params.LightsOn);
     NextState.TeleportCount = teleportCount;
@@ -517,8 +517,8 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
         const GmVec3 local = GmVec3(place.Velocity).MultMat3Transposed(place.Location);
         state->FrontSpeed = local.z;
         state->SideSpeed = local.x;
-        // A compact sample has so few bits for the engine's speed that the engine would stutter. So this limits how
-        // fast the speed changes.
+        // Limits how fast the engine's speed changes, because a compact sample has so few bits for this speed that the
+        // engine would stutter otherwise.
         const float most = GetRpmRange().Max, step = most > 0 ? 333 + 2000 * (most - oldRpm) / most : 0;
         state->EngineRpm = oldRpm + ClampReal(state->EngineRpm - oldRpm, -step, step);
     } else

@@ -16,8 +16,8 @@ struct SHmsDynaInstance;
 struct SSceneFlockEmitter;
 
 struct SVehicleVisParams {
-    // From 0 to 2, which has the most details. At 0, the vehicle is shown with all doors, panes and other parts, even
-    // if they have broken or come off.
+    // The level of detail, from 0 to 2, which has the most details. At level 0, the vehicle is shown with all doors,
+    // panes and other parts, even if they have broken or come off.
     u32 DetailLevel = 0;
     bool LightsOn = false;
     bool UsesParticlesForVideos = false;
@@ -35,8 +35,8 @@ struct SVehicleVisDesc {
     GmIso4 Location;
 };
 
-// How a vehicle shows in a scene. Physics, recordings or other players give its states. Its body, lights, particles and
-// sounds follow from these in each frame.
+// How a vehicle shows in a scene. Physics, recordings or other players give its states. The vehicle's body, lights,
+// particles and sounds follow from these states in each frame.
 class SVehicleVis final : public CVehiclePhyWatcher {
 public:
     // The samples that show a vehicle without physics. Times are in milliseconds.
@@ -49,7 +49,7 @@ public:
 
         u32 Times[2] = { 0, kNone }; // kNone: there is only one sample
         SPlace Places[2];
-        float BlendFactor = -1; // where the frame is between the two samples, from 0 to 1; -1: there is only one
+        float BlendFactor = -1; // where the frame is between the two samples, 0 to 1; -1: there is only one sample
         SVehicleStateTrack ReceivedStates;
     };
     struct SDisplay : SSceneVisItemFlags {
@@ -113,7 +113,7 @@ private:
     void QueueBrokenPanes(const SVehicleVisState& before, const SVehicleVisState& after);
     void PlayFrameEvents(u32 now);
     void PlayPaneBreak(u32 pane, u32 now);
-    // The vehicle then ignores the horn and the impacts of its recording.
+    // An invisible vehicle that follows samples ignores the horn and the impacts of its recording.
     bool IsSampledButInvisible() const { return Sampler && !Display.IsVisible; }
     void NoteTeleport(const GmIso4& location);
     void ApplySample(const SCarSample& sample, const SSampler::SPlace& place, bool hasEvents, SVehicleVisState* state);

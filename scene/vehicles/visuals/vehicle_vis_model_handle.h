@@ -18,8 +18,8 @@ private:
     CMwNodLink<CSceneGlobalMgrVehicleVis> m_HandleRegistry;
 };
 
-// Gives all vehicles that share a CPlugVehicleVisModel one handle, in whatever scene they are. It knows a handle for as
-// long as something holds it.
+// Gives all vehicles that share a CPlugVehicleVisModel one handle, in whatever scene they are. A handle stays in
+// ModelHandles for as long as something holds it.
 class CSceneGlobalMgrVehicleVis : public CMwNod {
     MW_CLASS(CSceneGlobalMgrVehicleVis, CMwNod)
 

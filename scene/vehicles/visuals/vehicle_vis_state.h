@@ -27,7 +27,7 @@ struct SVehicleVisState {
     std::array<float, kVehiclePartCount> GetPartDamage() const;
     bool HasWheelContact() const;
 
-    // Parts that come off between the two states have no pose in `a`: the result has that of `b`.
+    // Parts that come off between the two states have no pose in `a`: the result has their poses from `b`.
     static SVehicleVisState Interpolate(const SVehicleVisState& a, const SVehicleVisState& b, float t, u32 spanMs,
                                         bool isCurved);
     static GmTransQuat InterpolatePose(const GmTransQuat& a, const GmTransQuat& b, float t);
@@ -63,7 +63,7 @@ struct SVehicleVisState {
     std::array<GmTransQuat, kVehiclePartCount> PartPoses{}; // world places of the parts that came off
     std::array<bool, kPaneCount> BrokenPanes{};
 
-    // Each of these changes with its event: if it differs between two states, the event has happened between them.
+    // Counters of events. If a counter differs between two states, its event has happened between them.
     u32 HornCount = 1, ImpulseCount = 1;
     u8 TeleportCount = 0;
 };

@@ -184,7 +184,7 @@ bool CGameEditorTrigger::OnInput(const SInputValue& event)
                                                          : EMode::Move);
         if (m_Gizmos->OnInput(event)) return true;
     }
-    // Does not let the clip editor get Return, which would turn the camera to the character there.
+    // The clip editor does not get the key Return, with which it would turn the camera to the character.
     if (event.Input == Input("_Return") && !m_Selection.empty()) return true;
     if (IsBusy() || event.Input != Input("_TextChar") || !event.Value) return false;
     const size_t before = m_ActionQueue.size();

@@ -12,8 +12,8 @@ enum class EGameControlDragPhase : u32;
 struct SEditorHelperDrawContext;
 struct SInputValue;
 
-// Edits the triggers of a spot: capsules in the scene, in which characters begin to use it. The user selects, moves and
-// turns them, and changes their size with Ctrl.
+// Edits the triggers of a spot: capsules in the scene, in which characters begin to use the spot. The user selects,
+// moves and turns the triggers, and changes their size with Ctrl.
 class CGameEditorTrigger : public CMwNod {
     MW_CLASS(CGameEditorTrigger, CMwNod)
 

@@ -13,7 +13,7 @@
 
 namespace {
 
-// A user who looks at a row of triggers. Their middles are three units apart.
+// A user who looks at a row of triggers. The middles of the triggers are three units apart.
 struct Triggers : testing::Test, SEditedClip {
     Triggers()
     {

@@ -63,7 +63,8 @@ struct SAppending {
     float Start;
 };
 
-// Fills `pose` with the idle pose of `character`, whose skeleton may be another one. Returns false if there is none.
+// Fills `pose` with the idle pose of `character`, whose skeleton may be another one than `skel`. Returns false if
+// `character` has no idle pose.
 bool TakeIdlePose(const CPlugAnimFile& character, const CPlugSkel& skel, SPlugAnimPose* pose)
 {
     const u32 index = character.GetBakedClipIndexByClipName(CMwId("IDLE"));
