@@ -114,7 +114,8 @@ void CHmsLightMapComputation::ClearUnlessDrawn(CPlugBitmap& target)
 
 void CHmsLightMapComputation::DrawTargets()
 {
-    if (m_Map.ShCoefCount == 0 || m_Targets.empty()) {
+    if (m_Targets.empty()) return;
+    if (m_Map.ShCoefCount == 0) {
         for (u32 i = 0; i < m_Targets.size(); ++i) DrawBlocks(*m_Targets[i], m_Targets.size() > 1 ? i + 1 : 0);
         return;
     }
